@@ -1,0 +1,12 @@
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+
+/** The page. The shell, the bridge script and the local service are built in scripts/lib/build.js. */
+export default defineConfig({
+  root: 'page',
+  envPrefix: 'BUILD_',
+  plugins: [react()],
+  resolve: { tsconfigPaths: true },
+  server: { host: '127.0.0.1' },
+  build: { target: 'chrome140', outDir: '../dist/page', emptyOutDir: true, manifest: true },
+});
