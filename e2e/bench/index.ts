@@ -1,0 +1,14 @@
+import { measure as imRoundTrip } from './imRoundTrip';
+import { measure as pageStart } from './pageStart';
+import { type BenchRow, formatTable, isOverBudget } from './table';
+
+/** `npm run bench` runs them all, one after another; `npm run bench -- <name>` only those named. */
+const BENCHMARKS = { pageStart, imRoundTrip };
+
+const chosen = process.argv.slice(2);
+const rows: BenchRow[] = [];
+for (const [name, measure] of Object.entries(BENCHMARKS)) {
+  if (chosen.length === 0 || chosen.includes(name)) rows.push(...(await measure()));
+}
+console.log(formatTable(rows));
+process.exit(rows.some(isOverBudget) ? 1 : 0);

@@ -1,0 +1,85 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import { startTestService } from '@service/testing/testService';
+import type { Browser, Page } from 'playwright-core';
+import { dist } from '../../scripts/lib/build.js';
+import { launchBrowser } from '../support/browser';
+import { type BenchRow, median } from './table';
+
+export const SIGN_IN_SCRIPT_BUDGET_KB = 180;
+const RUNS = 7;
+const pageFolder = join(dist, 'page');
+
+const passwordField = (page: Page) => page.locator('input[type=password]:visible');
+
+/** Opens the sign-in page and weighs the scripts that it had asked for when it could be used. */
+export async function signInScriptKB(page: Page, origin: string): Promise<number> {
+  await page.goto(origin, { waitUntil: 'commit' });
+  const paths = await page.waitForFunction(
+    () =>
+      document.querySelector('input[type=password]') &&
+      performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname),
+  );
+  const scripts = ((await paths.jsonValue()) ?? []).filter((path) => /^\/assets\/.*\.js$/.test(path));
+  return scripts.reduce((bytes, path) => bytes + gzipSync(readFileSync(join(pageFolder, path))).length, 0) / 1000;
+}
+
+async function timed(step: () => Promise<unknown>): Promise<number> {
+  const start = performance.now();
+  await step();
+  return performance.now() - start;
+}
+
+/** Watches from inside the page, frame by frame: the driver's own waiting backs off and would be measured too. */
+const shows = (page: Page, selector: string) => page.waitForFunction((css) => document.querySelector(css), selector);
+
+async function heapMB(page: Page): Promise<number> {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('HeapProfiler.collectGarbage');
+  return (await devtools.send('Runtime.getHeapUsage')).usedSize / 1e6;
+}
+
+async function freshPage(browser: Browser, origin: string): Promise<Page> {
+  const localStorage = [{ name: 'zuno:onboarding:seen', value: 'seen' }];
+  return browser.newPage({ locale: 'en-US', storageState: { cookies: [], origins: [{ origin, localStorage }] } });
+}
+
+async function oneRun(browser: Browser, origin: string) {
+  const blank = await freshPage(browser, origin);
+  await blank.route('**/empty', (route) => route.fulfill({ contentType: 'text/html', body: '<p>empty</p>' }));
+  const empty = await timed(() => blank.goto(`${origin}/empty`, { waitUntil: 'commit' }).then(() => shows(blank, 'p')));
+  const emptyHeap = await heapMB(blank);
+  await blank.close();
+
+  const page = await freshPage(browser, origin);
+  const signIn = await timed(() =>
+    page.goto(origin, { waitUntil: 'commit' }).then(() => shows(page, 'input[type=password]')),
+  );
+  await page.locator('input[autocomplete=username]:visible').fill('ann');
+  await passwordField(page).fill('sunny-day-1');
+  const main = await timed(() => page.keyboard.press('Enter').then(() => shows(page, '[data-page-id] li')));
+  const heap = await heapMB(page);
+  await page.close();
+  return { empty, emptyHeap, signIn, main, heap };
+}
+
+export async function measure(): Promise<BenchRow[]> {
+  const service = await startTestService({ pageFolder });
+  const browser = await launchBrowser();
+  try {
+    const size = await signInScriptKB(await freshPage(browser, service.origin), service.origin);
+    const runs: Awaited<ReturnType<typeof oneRun>>[] = [];
+    while (runs.length < RUNS) runs.push(await oneRun(browser, service.origin));
+    const of = (figure: keyof (typeof runs)[number]) => median(runs.map((run) => run[figure]));
+    return [
+      { what: 'Script until sign-in, gzipped', value: size, unit: 'KB', budget: SIGN_IN_SCRIPT_BUDGET_KB },
+      { what: 'Start to usable sign-in (empty page)', value: of('signIn'), unit: 'ms', baseline: of('empty') },
+      { what: 'Sign-in to list of chats (empty page)', value: of('main'), unit: 'ms', baseline: of('empty') },
+      { what: 'Script heap, main window (empty page)', value: of('heap'), unit: 'MB', baseline: of('emptyHeap') },
+    ];
+  } finally {
+    await browser.close();
+    await service.close();
+  }
+}

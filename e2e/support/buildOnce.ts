@@ -1,0 +1,3 @@
+import { buildAll } from '../../scripts/lib/build.js';
+
+export default buildAll;

@@ -1,0 +1,67 @@
+import { join } from 'node:path';
+import { startTestService } from '@service/testing/testService';
+import type { Browser, BrowserContextOptions, Page } from 'playwright-core';
+import { test as base, expect } from 'vitest';
+import { dist } from '../../scripts/lib/build.js';
+import { launchBrowser } from './browser';
+import { type Profile, type Service, storageOf } from './profile';
+
+interface Fixtures {
+  $worker: {
+    browser: Browser;
+    runningService: Service;
+  };
+  $test: {
+    /** The local service, back at its sample data. It serves the built page. */
+    service: Service;
+    /** A blank tab in a fresh browser profile whose base address is the service. `page.context()` opens further tabs. */
+    newProfile(profile?: Profile & BrowserContextOptions): Promise<Page>;
+  };
+}
+
+/** A journey in a real browser: one browser and one service for each worker. An uncaught error of a page fails it. */
+export const test = base.extend<Fixtures>({
+  browser: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner reads a fixture's needs from this pattern
+    async ({}, use) => {
+      const browser = await launchBrowser();
+      await use(browser);
+      await browser.close();
+    },
+    { scope: 'worker' },
+  ],
+
+  runningService: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner reads a fixture's needs from this pattern
+    async ({}, use) => {
+      const service = await startTestService({ pageFolder: join(dist, 'page') });
+      await use(service);
+      await service.close();
+    },
+    { scope: 'worker' },
+  ],
+
+  service: async ({ runningService }, use) => {
+    await runningService.reset();
+    await use(runningService);
+  },
+
+  newProfile: async ({ browser, service }, use) => {
+    const errors: Error[] = [];
+    await use(async ({ user, firstRun, storage, ...options } = {}) => {
+      const localStorage = await storageOf(service, { user, firstRun, storage });
+      const context = await browser.newContext({
+        baseURL: service.origin,
+        locale: 'en-US',
+        viewport: { width: 1200, height: 800 },
+        storageState: { cookies: [], origins: [{ origin: service.origin, localStorage }] },
+        ...options,
+      });
+      context.setDefaultTimeout(15_000);
+      context.on('weberror', (event) => errors.push(event.error()));
+      return context.newPage();
+    });
+    await Promise.all(browser.contexts().map((context) => context.close()));
+    expect(errors).toEqual([]);
+  },
+});

@@ -1,0 +1,25 @@
+import type { startTestService } from '@service/testing/testService';
+
+export type Service = Awaited<ReturnType<typeof startTestService>>;
+
+/** What a browser profile holds before its first page loads. */
+export interface Profile {
+  /** The sample user who is signed in. */
+  user?: string;
+  /** Whether the onboarding is still to come. */
+  firstRun?: boolean;
+  /** Further entries of local storage. */
+  storage?: Record<string, string>;
+}
+
+const SESSION_ID = 'e2e001';
+
+export async function storageOf(service: Service, { user, firstRun, storage }: Profile) {
+  const entries: Record<string, string> = firstRun ? {} : { 'zuno:onboarding:seen': 'seen' };
+  if (user) {
+    const { uid, token, name } = await service.signIn(user);
+    const session = { uid, token, name, login_provider: 'local', device_flag: '1' };
+    for (const [field, value] of Object.entries(session)) entries[field + SESSION_ID] = value;
+  }
+  return Object.entries({ ...entries, ...storage }).map(([name, value]) => ({ name, value }));
+}

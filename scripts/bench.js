@@ -1,0 +1,10 @@
+import { buildAll, buildProgram } from './lib/build.js';
+import { installPackages, installSystemPackages } from './lib/install.js';
+import { command, run } from './lib/run.js';
+
+await command(async () => {
+  await Promise.all([installPackages(), installSystemPackages(['chromium'])]);
+  await buildAll();
+  const program = await buildProgram('bench', 'e2e/bench/index.ts', ['playwright-core']);
+  await run(process.execPath, [program, ...process.argv.slice(2)]);
+});

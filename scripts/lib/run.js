@@ -1,0 +1,62 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join, resolve } from 'node:path';
+
+export const root = resolve(import.meta.dirname, '../..');
+
+/** A failure that the user can mend: it is printed as one line, without a stack. */
+export class Refusal extends Error {}
+
+/**
+ * Runs a program of the system or of the project's packages in the foreground.
+ * @param {string} program
+ * @param {string[]} args
+ * @param {NodeJS.ProcessEnv} [env]
+ */
+export async function run(program, args, env = {}) {
+  const PATH = [join(root, 'node_modules/.bin'), process.env.PATH].join(delimiter);
+  const child = spawn(program, args, {
+    cwd: root,
+    stdio: 'inherit',
+    env: { ...process.env, PATH, ...env },
+    // npm and its programs are batch files there.
+    shell: process.platform === 'win32' && program !== process.execPath,
+  });
+  const forward = () => child.kill('SIGTERM');
+  process.on('SIGTERM', forward);
+  const [code, signal] = await once(child, 'exit').finally(() => process.off('SIGTERM', forward));
+  if (code !== 0) throw new Refusal(`${[program, ...args].join(' ')} ended with ${signal ?? `exit code ${code}`}`);
+}
+
+/**
+ * The full path of the first of these programs that is installed.
+ * @param {...string} names
+ */
+export function findProgram(...names) {
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable);
+}
+
+/** @param {string} path */
+function isExecutable(path) {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * The body of a command.
+ * @param {() => Promise<void>} body
+ */
+export async function command(body) {
+  try {
+    await body();
+  } catch (error) {
+    console.error(error instanceof Refusal ? error.message : error);
+    process.exit(1);
+  }
+}
