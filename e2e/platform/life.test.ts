@@ -1,0 +1,72 @@
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect } from 'vitest';
+import { isRunning, test } from './theatre';
+
+const FIRST_SCRIPT = 'first script sees --from-shell at https://app.local/index.html?sid=1';
+
+test('a second launch only knocks, and a killed shell leaves neither lock nor browser', async ({ theatre }) => {
+  delete theatre.env.ZUNO_DEBUG_PORT_FILE;
+  const first = await theatre.start();
+  expect(existsSync(join(theatre.home, '.config/Puppet/Browser/DevToolsActivePort'))).toBe(false);
+
+  const second = theatre.launch();
+  expect(await once(second, 'exit')).toEqual([0, null]);
+  expect(theatre.notes()).toContain(`started ${second.pid} without the lock`);
+  await theatre.noted('secondInstance');
+
+  const browser = theatre.browserProcess();
+  first.kill('SIGKILL');
+  await once(first, 'exit');
+  theatre.launch();
+  await theatre.noted('loaded', 2);
+  expect(isRunning(browser)).toBe(false);
+});
+
+test.for(['with', 'without'])(
+  'a launch that lost the lock can show an error, %s zenity',
+  async (zenity, { theatre }) => {
+    if (zenity === 'without') theatre.hideZenity();
+    await theatre.start();
+    await theatre.inFront('Puppet page');
+    const exit = once(theatre.launch('--complain'), 'exit');
+    await theatre.dismiss('Already running', 'Return');
+    expect(await exit).toEqual([0, null]);
+  },
+);
+
+test('a restart finds the lock free and the stored data in place', async ({ theatre }) => {
+  await theatre.start();
+  await (await theatre.page()).evaluate(() => localStorage.setItem('draft', 'kept'));
+  await theatre.run(({ platform }) => {
+    platform.app.restartAfterExit();
+    setTimeout(() => platform.app.exit(0));
+  });
+  await theatre.noted('loaded', 2);
+  expect(await (await theatre.page()).evaluate(() => localStorage.getItem('draft'))).toBe('kept');
+});
+
+test('the window comes back after a crash of the browser, and the page after a crash of its own', async ({
+  theatre,
+}) => {
+  await theatre.start();
+  process.kill(theatre.browserProcess(), 'SIGKILL');
+  await theatre.noted(FIRST_SCRIPT, 2);
+  await theatre.inFront('Puppet page');
+
+  const page = await theatre.page();
+  void (await page.context().newCDPSession(page)).send('Page.crash').catch(() => {});
+  await theatre.noted(FIRST_SCRIPT, 3);
+  expect(theatre.notes()).not.toContain('closed');
+});
+
+test('closing the last window by hand ends shell and browser in order', async ({ theatre }) => {
+  const exit = once(await theatre.start(), 'exit');
+  const browser = theatre.browserProcess();
+  await theatre.inFront('Puppet page');
+  await theatre.xdotool('key', 'alt+F4');
+  expect(await exit).toEqual([0, null]);
+  expect(theatre.notes().slice(-3)).toEqual(['closeRequested', 'closed', 'beforeQuit']);
+  expect(isRunning(browser)).toBe(false);
+});

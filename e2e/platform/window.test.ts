@@ -1,0 +1,207 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, vi } from 'vitest';
+import { test } from './theatre';
+
+const painted = (page: Page) =>
+  page.evaluate(async () => {
+    for (let frames = 0; frames < 5; frames++) await new Promise(requestAnimationFrame);
+  });
+
+test('size, minimum size, zoom, full screen and minimising', async ({ theatre }) => {
+  await theatre.start();
+  await theatre.inFront('Puppet page');
+  const size = async () => /Geometry: (.*)/.exec(await theatre.xdotool('getactivewindow', 'getwindowgeometry'))?.[1];
+  const state = () =>
+    theatre.run(({ window }) => ({
+      focused: window.isFocused(),
+      minimized: window.isMinimized(),
+      full: window.isFullScreen(),
+    }));
+  await expect.poll(size).toBe('1000x700');
+  await theatre.xdotool('getactivewindow', 'windowsize', 300, 200);
+  await expect.poll(size).toBe('640x480');
+
+  await theatre.run(({ window }) => window.setFullScreen(true));
+  await expect.poll(size).toBe('1440x900');
+  await expect.poll(state).toEqual({ focused: true, minimized: false, full: true });
+  await theatre.run(({ window, note }) => {
+    window.on('leftFullScreen', () => note('leftFullScreen'));
+    window.setFullScreen(false);
+  });
+  await theatre.noted('leftFullScreen');
+
+  await theatre.xdotool('getactivewindow', 'windowminimize');
+  await expect.poll(state).toEqual({ focused: false, minimized: true, full: false });
+  await theatre.run(({ window }) => {
+    window.restore();
+    window.focus();
+  });
+  await expect.poll(state).toEqual({ focused: true, minimized: false, full: false });
+
+  const page = await theatre.page();
+  for (const factor of [1.25, 1]) {
+    await theatre.run(({ window }, value) => window.contents.setZoomFactor(value), factor);
+    await expect.poll(() => page.evaluate(() => devicePixelRatio)).toBe(factor);
+  }
+});
+
+test('every menu item can be reached, and a global shortcut works without the focus', async ({ theatre }) => {
+  await theatre.start();
+  const page = await theatre.page();
+  await page.getByLabel('Text').fill('draft');
+  await theatre.run(({ platform: { desktop }, note }) => {
+    desktop.registerShortcut('CommandOrControl+shift+a', () => note('global'));
+    desktop.setApplicationMenu([
+      {
+        label: 'App',
+        submenu: [{ label: 'About' }, { label: 'Quit', accelerator: 'Command+Q', action: () => note('quit') }],
+      },
+      { label: 'Edit', submenu: (['selectAll', 'copy', 'paste'] as const).map((role) => ({ label: role, role })) },
+      { label: 'Help', submenu: [{ label: 'Reload', accelerator: 'CmdOrCtrl+R', action: () => note('reload') }] },
+    ]);
+  });
+  await theatre.inFront('Puppet page');
+
+  await theatre.xdotool('key', 'ctrl+t', 'ctrl+n', 'ctrl+r', 'F10', 'Return', 'Down', 'Return');
+  await theatre.noted('reload');
+  await theatre.noted('quit');
+  await theatre.xdotool('key', 'alt', 's', 'alt', 'Down', 'Right', 'Return');
+  await expect.poll(() => page.evaluate(() => String(getSelection()))).toBe('drafts');
+  await theatre.xdotool('key', 'alt', 'Down', 'Right', 'Down', 'Return');
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('drafts');
+  await theatre.xdotool('key', 'End', 'alt', 'Down', 'Right', 'Up', 'Return');
+  await expect.poll(() => page.getByLabel('Text').inputValue()).toBe('draftsdrafts');
+  expect(page.context().pages()).toHaveLength(1);
+
+  await theatre.xdotool('getactivewindow', 'windowminimize', '--sync');
+  await theatre.xdotool('key', 'ctrl+shift+a');
+  await theatre.noted('global');
+});
+
+test('a question box gives button and check box, and its cancel button when it is closed', async ({ theatre }) => {
+  await theatre.start();
+  const page = await theatre.page();
+  for (const [keys, answer] of [
+    [['shift+Tab', 'space', 'Tab', 'Tab', 'Return'], { button: 1, checked: true }],
+    [['alt+F4'], { button: 0, checked: false }],
+  ] as const) {
+    await theatre.inFront('Puppet page');
+    const asked = theatre.run(({ platform, window }) =>
+      platform.dialogs.ask(window, {
+        title: 'Open link',
+        message: '<b>Open</b> example.test?',
+        buttons: ['Cancel', 'Open'],
+        defaultButton: 0,
+        cancelButton: 0,
+        checkbox: { label: 'Trust this host' },
+      }),
+    );
+    await theatre.inFront('Open link');
+    await painted(
+      await vi.waitUntil(
+        () =>
+          page
+            .context()
+            .pages()
+            .find((box) => box.url().includes('tools')),
+        10_000,
+      ),
+    );
+    await theatre.xdotool('key', ...keys);
+    expect(await asked).toEqual(answer);
+  }
+});
+
+test.for(['with', 'without'])('the folder dialog gives a path or none, %s zenity', async (zenity, { theatre }) => {
+  if (zenity === 'with') theatre.addProgram('zenity', 'mkdir "$HOME/asked" && exit 1; echo "$HOME"');
+  else theatre.hideZenity();
+  await theatre.start();
+  for (const [key, folder] of [
+    ['Escape', undefined],
+    ['Return', theatre.home],
+  ] as const) {
+    const chosen = theatre.run(({ platform, window }) => platform.dialogs.chooseFolder(window));
+    if (zenity === 'without') await theatre.dismiss('Choose a folder', key);
+    expect(await chosen).toBe(folder);
+  }
+});
+
+test('a capture gives the marked part of the screen, and Esc gives none', async ({ theatre }) => {
+  await theatre.start();
+  const page = await theatre.page();
+  await theatre.inFront('Puppet page');
+  await page.addStyleTag({ content: 'html { background: rgb(200, 30, 90) }' });
+  await painted(page);
+  const capture = () =>
+    theatre.run(
+      ({ platform }) =>
+        new Promise<Uint8Array | undefined>((resolve) => {
+          const tool = platform.desktop.createCaptureTool();
+          tool.on('ok', resolve);
+          tool.on('cancel', () => resolve(undefined));
+          tool.start();
+        }),
+    );
+
+  const marked = capture();
+  await theatre.inFront('Screenshot');
+  // A window that is still growing to full screen may miss the mouse.
+  await expect
+    .poll(async () => {
+      await theatre.xdotool('mousemove', 600, 500, 'mousedown', 1, 'mousemove', 700, 550, 'mouseup', 1);
+      return page.context().pages()[1]?.locator('div').boundingBox();
+    })
+    .toEqual({ x: 600, y: 500, width: 100, height: 50 });
+  await theatre.xdotool('key', 'Return');
+  const picture = await page.evaluate(
+    async (bytes) => {
+      const bitmap = await createImageBitmap(new Blob([new Uint8Array(bytes)]));
+      const canvas = new OffscreenCanvas(1, 1).getContext('2d');
+      canvas?.drawImage(bitmap, 0, 0);
+      return [bitmap.width, bitmap.height, ...(canvas?.getImageData(0, 0, 1, 1).data ?? [])];
+    },
+    [...((await marked) ?? [])],
+  );
+  expect(picture).toEqual([100, 50, 200, 30, 90, 255]);
+
+  const dismissed = capture();
+  await theatre.dismiss('Screenshot', 'Escape');
+  expect(await dismissed).toBeUndefined();
+});
+
+test('a notification shows its text as text, and reports click, action and close', async ({ theatre }) => {
+  const signal = (text: string) => `/org/freedesktop/Notifications: org.freedesktop.Notifications.${text}`;
+  theatre.addProgram(
+    'gdbus',
+    `[ "$1" = monitor ] && exec tail -n +1 -F "$HOME/signals"\nprintf '%s\\n' "$@" >> "$HOME/notes"; echo '(uint32 7,)'`,
+  );
+  await theatre.start();
+  await theatre.run(({ platform, note }) => {
+    const notification = platform.desktop.createNotification({
+      title: "it's",
+      body: '<a',
+      silent: true,
+      urgency: 'normal',
+      timeoutType: 'default',
+      actions: [{ text: 'Reply' }],
+    });
+    notification.on('click', () => note('click'));
+    notification.on('action', (index) => note(`action ${index}`));
+    notification.on('close', () => note('close'));
+    return notification.show();
+  });
+  expect(theatre.notes()).toEqual(expect.arrayContaining(["'it\\U00000027s'", "'\\U00000026lt\\U0000003ba'"]));
+
+  const signals = [
+    "ActionInvoked (uint32 8, 'default')",
+    "ActionInvoked (uint32 7, 'default')",
+    "ActionInvoked (uint32 7, '0')",
+    'NotificationClosed (uint32 7, uint32 2)',
+  ];
+  writeFileSync(join(theatre.home, 'signals'), `${signals.map(signal).join('\n')}\n`);
+  await theatre.noted('close');
+  expect(theatre.notes().slice(-3)).toEqual(['click', 'action 0', 'close']);
+  await theatre.noted('click');
+});

@@ -1,0 +1,86 @@
+import type { XDisplay } from '../linux/XDisplay';
+import type { Page } from './Browser';
+import type { Bounds } from './protocol';
+import { poll } from './waiting';
+
+interface ScreenArea {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+  scale: number;
+}
+
+const READ_SCREEN = `({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth,
+  height: screen.availHeight, scale: devicePixelRatio })`;
+
+/** The window around one page, as the desktop sees it. */
+export class WindowFrame {
+  readonly page: Page;
+  readonly #windowId: number;
+  readonly #screen: ScreenArea;
+  readonly #display: XDisplay | undefined;
+
+  static async around(page: Page, display: XDisplay | undefined): Promise<WindowFrame> {
+    const [{ windowId }, screen] = await Promise.all([
+      page.browser.root.send('Browser.getWindowForTarget', { targetId: page.frameId }),
+      page.session.evaluate<ScreenArea>(READ_SCREEN),
+    ]);
+    return new WindowFrame(page, windowId, screen, display);
+  }
+
+  private constructor(page: Page, windowId: number, screen: ScreenArea, display: XDisplay | undefined) {
+    this.page = page;
+    this.#windowId = windowId;
+    this.#screen = screen;
+    this.#display = display;
+  }
+
+  async bounds(): Promise<Required<Bounds>> {
+    return (await this.page.browser.root.send('Browser.getWindowBounds', { windowId: this.#windowId })).bounds;
+  }
+
+  /** In the middle of the screen, and no larger than that. */
+  async place(size: { width: number; height: number }): Promise<void> {
+    const screen = this.#screen;
+    const width = Math.min(size.width, screen.width);
+    const height = Math.min(size.height, screen.height);
+    const left = screen.left + Math.round((screen.width - width) / 2);
+    const top = screen.top + Math.round((screen.height - height) / 2);
+    await this.setState('normal');
+    await this.#setBounds({ left, top, width, height });
+  }
+
+  /** The browser goes from one special state to another only by way of the normal one. */
+  async setState(windowState: Required<Bounds>['windowState']): Promise<void> {
+    const current = (await this.bounds()).windowState;
+    if (current === windowState) return;
+    if (current !== 'normal' && windowState !== 'normal' && windowState !== 'minimized') await this.setState('normal');
+    await this.#setBounds({ windowState });
+    await poll(async () => (await this.bounds()).windowState !== current || undefined, 1000);
+  }
+
+  /** Also brings a minimised window back. */
+  async raise(): Promise<void> {
+    await this.page.session.send('Page.bringToFront');
+  }
+
+  async setMinimumSize(width: number, height: number): Promise<void> {
+    const { xWindow } = this.page;
+    const { scale } = this.#screen;
+    if (xWindow) await this.#display?.setMinimumSize(xWindow, Math.round(width * scale), Math.round(height * scale));
+  }
+
+  /** The browser can't open a window unseen, and minimising it would be a show of its own. */
+  async setTransparent(transparent: boolean): Promise<void> {
+    if (this.page.xWindow) await this.#display?.setTransparent(this.page.xWindow, transparent);
+  }
+
+  async keepAbove(parent: WindowFrame): Promise<void> {
+    if (this.page.xWindow && parent.page.xWindow) await this.#display?.setOwner(this.page.xWindow, parent.page.xWindow);
+  }
+
+  async #setBounds(bounds: Bounds): Promise<void> {
+    await this.page.browser.root.send('Browser.setWindowBounds', { windowId: this.#windowId, bounds });
+  }
+}

@@ -1,0 +1,96 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { errorText, MessageRouter } from '../common/MessageRouter';
+import { LinuxApplication } from '../linux/LinuxApplication';
+import { XDisplay } from '../linux/XDisplay';
+import { hasZenity, zenityError } from '../linux/zenity';
+import type { Platform, WindowOptions } from '../types';
+import { BrowserHost } from './BrowserHost';
+import { ChromiumDesktop } from './ChromiumDesktop';
+import { ChromiumSession } from './ChromiumSession';
+import { ChromiumWindow } from './ChromiumWindow';
+import { servePageFile } from './pageFiles';
+import type { Site } from './RequestRouter';
+import { ScreenCapture } from './tools/ScreenCapture';
+import { ToolDialogs } from './tools/ToolDialogs';
+import { TOOL_ORIGIN, ToolWindows } from './tools/ToolWindows';
+import { wordsFor } from './tools/words';
+
+export interface PlatformOptions {
+  /** The origin under which the packaged page is served to the platform's windows, and to nobody else. */
+  pageOrigin: string;
+  /** The folder of the page's build. */
+  pageDirectory: string;
+  packaged: boolean;
+  version: string;
+}
+
+/**
+ * The platform for Linux: Node.js and the installed Chromium. It reads from the environment:
+ *
+ * - `XDG_CONFIG_HOME`: the application-data directory.
+ * - `ZUNO_BROWSER`: the browser's program, when it isn't one of the usual names on the path.
+ * - `ZUNO_DEBUG_PORT_FILE`: for tests only. Opens a DevTools port on the loopback address and writes its number to this
+ *   file, anew after each start of the browser. Any local process can take over the page through that port.
+ */
+export function createPlatform({ pageOrigin, pageDirectory, packaged, version }: PlatformOptions): Platform {
+  const messages = new MessageRouter();
+  const app = new LinuxApplication({ packaged, version, makeWindow, shutDown: () => host.stop() });
+  const { windows } = app;
+
+  let connectedDisplay: Promise<XDisplay | undefined> | undefined;
+  const display = () => (connectedDisplay ??= XDisplay.connect());
+
+  const host: BrowserHost = new BrowserHost(async () => {
+    await app.whenReady();
+    return {
+      profileDirectory: app.browserProfileDirectory(),
+      debugPortFile: app.lostLock ? undefined : process.env.ZUNO_DEBUG_PORT_FILE,
+      pageOrigin,
+      sites: new Map<string, Site>([
+        [pageOrigin, (address, range) => servePageFile(pageDirectory, address, range)],
+        [TOOL_ORIGIN, (address) => tools.serve(address)],
+      ]),
+    };
+  });
+  host.once('failed', (error) => {
+    console.error('[platform]', errorText(error));
+    app.exitAfter(hasZenity() ? zenityError(app.name, errorText(error)) : Promise.resolve(), 1);
+  });
+
+  const words = wordsFor(app.locale());
+  const tools = new ToolWindows({ host, display });
+  const dialogs = new ToolDialogs(tools, words);
+
+  const session = new ChromiumSession({
+    host,
+    contents: () => [windows.focused() ?? [], windows.all()].flat().map((window) => window.contents),
+    downloadsDirectory: () => app.directory('downloads'),
+    askForPath: (contents, defaultPath) => dialogs.chooseSavePath(windows.of(contents), defaultPath),
+  });
+
+  const askForCapturePath = (name: string) => dialogs.chooseSavePath(undefined, join(app.directory('downloads'), name));
+  const desktop = new ChromiumDesktop({
+    host,
+    display,
+    applicationName: () => app.name,
+    createCaptureTool: () => new ScreenCapture({ display, tools, words, askForPath: askForCapturePath }),
+    menusChanged() {
+      for (const window of windows.all()) window.refreshMenu();
+    },
+  });
+
+  function makeWindow(options: WindowOptions): ChromiumWindow {
+    return new ChromiumWindow(options, {
+      host,
+      display,
+      origin: pageOrigin,
+      messages,
+      bridgeSource: options.bridge ? readFileSync(options.bridge.scriptPath, 'utf8') : '',
+      menus: { application: () => desktop.applicationMenu, shortcuts: () => desktop.shortcuts },
+      startDownload: (address, contents) => session.startDownload(address, contents),
+    });
+  }
+
+  return { system: 'linux', app, windows, messages, session, dialogs, desktop };
+}

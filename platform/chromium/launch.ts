@@ -1,0 +1,115 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as delay } from 'node:timers/promises';
+import { findProgram } from '../linux/programs';
+import { utf8Environment } from '../linux/userEnvironment';
+import { Connection } from './Connection';
+
+const PROGRAM_NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
+
+const FLAGS = [
+  // By this name, which must be ASCII, the desktop groups the windows.
+  '--class=Zuno',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-quic',
+  '--password-store=basic',
+  '--hide-crash-restore-bubble',
+  '--autoplay-policy=no-user-gesture-required',
+  // A minimised chat must keep its heartbeat.
+  '--disable-background-timer-throttling',
+  // A document that comes back from the cache would not run the bridge script again.
+  '--disable-features=BackForwardCache,Translate,MediaRouter',
+];
+
+/** A browser's offers to translate, fill in or save have no place in an application's window. */
+const FIRST_PREFERENCES = {
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+};
+
+/** The exit codes of a browser that found its profile in use. */
+const PROFILE_IN_USE = [0, 21, 24];
+const PROFILE_WAIT_MS = 10_000;
+
+export interface LaunchOptions {
+  profileDirectory: string;
+  opensDebugPort: boolean;
+}
+
+export interface BrowserProcess {
+  child: ChildProcess;
+  connection: Connection;
+  /** Null after a signal. */
+  exitCode: Promise<number | null>;
+}
+
+export async function launchBrowser(options: LaunchOptions): Promise<BrowserProcess> {
+  writeFirstPreferences(options.profileDirectory);
+  const deadline = Date.now() + PROFILE_WAIT_MS;
+  for (;;) {
+    const browser = spawnBrowser(options);
+    try {
+      await browser.connection.root.send('Browser.getVersion');
+      return browser;
+    } catch {
+      // After a restart the last run's browser may still be saving the profile.
+      const code = await browser.exitCode;
+      const isBusy = code !== null && PROFILE_IN_USE.includes(code);
+      if (!isBusy || Date.now() > deadline) throw new Error(`The browser ended at its start with code ${code}.`);
+      await delay(100);
+    }
+  }
+}
+
+/** A window without tabs and address bar can only be asked for by a second start, which hands over and ends. */
+export function requestAppWindow(options: LaunchOptions, address: string): ChildProcess {
+  return spawn(browserProgram(), [...commonArguments(options), `--app=${address}`], {
+    env: utf8Environment(),
+    stdio: 'ignore',
+  });
+}
+
+function spawnBrowser(options: LaunchOptions): BrowserProcess {
+  const own = ['--remote-debugging-pipe', '--no-startup-window', '--enable-unsafe-extension-debugging'];
+  if (options.opensDebugPort) own.push('--remote-debugging-port=0');
+  const child = spawn(browserProgram(), [...commonArguments(options), ...own], {
+    env: utf8Environment(),
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  });
+  return {
+    child,
+    connection: new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable),
+    exitCode: new Promise((resolve) => child.once('exit', resolve).once('error', () => resolve(null))),
+  };
+}
+
+function commonArguments({ profileDirectory }: LaunchOptions): string[] {
+  return [
+    `--user-data-dir=${profileDirectory}`,
+    ...FLAGS,
+    // Only X11 lets a program place, size and raise its windows.
+    process.env.DISPLAY ? '--ozone-platform=x11' : '--ozone-platform=wayland',
+    // The browser refuses to sandbox itself as root; the second flag hides its warning bar.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ];
+}
+
+function browserProgram(): string {
+  const program = process.env.ZUNO_BROWSER || PROGRAM_NAMES.map(findProgram).find(Boolean);
+  if (!program) throw new Error('Chromium is not installed. Install it, or name its program in ZUNO_BROWSER.');
+  return program;
+}
+
+function writeFirstPreferences(profileDirectory: string): void {
+  const file = join(profileDirectory, 'Default', 'Preferences');
+  if (existsSync(file)) return;
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  writeFileSync(file, JSON.stringify(FIRST_PREFERENCES));
+}

@@ -1,0 +1,65 @@
+import { writeFile } from 'node:fs/promises';
+import { Emitter } from '../../common/Emitter';
+import type { XDisplay } from '../../linux/XDisplay';
+import type { CaptureEvents, CaptureTool } from '../../types';
+import { CAPTURE_STYLE, type CaptureAnswer, drawCaptureOverlay } from './captureOverlay';
+import type { ToolWindows } from './ToolWindows';
+import type { Words } from './words';
+
+interface CaptureSurroundings {
+  display(): Promise<XDisplay | undefined>;
+  tools: ToolWindows;
+  words: Words;
+  askForPath(name: string): Promise<string | undefined>;
+}
+
+export class ScreenCapture extends Emitter<CaptureEvents> implements CaptureTool {
+  readonly #surroundings: CaptureSurroundings;
+  #running: AbortController | undefined;
+
+  constructor(surroundings: CaptureSurroundings) {
+    super();
+    this.#surroundings = surroundings;
+  }
+
+  start(): void {
+    if (this.#running) return;
+    this.#running = new AbortController();
+    void this.#capture(this.#running.signal)
+      .catch((error) => console.warn('[platform] the capture failed:', error))
+      .then((answer) => {
+        this.#running = undefined;
+        if (answer?.action === 'ok') this.emit('ok', answer.png);
+        else this.emit(answer ? 'save' : 'cancel');
+      });
+  }
+
+  end(): void {
+    this.#running?.abort();
+  }
+
+  async #capture(signal: AbortSignal): Promise<CaptureAnswer | undefined> {
+    const { display, tools, words, askForPath } = this.#surroundings;
+    const picture = await (await display())?.screenshot();
+    if (!picture) throw new Error('The screen can only be read from an X server');
+    if (signal.aborted) return undefined;
+
+    const overlay = tools.open<Words, CaptureAnswer>({
+      width: 800,
+      height: 600,
+      style: CAPTURE_STYLE,
+      files: { 'screen.png': picture },
+      draw: drawCaptureOverlay,
+      data: words,
+    });
+    overlay.window.setFullScreen(true);
+    signal.addEventListener('abort', () => overlay.window.destroy());
+    const answer = await overlay.answer;
+    if (answer?.action !== 'save') return answer;
+
+    const path = await askForPath(`${words.capture} ${new Date().toLocaleString('sv').replaceAll(':', '-')}.png`);
+    if (!path) return undefined;
+    await writeFile(path, answer.png);
+    return answer;
+  }
+}

@@ -1,0 +1,128 @@
+import { errorText } from '../common/MessageRouter';
+import { encodePng } from './png';
+import { pair, words, XConnection } from './XConnection';
+
+const Request = {
+  getGeometry: 14,
+  internAtom: 16,
+  changeProperty: 18,
+  deleteProperty: 19,
+  getProperty: 20,
+  grabKey: 33,
+  ungrabKey: 34,
+  getImage: 73,
+  getKeyboardMapping: 101,
+} as const;
+
+const Modifier = { shift: 1, capsLock: 2, ctrl: 4, alt: 8, numLock: 16, any: 0x8000 } as const;
+/** A grab holds for exactly one set of modifiers, and the lock keys count as modifiers. */
+const LOCK_STATES = [0, Modifier.capsLock, Modifier.numLock, Modifier.capsLock | Modifier.numLock];
+const SizeHints = { length: 18, hasMinimum: 16, minWidth: 5, minHeight: 6 } as const;
+const ASYNCHRONOUS = 1;
+const WHOLE_PIXELS = 2;
+
+/** What only the X server can do for a window or for the whole screen. */
+export class XDisplay {
+  readonly #x: XConnection;
+  readonly #grabs = new Map<number, () => void>();
+
+  /** Undefined where there is no X server to be reached; the platform then does without. */
+  static async connect(): Promise<XDisplay | undefined> {
+    try {
+      return process.env.DISPLAY ? new XDisplay(await XConnection.open(process.env.DISPLAY)) : undefined;
+    } catch (error) {
+      console.warn('[platform] no connection to the X server:', errorText(error));
+      return undefined;
+    }
+  }
+
+  private constructor(x: XConnection) {
+    this.#x = x;
+    x.on('keyPress', (keycode, state) => {
+      this.#grabs.get(pair(keycode, state & (Modifier.shift | Modifier.ctrl | Modifier.alt)))?.();
+    });
+  }
+
+  /** The top-level windows of one process. */
+  async windowsOf(processId: number | undefined): Promise<number[]> {
+    const windows = await this.#read(this.#x.root, '_NET_CLIENT_LIST');
+    const owners = await Promise.all(windows.map((window) => this.#read(window, '_NET_WM_PID')));
+    return windows.filter((_, index) => owners[index]?.[0] === processId);
+  }
+
+  async setMinimumSize(window: number, width: number, height: number): Promise<void> {
+    const present = await this.#read(window, 'WM_NORMAL_HINTS');
+    const hints = Array.from({ length: SizeHints.length }, (_, index) => present[index] ?? 0);
+    hints[0] = (present[0] ?? 0) | SizeHints.hasMinimum;
+    hints[SizeHints.minWidth] = width;
+    hints[SizeHints.minHeight] = height;
+    await this.#write(window, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', hints);
+  }
+
+  /** Takes effect on a desktop with a compositor. */
+  async setTransparent(window: number, transparent: boolean): Promise<void> {
+    const property = '_NET_WM_WINDOW_OPACITY';
+    if (transparent) await this.#write(window, property, 'CARDINAL', [0]);
+    else await this.#x.tell(Request.deleteProperty, 0, words(window, await this.#atom(property)));
+  }
+
+  setOwner(window: number, owner: number): Promise<void> {
+    return this.#write(window, 'WM_TRANSIENT_FOR', 'WINDOW', [owner]);
+  }
+
+  /** For the keys of letters, digits and signs. Rejects when another program holds the combination. */
+  async grabKey(keys: { key: string; ctrl: boolean; shift: boolean; alt: boolean }, action: () => void): Promise<void> {
+    const keycode = await this.#keycodeOf(keys.key);
+    const modifiers =
+      (keys.shift ? Modifier.shift : 0) | (keys.ctrl ? Modifier.ctrl : 0) | (keys.alt ? Modifier.alt : 0);
+    this.#grabs.set(pair(keycode, modifiers), action);
+    for (const locks of LOCK_STATES) {
+      const grab = words(this.#x.root, pair(modifiers | locks, keycode | (ASYNCHRONOUS << 8)), ASYNCHRONOUS);
+      await this.#x.tell(Request.grabKey, 0, grab);
+    }
+  }
+
+  releaseKeys(): Promise<void> {
+    this.#grabs.clear();
+    return this.#x.tell(Request.ungrabKey, 0, words(this.#x.root, Modifier.any));
+  }
+
+  /** All monitors as one PNG picture. */
+  async screenshot(): Promise<Buffer> {
+    const geometry = await this.#x.ask(Request.getGeometry, 0, words(this.#x.root));
+    const [width, height] = [geometry.readUInt16LE(16), geometry.readUInt16LE(18)];
+    if (geometry[1] !== 24 && geometry[1] !== 32) throw new Error(`A screen of depth ${geometry[1]} can't be read`);
+    const image = await this.#x.ask(Request.getImage, WHOLE_PIXELS, words(this.#x.root, 0, pair(width, height), ~0));
+    return encodePng(width, height, image.subarray(32));
+  }
+
+  async #keycodeOf(key: string): Promise<number> {
+    const { first, count } = this.#x.keycodes;
+    const mapping = await this.#x.ask(Request.getKeyboardMapping, 0, Buffer.from([first, count]));
+    const symbolsPerKey = mapping.readUInt8(1);
+    // The symbol of a Latin character is its code.
+    const index = numbersOf(mapping).indexOf(key.length === 1 ? key.charCodeAt(0) : -1);
+    if (index < 0) throw new Error(`The keyboard has no key "${key}"`);
+    return first + Math.floor(index / symbolsPerKey);
+  }
+
+  async #atom(name: string): Promise<number> {
+    return (await this.#x.ask(Request.internAtom, 0, words(name.length), Buffer.from(name))).readUInt32LE(8);
+  }
+
+  /** Empty when the property or the window is missing. */
+  async #read(window: number, property: string): Promise<number[]> {
+    const wholeOfAnyType = [0, 0, 0xffff];
+    const request = words(window, await this.#atom(property), ...wholeOfAnyType);
+    return this.#x.ask(Request.getProperty, 0, request).then(numbersOf, () => []);
+  }
+
+  async #write(window: number, property: string, type: string, values: number[]): Promise<void> {
+    const atoms = await Promise.all([this.#atom(property), this.#atom(type)]);
+    await this.#x.tell(Request.changeProperty, 0, words(window, ...atoms, 32, values.length, ...values));
+  }
+}
+
+function numbersOf(reply: Buffer): number[] {
+  return Array.from({ length: reply.readUInt32LE(4) }, (_, index) => reply.readUInt32LE(32 + index * 4));
+}
