@@ -1,0 +1,39 @@
+import { CHANNEL_TYPE_GROUP, type ChannelRef, owningGroupOf } from '../channelIds';
+import type { ImClient } from '../ImClient';
+import type { Channel, ChannelInfo } from '../records';
+import {
+  fetchImChannelInfo,
+  getImChannelInfo,
+  notifyImChannelInfoListeners,
+  patchImChannelInfoOrgData,
+  setImChannelInfoCache,
+} from './channelInfo';
+
+export const GroupStatusNormal = 1;
+export const GroupStatusDisband = 2;
+
+export function isGroupDisbanded(info: ChannelInfo | undefined): boolean {
+  return info?.orgData.status === GroupStatusDisband;
+}
+
+export function isChannelDisbanded(im: ImClient, channel: ChannelRef): boolean {
+  return channel.channelType === CHANNEL_TYPE_GROUP && isGroupDisbanded(getImChannelInfo(im, channel));
+}
+
+/** A thread ends with its group. */
+export function isConversationDisbanded(im: ImClient, channel: ChannelRef): boolean {
+  const group = owningGroupOf(channel);
+  return group !== undefined && isChannelDisbanded(im, group);
+}
+
+/** Shows a group as disbanded at once when it is cached; anything else is fetched. */
+export function syncGroupDisbandState(im: ImClient, channel: Channel): void {
+  if (!channel.channelID) return;
+  const info = channel.channelType === CHANNEL_TYPE_GROUP ? getImChannelInfo(im, channel) : undefined;
+  if (!info) {
+    void fetchImChannelInfo(im, channel);
+    return;
+  }
+  setImChannelInfoCache(im, patchImChannelInfoOrgData(info, { status: GroupStatusDisband }));
+  notifyImChannelInfoListeners(im, info);
+}

@@ -1,0 +1,125 @@
+// @vitest-environment node
+import { setImmediate as settle } from 'node:timers/promises';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { PlainTextContent } from './contents';
+import type { WireMessage } from './frames';
+import { Channel, ImConversation, Message, type Reminder, setConversationUnread } from './records';
+import { createFakeIm } from './testing/fakeIm';
+
+const group = new Channel('g1', 2);
+
+function setUp() {
+  const fake = createFakeIm();
+  const manager = fake.im.conversationManager;
+  return { ...fake, manager, socket: fake.connect(), conversation: manager.createEmptyConversation(group) };
+}
+
+afterEach(() => vi.restoreAllMocks());
+
+describe('conversations', () => {
+  it.each<[string, Partial<WireMessage>, number]>([
+    ['an ordinary message', {}, 1],
+    ['an own one from another window', { from_uid: 'ann' }, 0],
+    ['one without a red dot', { header: { red_dot: 0 } }, 0],
+    ['an unstored one', { header: { red_dot: 1, no_persist: 1 } }, 0],
+    ['call data', { payload: { type: 9994 } }, 0],
+  ])('count %s', (_, fields, unread) => {
+    const { socket, conversation } = setUp();
+    socket.deliver(fields);
+    expect(conversation.unread).toBe(unread);
+  });
+
+  it('count nothing in the open one, also after a sync has replaced its record', () => {
+    const { im, manager, socket, conversation } = setUp();
+    manager.openConversation = conversation;
+    manager.conversations = [new ImConversation(im, group)];
+    socket.deliver({ channel_id: 'g2', message_idstr: 'other' });
+    socket.deliver();
+    expect(manager.conversations.map(({ channel, unread }) => `${channel.channelID} ${unread}`)).toEqual([
+      'g1 0',
+      'g2 1',
+    ]);
+  });
+
+  it("don't count again what a sync has brought before the socket did", () => {
+    const { socket, conversation } = setUp();
+    conversation.lastMessage = Object.assign(new Message(group), { messageSeq: 8 });
+    conversation.unread = 2;
+    for (const message_seq of [7, 8, 9]) socket.deliver({ message_seq });
+    expect(conversation.unread).toBe(3);
+  });
+
+  it('keep the count and the last message within the space in step', () => {
+    const { im, socket, conversation } = setUp();
+    im.config.provider.inCurrentSpaceCallback = ({ messageSeq }) => messageSeq === 1;
+    conversation.extra = { spaceUnread: 0, spaceLastMessage: new Message(group) };
+    for (const message_seq of [1, 2]) socket.deliver({ message_seq });
+    expect(conversation).toMatchObject({ unread: 2, extra: { spaceUnread: 1, spaceLastMessage: { messageSeq: 1 } } });
+    setConversationUnread(conversation, 0);
+    expect(conversation).toMatchObject({ unread: 0, extra: { spaceUnread: 0 } });
+  });
+
+  it('show the head of a stream, and an own message where the server has put it', async () => {
+    const { im, socket, conversation } = setUp();
+    const own = await im.chatManager.send(new PlainTextContent('mine'), group);
+    for (const seq of [1, 2]) socket.deliver({ message_seq: seq, stream_no: 's', stream_seq: seq });
+    expect(conversation.lastMessage?.streamSeq).toBe(1);
+    socket.acknowledge(own, 3);
+    expect(conversation.lastMessage).toBe(own);
+  });
+
+  it('take newer drafts from other devices', async () => {
+    const { im, manager, conversation } = setUp();
+    manager.maxExtraVersion = 4;
+    im.config.provider.syncConversationExtrasCallback = async (version) => [
+      { ...conversation.remoteExtra, draft: `after ${version}`, version: 6 },
+    ];
+    await manager.syncExtra();
+    expect([conversation.remoteExtra.draft, manager.maxExtraVersion]).toEqual(['after 4', 6]);
+  });
+});
+
+describe('reminders', () => {
+  const reminder = (id: number): Reminder => ({
+    ...{ reminderID: id, version: id, messageSeq: id, messageID: `id${id}` },
+    ...{ channel: group, reminderType: 1, isLocate: true, done: false },
+  });
+
+  it('are all kept over pages, syncs and replaced conversation records', async () => {
+    const { im } = setUp();
+    const all = Array.from({ length: 130 }, (_, index) => reminder(index + 1));
+    im.config.provider.syncRemindersCallback = async (version) => all.slice(version, version + 100);
+    await im.reminderManager.sync();
+    all.push({ ...reminder(130), version: 131, done: true });
+    await im.reminderManager.sync();
+    const fresh = new ImConversation(im, group);
+    expect(fresh.reminders).toHaveLength(130);
+    expect(fresh.simpleReminders).toMatchObject([{ reminderID: 129 }]);
+  });
+
+  it('are done at once, and open again when the service fails', async () => {
+    const { im, conversation } = setUp();
+    im.config.provider.syncRemindersCallback = async () => [reminder(1)];
+    im.config.provider.reminderDoneCallback = () => Promise.reject(new Error('offline'));
+    await im.reminderManager.sync();
+    const marking = im.reminderManager.done([1]);
+    expect(conversation.isMentionMe).toBe(false);
+    await expect(marking).rejects.toThrow('offline');
+    expect(conversation.isMentionMe).toBe(true);
+  });
+});
+
+it('reports read receipts once for each half second, and again only after a failure', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { im, clock } = setUp();
+  const report = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValue(undefined);
+  im.config.provider.messageReadedCallback = report;
+  const messages = ['a', 'b'].map((messageID) => Object.assign(new Message(group), { messageID }));
+  for (let scroll = 0; scroll < 3; scroll++) {
+    im.receiptManager.addReceiptMessages(group, messages.slice(0, 1));
+    im.receiptManager.addReceiptMessages(group, messages);
+    clock.advance(500);
+    await settle();
+  }
+  expect(report.mock.calls.map(([, reported]) => reported.length)).toEqual([2, 2]);
+});

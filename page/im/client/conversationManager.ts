@@ -1,0 +1,127 @@
+import type { ChannelRef } from './channelIds';
+import type { Clock } from './clock';
+import type { ImConfig } from './config';
+import { BuiltInContentType } from './contents';
+import { Listeners, type Unsubscribe } from './listeners';
+import { type Channel, ConversationAction, type ConversationOwner, ImConversation, type Message } from './records';
+
+export type ConversationListener = (conversation: ImConversation, action: ConversationAction) => void;
+
+/** The conversation list, newest first, kept in step with the messages that come and go. */
+export class ConversationManager {
+  readonly #owner: ConversationOwner & { config: ImConfig };
+  readonly #clock: Clock;
+  readonly #listeners = new Listeners<Parameters<ConversationListener>>();
+  /** Replaced as a whole by a sync, and never changed in place here: whoever holds the array keeps what they saw. */
+  conversations: ImConversation[] = [];
+  maxExtraVersion = 0;
+  /** The conversation that is being read; its messages don't count as unread. */
+  openConversation?: ImConversation;
+
+  constructor(owner: ConversationOwner & { config: ImConfig }, clock: Clock) {
+    this.#owner = owner;
+    this.#clock = clock;
+  }
+
+  addConversationListener(listener: ConversationListener): Unsubscribe {
+    return this.#listeners.add(listener);
+  }
+
+  removeConversationListener(listener: ConversationListener): void {
+    this.#listeners.remove(listener);
+  }
+
+  notifyConversationListeners(conversation: ImConversation, action: ConversationAction): void {
+    this.#listeners.emit(conversation, action);
+  }
+
+  findConversation(channel: ChannelRef): ImConversation | undefined {
+    return this.conversations.find((conversation) => conversation.channel.isEqual(channel));
+  }
+
+  /** A channel has one conversation: when it is there already, that one is the answer. */
+  createEmptyConversation(channel: Channel): ImConversation {
+    const existing = this.findConversation(channel);
+    if (existing) return existing;
+    const conversation = new ImConversation(this.#owner, channel);
+    conversation.timestamp = Math.floor(this.#clock.now() / 1000);
+    this.#moveToFront(conversation);
+    this.#listeners.emit(conversation, ConversationAction.add);
+    return conversation;
+  }
+
+  removeConversation(channel: ChannelRef): void {
+    const conversation = this.findConversation(channel);
+    if (!conversation) return;
+    this.conversations = this.conversations.filter((other) => other !== conversation);
+    this.#listeners.emit(conversation, ConversationAction.remove);
+  }
+
+  /** Fetches the drafts and reading positions that changed on other devices. */
+  async syncExtra(): Promise<void> {
+    const { config } = this.#owner;
+    const { uid } = config;
+    const extras = await config.provider.syncConversationExtrasCallback?.(this.maxExtraVersion);
+    if (!extras || config.uid !== uid) return;
+    for (const extra of extras) {
+      this.maxExtraVersion = Math.max(this.maxExtraVersion, extra.version);
+      const conversation = this.findConversation(extra.channel);
+      if (!conversation || extra.version < conversation.remoteExtra.version) continue;
+      conversation.remoteExtra = extra;
+      this.#listeners.emit(conversation, ConversationAction.update);
+    }
+  }
+
+  /** A message was received, or handed in for sending. */
+  noteMessage(message: Message): void {
+    const known = this.findConversation(message.channel);
+    // A sync can overtake the socket; then its count includes this message already.
+    if (message.messageSeq > 0 && message.messageSeq <= (known?.lastMessage?.messageSeq ?? 0)) return;
+
+    const conversation = known ?? new ImConversation(this.#owner, message.channel);
+    const continuesStream = message.streamNo !== undefined && message.streamNo === conversation.lastMessage?.streamNo;
+    if (!continuesStream) this.#showAsLast(conversation, message);
+    if (this.#countsAsUnread(message)) {
+      conversation.unread += 1;
+      const { extra } = conversation;
+      if (extra.spaceUnread !== undefined && this.#inCurrentSpace(message)) extra.spaceUnread += 1;
+    }
+    conversation.reloadIsMentionMe();
+    this.#moveToFront(conversation);
+    this.#listeners.emit(conversation, known ? ConversationAction.update : ConversationAction.add);
+  }
+
+  /** An own message was stored, has failed or is being tried again. */
+  noteStatus(message: Message): void {
+    const conversation = this.findConversation(message.channel);
+    if (!conversation) return;
+    // While it waited others may have written, and the server has put it after them.
+    const lastSeq = conversation.lastMessage?.messageSeq ?? 0;
+    if (conversation.lastMessage === message || (lastSeq > 0 && lastSeq < message.messageSeq)) {
+      this.#showAsLast(conversation, message);
+    }
+    this.#listeners.emit(conversation, ConversationAction.update);
+  }
+
+  #showAsLast(conversation: ImConversation, message: Message): void {
+    conversation.lastMessage = message;
+    conversation.timestamp = message.timestamp;
+    const { extra } = conversation;
+    if (extra.spaceLastMessage && this.#inCurrentSpace(message)) extra.spaceLastMessage = message;
+  }
+
+  #countsAsUnread({ send, header, contentType, channel }: Message): boolean {
+    // By channel, because a sync replaces the record that was put into the slot.
+    const isOpen = channel.isEqual(this.openConversation?.channel);
+    return !send && header.reddot && !header.noPersist && contentType !== BuiltInContentType.rtcData && !isOpen;
+  }
+
+  #inCurrentSpace(message: Message): boolean {
+    return this.#owner.config.provider.inCurrentSpaceCallback?.(message) ?? true;
+  }
+
+  #moveToFront(conversation: ImConversation): void {
+    if (this.conversations[0] === conversation) return;
+    this.conversations = [conversation, ...this.conversations.filter((other) => other !== conversation)];
+  }
+}

@@ -1,0 +1,135 @@
+import type { Cancel, Clock } from './clock';
+import { MessageReasonCode, type SendFrame } from './frames';
+import type { Message } from './records';
+
+const ACK_WITHIN_MS = 60_000;
+/** A backlog goes out as its acknowledgements come in, not in one long task. */
+const MAX_IN_FLIGHT = 128;
+
+interface Entry {
+  message: Message;
+  /** False while the upload is under way. */
+  ready: boolean;
+  cancelTimer?: Cancel;
+}
+
+interface OutboxEvents {
+  write(frame: SendFrame): void;
+  /** The message has left the outbox without an answer of the server. */
+  giveUp(message: Message, reasonCode: number): void;
+}
+
+/**
+ * Own messages from `send` until their acknowledgement. Those of one channel leave in the order in which they
+ * came, and again in that order after each reconnect; the server knows a repeat by its client message number.
+ */
+export class Outbox {
+  readonly #clock: Clock;
+  readonly #events: OutboxEvents;
+  /** Both by client message number, in order. */
+  #waiting = new Map<string, Entry>();
+  readonly #inFlight = new Map<string, Entry>();
+  /** Given up for lack of an answer, which this connection may still bring. */
+  readonly #overdue = new Map<string, Message>();
+  #connectedAs?: string;
+  readonly clientSeqs = new Set<number>();
+
+  constructor(clock: Clock, events: OutboxEvents) {
+    this.#clock = clock;
+    this.#events = events;
+  }
+
+  /** Gives the message its place in the line. It holds up its channel until it is released or taken out. */
+  hold(message: Message): void {
+    if (this.clientSeqs.has(message.clientSeq)) return;
+    this.#overdue.delete(message.clientMsgNo);
+    this.#waiting.set(message.clientMsgNo, { message, ready: false });
+    this.clientSeqs.add(message.clientSeq);
+  }
+
+  release(message: Message): void {
+    const entry = this.#waiting.get(message.clientMsgNo);
+    if (entry) entry.ready = true;
+    this.flush();
+  }
+
+  /** Takes a message out, wherever it is. `flush` afterwards lets those behind it go. */
+  take(clientMsgNo: string): Message | undefined {
+    const entry = this.#inFlight.get(clientMsgNo) ?? this.#waiting.get(clientMsgNo);
+    const message = entry?.message ?? this.#overdue.get(clientMsgNo);
+    if (!message) return undefined;
+    entry?.cancelTimer?.();
+    this.#inFlight.delete(clientMsgNo);
+    this.#waiting.delete(clientMsgNo);
+    this.#overdue.delete(clientMsgNo);
+    this.clientSeqs.delete(message.clientSeq);
+    return message;
+  }
+
+  open(uid: string): void {
+    this.#connectedAs = uid;
+    this.flush();
+  }
+
+  close(): void {
+    for (const entry of this.#inFlight.values()) entry.cancelTimer?.();
+    this.#connectedAs = undefined;
+    this.#waiting = new Map([...this.#inFlight, ...this.#waiting]);
+    this.#inFlight.clear();
+    this.#overdue.clear();
+  }
+
+  flush(): void {
+    const heldUp = new Set<string>();
+    for (const entry of this.#waiting.values()) {
+      if (this.#connectedAs === undefined || this.#inFlight.size >= MAX_IN_FLIGHT) return;
+      const channelKey = entry.message.channel.getChannelKey();
+      if (entry.ready && !heldUp.has(channelKey)) this.#write(entry);
+      else heldUp.add(channelKey);
+    }
+  }
+
+  #write(entry: Entry): void {
+    const { message } = entry;
+    // What one user left unsent must not go out in the name of the next.
+    if (message.fromUID !== this.#connectedAs) {
+      this.#giveUp(message, MessageReasonCode.reasonUnknown);
+      return;
+    }
+    try {
+      this.#events.write(sendFrameOf(message));
+    } catch (error) {
+      console.error('[im] a message could not be written', error);
+      this.#giveUp(message, MessageReasonCode.reasonPayloadDecodeError);
+      return;
+    }
+    this.#waiting.delete(message.clientMsgNo);
+    this.#inFlight.set(message.clientMsgNo, entry);
+    entry.cancelTimer = this.#clock.after(ACK_WITHIN_MS, () => this.#timeOut(message));
+  }
+
+  #timeOut(message: Message): void {
+    this.take(message.clientMsgNo);
+    this.#overdue.set(message.clientMsgNo, message);
+    this.#events.giveUp(message, MessageReasonCode.reasonUnknown);
+    this.flush();
+  }
+
+  #giveUp(message: Message, reasonCode: number): void {
+    this.take(message.clientMsgNo);
+    this.#events.giveUp(message, reasonCode);
+  }
+}
+
+/** Encoded only now: an upload writes its address into the content late. */
+function sendFrameOf({ clientSeq, clientMsgNo, channel, setting, content }: Message): SendFrame {
+  return {
+    t: 'send',
+    clientSeq,
+    clientMsgNo,
+    channelId: channel.channelID,
+    channelType: channel.channelType,
+    setting: setting.toByte(),
+    payload: content.encodePayload(),
+  };
+}
