@@ -1,0 +1,111 @@
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
+import type { Next } from 'hono';
+import { WebSocketServer } from 'ws';
+import { changeAppConfig } from '../domain/appConfig';
+import { forbidden, internalFailure, Refusal } from '../domain/Refusal';
+import { API_PREFIX, type Api, type App, type HttpContext, readJson, refusalResponse } from '../http/api';
+import { isTrustedOrigin } from '../http/crossOrigin';
+import type { ImServer } from '../im/ImServer';
+import { type Fault, Faults } from './Faults';
+import { imControlRoutes } from './imControl';
+
+export const ECHO_PATH = '/__control/echo';
+
+const MAX_LOGGED_REQUESTS = 20_000;
+
+export interface SeenRequest {
+  method: string;
+  /** After "/v1/". */
+  path: string;
+  query: Record<string, string>;
+  /** With names in lower case. */
+  headers: Record<string, string>;
+  body?: unknown;
+  /** Milliseconds. */
+  time: number;
+}
+
+/** What tests need from outside: a reset, faults, the requests seen, and a hand on the IM server. */
+export class Control {
+  readonly #im: ImServer;
+  readonly #resetState: () => void;
+  readonly #faults = new Faults();
+  readonly #echo = new WebSocketServer({ noServer: true });
+  #requests: SeenRequest[] = [];
+
+  constructor(im: ImServer, resetState: () => void) {
+    this.#im = im;
+    this.#resetState = resetState;
+  }
+
+  install(app: App, api: Api): void {
+    app.use(`${API_PREFIX}*`, (http, next) => this.#intercept(http, next));
+    app.use('/__control/*', (http, next) => {
+      // A page of any site could post here, though it could not read the answer.
+      const origin = http.req.header('origin');
+      if (origin && !isTrustedOrigin(origin)) throw forbidden();
+      return next();
+    });
+
+    api.site.post('__control/reset', () => {
+      this.#faults.clear();
+      this.#requests = [];
+      this.#im.stop();
+      this.#resetState();
+      this.#im.start();
+    });
+    api.site.post('__control/fault', ({ body }) => {
+      this.#faults.add({
+        method: body.optionalText('method'),
+        path: body.optionalText('path') ?? '',
+        status: body.optionalCount('status'),
+        body: body.all.body,
+        delayMs: body.optionalCount('delayMs'),
+        drop: body.optionalFlag('drop') === 1,
+        times: body.optionalCount('times'),
+      });
+    });
+    api.site.get('__control/requests', ({ query }) => {
+      const prefix = (query.optionalText('path') ?? '').replace(/^\//, '');
+      return this.#requests.filter((request) => request.path.startsWith(prefix));
+    });
+    api.site.post('__control/appconfig', ({ service, body }) => changeAppConfig(service, body.all));
+    imControlRoutes(api, this.#im);
+  }
+
+  /** A bare web socket that returns what it gets: the yardstick for the IM server's round trip. */
+  upgradeToEcho(request: IncomingMessage, transport: Duplex, head: Buffer): void {
+    this.#echo.handleUpgrade(request, transport, head, (socket) => {
+      socket.on('message', (data, binary) => socket.send(data, { binary }));
+      socket.on('error', () => socket.terminate());
+    });
+  }
+
+  close(): void {
+    this.#faults.clear();
+  }
+
+  async #intercept(http: HttpContext, next: Next): Promise<void> {
+    const { method } = http.req;
+    const path = http.req.path.slice(API_PREFIX.length);
+    const body = await readJson(http).catch(() => undefined);
+    this.#requests.push({ method, path, query: http.req.query(), headers: http.req.header(), body, time: Date.now() });
+    if (this.#requests.length > MAX_LOGGED_REQUESTS) this.#requests.shift();
+
+    const fault = this.#faults.take(method, path);
+    if (fault && (fault.drop || fault.status !== undefined || fault.body !== undefined))
+      http.res = faultResponse(http, fault);
+    else await next();
+    if (fault?.delayMs) await this.#faults.hold(fault.delayMs);
+    if (fault?.drop) http.env.incoming.socket.destroy();
+  }
+}
+
+function faultResponse(http: HttpContext, { status = 200, body }: Fault): Response {
+  if (typeof body === 'string') return new Response(body || null, { status });
+  if (body !== undefined) return Response.json(body, { status });
+  if (status < 400) return new Response(null, { status });
+  const { code, message } = status >= 500 ? internalFailure() : { code: 'err.control.fault', message: '' };
+  return refusalResponse(http, new Refusal(status, code, message));
+}

@@ -1,0 +1,144 @@
+import type { Service } from '../service';
+import type { StoredMessage } from '../store/MessageLog';
+import { nextNumber, rowKey, table } from '../store/table';
+import { command, roomCommand } from './commands';
+import { findMember, groupsOf, homeOfGroup } from './groups';
+import { messageRecord } from './messageRecords';
+import { preferencesOf } from './preferences';
+import { groupRecord, userRecord } from './profiles';
+import {
+  changeMarks,
+  lastSeqOf,
+  leaveUnread,
+  marksOf,
+  newestFirst,
+  showsInSpace,
+  spaceOfMessage,
+  unreadMessages,
+} from './reading';
+import { ChannelType, channelFields, peerOf, type Room, roomsOf, spaceOfPrefix } from './rooms';
+import { spacesOf } from './spaces';
+import { getUser } from './users';
+
+/** Where the user left a conversation, and what they had typed. */
+export interface Position {
+  browse_to: number;
+  keep_message_seq: number;
+  keep_offset_y: number;
+  draft: string;
+}
+
+interface ExtraRow {
+  uid: string;
+  record: Position & { channel_id: string; channel_type: number; version: number };
+}
+
+const extras = table<ExtraRow>('conversationExtras');
+
+/** The conversation list of one space, or of all, newest first, with all that a client needs to draw it. */
+export function syncConversations(service: Service, uid: string, spaceId: string, messageCount: number) {
+  const all = roomsOf(service, uid).filter((room) => lastSeqOf(service, room) > marksOf(service, room, uid).hiddenSeq);
+  const shown = all.filter((room) => !spaceId || [spaceId, ''].includes(spaceOfRoom(room, uid)));
+  const peers = new Set(shown.flatMap((room) => (room.kind === 'direct' ? [peerOf(room, uid)] : [])));
+  const groups = new Set(shown.flatMap((room) => (room.kind === 'direct' ? [] : [room.group])));
+  return {
+    conversations: shown
+      .sort((a, b) => newestId(service, b) - newestId(service, a))
+      .map((room) => conversationRecord(service, room, uid, spaceId, messageCount)),
+    users: [...peers].map((peer) => userRecord(service, getUser(service, peer), uid)),
+    groups: [...groups].map((group) => groupRecord(service, group, uid)),
+    space_memberships: groupsOf(service, uid).map((group) => ({
+      channel_id: group.no,
+      channel_type: ChannelType.group,
+      space_id: group.spaceId,
+      my_source_space_id: findMember(group, uid)?.sourceSpaceId ?? '',
+    })),
+    space_unreads: unreadBySpace(service, all, uid),
+  };
+}
+
+/** Empty for a room that shows in every space. */
+function spaceOfRoom(room: Room, uid: string): string {
+  return room.kind === 'direct' ? spaceOfPrefix(room.prefix) : homeOfGroup(room.group, uid);
+}
+
+function newest(service: Service, room: Room): StoredMessage | undefined {
+  return service.store.messages.room(room.key).messages.at(-1);
+}
+
+function newestId(service: Service, room: Room): number {
+  return Number(newest(service, room)?.id ?? 0);
+}
+
+function conversationRecord(service: Service, room: Room, uid: string, spaceId: string, messageCount: number) {
+  const recents: StoredMessage[] = [];
+  for (const message of newestFirst(service, room, uid)) {
+    if (recents.length >= messageCount) break;
+    recents.push(message);
+  }
+  return {
+    ...channelFields(room, uid),
+    unread: unreadMessages(service, room, uid).length,
+    timestamp: newest(service, room)?.timestamp ?? 0,
+    recents: recents.map((message) => messageRecord(service, room, message, uid)),
+    stick: preferencesOf(service, room, uid).top,
+    extra: extras(service).get(rowKey(uid, room.key))?.record,
+    ...(room.kind === 'direct'
+      ? spaceId && directChatInSpace(service, room, uid, spaceId)
+      : { space_id: room.group.spaceId, my_source_space_id: findMember(room.group, uid)?.sourceSpaceId ?? '' }),
+  };
+}
+
+/** `space_last_message` is there only when the newest message belongs to another space. */
+function directChatInSpace(service: Service, room: Room, uid: string, spaceId: string) {
+  const space_unread = unreadMessages(service, room, uid, spaceId).length;
+  let isNewest = true;
+  for (const message of newestFirst(service, room, uid)) {
+    if (showsInSpace(room, message, spaceId)) {
+      return { space_unread, space_last_message: isNewest ? undefined : messageRecord(service, room, message, uid) };
+    }
+    isNewest = false;
+  }
+  return { space_unread };
+}
+
+/** Muted conversations don't count, nor do messages that belong to no space in particular. */
+function unreadBySpace(service: Service, rooms: Room[], uid: string): Record<string, number> {
+  const counts = new Map(spacesOf(service, uid).map((space) => [space.id, 0]));
+  for (const room of rooms.filter((room) => !preferencesOf(service, room, uid).mute)) {
+    const roomSpace = spaceOfRoom(room, uid);
+    for (const message of unreadMessages(service, room, uid)) {
+      const spaceId = roomSpace || spaceOfMessage(room, message);
+      const count = counts.get(spaceId);
+      if (count !== undefined) counts.set(spaceId, count + 1);
+    }
+  }
+  return Object.fromEntries(counts);
+}
+
+export function setUnread(service: Service, room: Room, uid: string, count: number, spaceId: string): void {
+  leaveUnread(service, room, uid, count, spaceId);
+  const unread = unreadMessages(service, room, uid, spaceId).length;
+  roomCommand(service, room, 'unreadClear', { to: [uid], param: { unread } });
+}
+
+export function deleteConversation(service: Service, room: Room, uid: string): void {
+  leaveUnread(service, room, uid, 0);
+  changeMarks(service, room, uid, { hiddenSeq: lastSeqOf(service, room) });
+  roomCommand(service, room, 'conversationDeleted', { to: [uid] });
+}
+
+export function savePosition(service: Service, room: Room, uid: string, position: Position): { version: number } {
+  const version = nextNumber(service, 'conversationExtra');
+  extras(service).set(rowKey(uid, room.key), { uid, record: { ...channelFields(room, uid), ...position, version } });
+  // A request doesn't say which of a login's windows made it, so that one hears of its own change too.
+  command(service, [uid], 'syncConversationExtra');
+  return { version };
+}
+
+export function syncPositions(service: Service, uid: string, sinceVersion: number) {
+  return [...extras(service).values()]
+    .filter((row) => row.uid === uid && row.record.version > sinceVersion)
+    .map((row) => row.record)
+    .sort((a, b) => a.version - b.version);
+}

@@ -1,0 +1,88 @@
+import type { SenderSpaceFields, WireMessage, WireMessageExtra, WireReaction } from '@/im/client/frames';
+import type { Service } from '../service';
+import type { Payload, Reaction, StoredMessage } from '../store/MessageLog';
+import { channelFields, peopleIn, type Room } from './rooms';
+import { spaces } from './spaces';
+import { nameOf } from './users';
+
+/** A message as this user may see it, on the socket and in the REST interface alike. */
+export function messageRecord(service: Service, room: Room, message: StoredMessage, uid: string): WireMessage {
+  const { stream } = message;
+  return {
+    message_id: Number(message.id),
+    message_idstr: message.id,
+    message_seq: message.seq,
+    client_seq: message.clientSeq,
+    client_msg_no: message.clientMsgNo,
+    from_uid: message.fromUid,
+    ...channelFields(room, uid),
+    timestamp: message.timestamp,
+    header: { red_dot: Number(message.redDot), no_persist: Number(message.seq === 0) },
+    setting: message.setting,
+    payload: isWithheld(message, uid) ? { type: message.payload.type } : message.payload,
+    revoke: Number(Boolean(message.extra?.revoker)),
+    is_deleted: Number(isDeletedFor(message, uid)),
+    message_extra: message.extra && extraRecord(room, message, uid),
+    reactions: message.reactions?.map((reaction) => reactionRecord(service, reaction)),
+    ...(stream && { stream_no: stream.no, stream_seq: stream.seq, stream_flag: stream.flag }),
+    ...senderSpaceFields(service, room, message.fromUid),
+  };
+}
+
+export function extraRecord(room: Room, message: StoredMessage, uid: string): WireMessageExtra {
+  const { version = 0, revoker, edit, readBy = [] } = message.extra ?? {};
+  const ownReceipt = readBy.find((receipt) => receipt.uid === uid);
+  return {
+    message_id: Number(message.id),
+    message_id_str: message.id,
+    message_seq: message.seq,
+    extra_version: version,
+    readed: Number(Boolean(ownReceipt)),
+    readed_at: ownReceipt?.at ?? 0,
+    readed_count: readBy.length,
+    unread_count: Math.max(0, peopleIn(room).length - 1 - readBy.length),
+    revoke: Number(Boolean(revoker)),
+    revoker,
+    edited_at: edit?.at ?? 0,
+    content_edit: isWithheld(message, uid) ? undefined : edit?.payload,
+  };
+}
+
+export function reactionRecord(service: Service, reaction: Reaction): WireReaction {
+  return {
+    uid: reaction.uid,
+    name: nameOf(service, reaction.uid),
+    emoji: reaction.emoji,
+    seq: reaction.seq,
+    is_deleted: Number(reaction.withdrawn),
+    created_at: reaction.createdAt,
+  };
+}
+
+export function isDeletedFor(message: StoredMessage, uid: string): boolean {
+  return message.deletedFor?.includes(uid) ?? false;
+}
+
+/** The present text of a message, for previews; empty if it has none or was revoked. */
+export function previewOf(message: StoredMessage | undefined): string {
+  const payload: Payload | undefined = message?.extra?.edit?.payload ?? message?.payload;
+  return typeof payload?.content === 'string' && !message?.extra?.revoker ? payload.content : '';
+}
+
+/** What was revoked is handed only to its author, who may edit it and send it again. */
+function isWithheld(message: StoredMessage, uid: string): boolean {
+  return Boolean(message.extra?.revoker) && message.fromUid !== uid;
+}
+
+function senderSpaceFields(service: Service, room: Room, fromUid: string): SenderSpaceFields | undefined {
+  const sender = room.kind === 'direct' ? undefined : room.group.members.find((member) => member.uid === fromUid);
+  const home = sender?.sourceSpaceId ? spaces(service).get(sender.sourceSpaceId) : undefined;
+  return (
+    home && {
+      from_is_external: 1,
+      from_source_space_name: home.name,
+      from_home_space_id: home.id,
+      from_home_space_name: home.name,
+    }
+  );
+}

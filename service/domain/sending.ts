@@ -1,0 +1,55 @@
+import type { Connection } from '../im/Connections';
+import { Reason } from '../im/protocol';
+import type { Service } from '../service';
+import type { StoredMessage } from '../store/MessageLog';
+import { findMember, type Group, rankOf } from './groups';
+import { type Draft, post } from './posting';
+import { relationTo } from './relations';
+import { type Channel, findRoom, peerOf, type Room, spaceOfPrefix } from './rooms';
+import { isInSpace, shareASpace } from './spaces';
+import { noteThreadActivity } from './threadChanges';
+import { getUser } from './users';
+
+/** A user sends a message. Without a `message` in the result, the reason code says why it was refused. */
+export function sendMessage(
+  service: Service,
+  channel: Channel,
+  draft: Draft,
+  sender?: Connection,
+): { reasonCode: number; message?: StoredMessage } {
+  const room = findRoom(service, draft.fromUid, channel);
+  if (!room) return { reasonCode: Reason.noSuchChannel };
+
+  // Before the rights: a message that was stored stays sent, also if its sender was muted before the repeat.
+  const earlier = draft.clientMsgNo && service.store.messages.findSent(room.key, draft.fromUid, draft.clientMsgNo);
+  if (earlier) return { reasonCode: Reason.success, message: earlier };
+
+  const reasonCode = checkRightToWrite(service, room, draft.fromUid);
+  if (reasonCode !== Reason.success) return { reasonCode };
+
+  const message = post(service, room, draft, sender);
+  if (room.kind === 'thread') noteThreadActivity(service, room.thread, draft.fromUid);
+  return { reasonCode, message };
+}
+
+export function checkRightToWrite(service: Service, room: Room, uid: string): number {
+  if (room.kind !== 'direct') return checkGroup(room.group, uid);
+  const peer = peerOf(room, uid);
+  const theirView = relationTo(service, peer, uid);
+
+  if (theirView.blocked) return Reason.blacklisted;
+  if (room.prefix && !room.people.every((person) => isInSpace(service, spaceOfPrefix(room.prefix), person))) {
+    return Reason.notAMember;
+  }
+  if (theirView.friend || peer === uid) return Reason.success;
+  if (getUser(service, peer).robot) return Reason.notAllowed;
+  return shareASpace(service, uid, peer) ? Reason.success : Reason.notWhitelisted;
+}
+
+function checkGroup(group: Group, uid: string): number {
+  const member = findMember(group, uid);
+  if (!member) return Reason.notAMember;
+  if (member.blocked) return Reason.blacklisted;
+  if (group.disbanded) return Reason.noSuchChannel;
+  return member.muted || (group.allMuted && rankOf(member) === 0) ? Reason.notAllowed : Reason.success;
+}

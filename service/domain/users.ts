@@ -1,0 +1,67 @@
+import type { Service } from '../service';
+import { nextNumber, table } from '../store/table';
+import { invalid, notFound, Refusal } from './Refusal';
+import { matchesPassword } from './secrets';
+
+export interface User {
+  /** Also the user name. */
+  uid: string;
+  name: string;
+  shortNo: string;
+  sex: number;
+  email?: string;
+  /** Absent for bots and for accounts that sign in elsewhere. */
+  passwordHash?: string;
+  robot?: boolean;
+  /** The key of an uploaded picture in the object store. */
+  avatarKey?: string;
+  realName?: { name: string; verifiedAt: number };
+  lastOffline?: number;
+}
+
+export const users = table<User>('users');
+
+/** A uid is part of paths and channel ids, and must not look like a space prefix. */
+const UID_PATTERN = /^(?!s[0-9a-f]{32}_)[a-z0-9][a-z0-9_-]{0,39}$/i;
+const SHORT_NO_BASE = 10_000;
+
+export function createUser(service: Service, fields: Omit<User, 'shortNo' | 'sex'> & { sex?: number }): User {
+  if (!UID_PATTERN.test(fields.uid)) throw invalid('username');
+  if (users(service).has(fields.uid)) throw new Refusal(400, 'err.server.user.name_taken', '该用户名已存在');
+  if (fields.email && findUserByEmail(service, fields.email)) {
+    throw new Refusal(400, 'err.server.user.email_taken', '该邮箱已注册');
+  }
+  const user = { sex: 0, ...fields, shortNo: String(SHORT_NO_BASE + nextNumber(service, 'shortNo')) };
+  users(service).set(user.uid, user);
+  return user;
+}
+
+export function getUser(service: Service, uid: string): User {
+  const user = users(service).get(uid);
+  if (!user) throw notFound('user');
+  return user;
+}
+
+export function nameOf(service: Service, uid: string): string {
+  return users(service).get(uid)?.name ?? uid;
+}
+
+export function findUserByEmail(service: Service, email: string): User | undefined {
+  const wanted = email.trim().toLowerCase();
+  return [...users(service).values()].find((user) => user.email?.toLowerCase() === wanted);
+}
+
+/** An unknown account and a wrong password are refused alike. */
+export async function checkPassword(user: User | undefined, password: string): Promise<User> {
+  const matches = await matchesPassword(password, user?.passwordHash);
+  if (!user || !matches) throw new Refusal(400, 'err.server.user.bad_credentials', '用户名或密码错误');
+  return user;
+}
+
+export function realNameFields({ realName }: User) {
+  return {
+    realname_verified: realName ? 1 : 0,
+    real_name: realName?.name ?? '',
+    realname_verified_at: realName?.verifiedAt ?? 0,
+  };
+}

@@ -1,0 +1,55 @@
+import { readFile, stat } from 'node:fs/promises';
+import { extname, join, resolve, sep } from 'node:path';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
+import { getMimeType } from 'hono/utils/mime';
+import type { App, HttpContext } from './api';
+
+const compress = promisify(gzip);
+
+const COMPRESSIBLE = /^text\/|javascript|json|svg|wasm/;
+/** The build names everything in this folder after its content. */
+const HASHED_ASSETS = '/assets/';
+
+/** Serves the built page. Every path that names no file is one of the page's own routes and gets its document. */
+export function servePage(app: App, pageFolder: string | undefined): void {
+  app.get('/runtime-config.js', (http) =>
+    http.body('', 200, { 'content-type': 'text/javascript; charset=utf-8', 'cache-control': 'no-cache' }),
+  );
+  app.get('/join/:code', (http) => http.redirect(`/?invite=${encodeURIComponent(http.req.param('code'))}`));
+  app.all('/admin/*', (http) => http.text('The administration is not part of this service.', 404));
+  if (pageFolder === undefined) return;
+
+  const root = resolve(pageFolder);
+  const compressed = new Map<string, { etag: string; bytes: Promise<Buffer<ArrayBuffer>> }>();
+
+  async function fileResponse(http: HttpContext, path: string): Promise<Response | undefined> {
+    const file = join(root, path);
+    const stats = file.startsWith(root + sep) ? await stat(file).catch(() => undefined) : undefined;
+    if (!stats?.isFile()) return undefined;
+
+    const etag = `W/"${stats.size}-${stats.mtimeMs}"`;
+    const type = getMimeType(file) ?? 'application/octet-stream';
+    const caching = path.startsWith(HASHED_ASSETS) ? 'public, max-age=31536000, immutable' : 'no-cache';
+    const headers = { etag, 'content-type': type, 'cache-control': caching };
+    if (http.req.header('if-none-match') === etag) return http.body(null, 304, headers);
+    if (!COMPRESSIBLE.test(type) || !http.req.header('accept-encoding')?.includes('gzip')) {
+      return http.body(await readFile(file), 200, headers);
+    }
+
+    let entry = compressed.get(file);
+    if (entry?.etag !== etag) {
+      entry = { etag, bytes: readFile(file).then(compress) };
+      compressed.set(file, entry);
+    }
+    return http.body(await entry.bytes, 200, { ...headers, 'content-encoding': 'gzip' });
+  }
+
+  app.get('*', async (http) => {
+    const { path } = http.req;
+    const isRoute = !extname(path) || http.req.header('accept')?.includes('text/html');
+    const response =
+      (await fileResponse(http, path)) ?? (isRoute ? await fileResponse(http, '/index.html') : undefined);
+    return response ?? http.text('Not found', 404);
+  });
+}

@@ -1,0 +1,50 @@
+import type * as Wire from '@/im/client/frames';
+
+// The service takes only types from the client; the compiler holds these numbers to the client's.
+
+export const Reason = {
+  success: 1,
+  tokenRefused: 2,
+  notAMember: 3,
+  blacklisted: 4,
+  noSuchChannel: 5,
+  payloadUnreadable: 9,
+  notAllowed: 11,
+  kicked: 12,
+  notWhitelisted: 13,
+  ownFailure: 15,
+} as const satisfies Record<string, (typeof Wire.MessageReasonCode)[keyof typeof Wire.MessageReasonCode]>;
+
+export const DeviceFlag: typeof Wire.DeviceFlag = { browser: 1, desktop: 2 };
+export const PullMode: typeof Wire.PullMode = { down: 0, up: 1 };
+
+export const ContentType = {
+  text: 1,
+  image: 2,
+  video: 5,
+  file: 8,
+  membersAdded: 1002,
+  membersRemoved: 1003,
+  groupChanged: 1005,
+  newOwner: 1008,
+  threadCreated: 1100,
+} as const;
+
+/** Notices come from the service alone. The last of their range, 2000, is the summary tip, which clients send. */
+export const isNoticeType = (type: unknown) => Number(type) >= 1000 && Number(type) < 2000;
+
+export const isCallSignalType = (type: unknown) => Number(type) >= 9989 && Number(type) <= 9999;
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** The object that a JSON text holds; nothing if it holds anything else or is no JSON. */
+export function parseRecord(text: string): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}

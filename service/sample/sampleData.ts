@@ -1,0 +1,127 @@
+import { befriend } from '../domain/friends';
+import { enrol } from '../domain/groupMembership';
+import { type Group, GroupRole, groups } from '../domain/groups';
+import { invites } from '../domain/invites';
+import { leaveUnread } from '../domain/reading';
+import { finishReminders } from '../domain/reminders';
+import { directRoom, groupRoom, peopleIn, type Room, threadRoom } from '../domain/rooms';
+import { hashPassword } from '../domain/secrets';
+import { type Space, SpaceRole, spaces } from '../domain/spaces';
+import { createThread } from '../domain/threadChanges';
+import { nowInSeconds } from '../domain/time';
+import { createUser } from '../domain/users';
+import type { Service } from '../service';
+import { ANN_AND_BO, ANN_AND_CHEN, EVERYONE, LAUNCH, PRESS_KIT, RELEASE_NOTES } from './chats';
+import { DESIGN } from './designChat';
+import { SAMPLE_BOT, SAMPLE_GROUPS, SAMPLE_PASSWORD, SAMPLE_SPACES, SAMPLE_THREADS } from './sampleIds';
+import { play, type Scene, startOf } from './script';
+
+const ANNS_UNREAD_IN_DESIGN = 30;
+
+const PEOPLE = { ann: 'Ann Lee', bo: 'Bo Berg', chen: '陈晨', liming: '李明', nora: 'Nora New' };
+
+let passwordHash: Promise<string> | undefined;
+
+/** Returns the function that fills an empty state. The slow step, the password's hash, is done once for a process. */
+export async function prepareSampleData(): Promise<(service: Service) => void> {
+  passwordHash ??= hashPassword(SAMPLE_PASSWORD);
+  const hash = await passwordHash;
+  return (service) => {
+    addPeople(service, hash);
+    addSpaces(service);
+    addChats(service);
+  };
+}
+
+function addPeople(service: Service, passwordHash: string): void {
+  for (const [uid, name] of Object.entries(PEOPLE))
+    createUser(service, { uid, name, email: `${uid}@acme.test`, passwordHash });
+  createUser(service, { uid: SAMPLE_BOT, name: 'Helper', robot: true });
+  // Somebody has to fill the full space. She has no password, so nobody can sign in as her.
+  createUser(service, { uid: 'olive', name: 'Olive Hart' });
+  for (const friend of ['bo', 'chen', SAMPLE_BOT]) befriend(service, 'ann', friend);
+}
+
+function addSpaces(service: Service): void {
+  const { owner, admin, member } = SpaceRole;
+  function add(
+    inviteCode: string,
+    roles: Record<string, number>,
+    fields: Pick<Space, 'id' | 'name' | 'description'> & Partial<Space>,
+  ) {
+    const members = Object.entries(roles).map(([uid, role]) => ({ uid, role }));
+    spaces(service).set(fields.id, { needsApproval: false, maxUsers: 0, applicants: [], members, ...fields });
+    invites(service).set(inviteCode, { spaceId: fields.id });
+  }
+  add(
+    'acme-open',
+    { ann: owner, bo: admin, chen: member, liming: member, [SAMPLE_BOT]: member },
+    { id: SAMPLE_SPACES.acme, name: 'Acme', description: 'We make Trail, the planner for weekend hikes.' },
+  );
+  add(
+    'blue-ask',
+    { chen: owner, ann: member },
+    { id: SAMPLE_SPACES.blueLab, name: 'Blue Lab', description: '周末做点小实验。', needsApproval: true },
+  );
+  add(
+    'full-house',
+    { olive: owner },
+    { id: SAMPLE_SPACES.fullHouse, name: 'Full House', description: 'Every seat is taken.', maxUsers: 1 },
+  );
+}
+
+function addGroup(
+  service: Service,
+  no: string,
+  name: string,
+  notice: string,
+  [owner, ...members]: [string, ...string[]],
+): Group {
+  const group: Group = { no, name, notice, spaceId: SAMPLE_SPACES.acme, isNamed: true, members: [] };
+  groups(service).set(no, group);
+  enrol(service, group, owner, GroupRole.owner);
+  for (const uid of members) enrol(service, group, uid);
+  return group;
+}
+
+/** From the quietest chat to the liveliest, which is the order of the list from its end. */
+function addChats(service: Service): void {
+  const now = nowInSeconds();
+  const { design, launch, everyone } = SAMPLE_GROUPS;
+  const designGroup = addGroup(service, design, 'Design', 'Critique is on Thursdays at 14:00. Bring unfinished work.', [
+    'ann',
+    'bo',
+    'chen',
+    'liming',
+  ]);
+  const launchGroup = addGroup(service, launch, 'Launch', '', ['ann', 'bo']);
+  const everyoneGroup = addGroup(service, everyone, '全员', '公司通知都发在这里。', [
+    'ann',
+    'bo',
+    'chen',
+    'liming',
+    SAMPLE_BOT,
+  ]);
+
+  function playAndRead(room: Room, scenes: Scene[]): void {
+    play(service, room, scenes, now);
+    for (const uid of peopleIn(room)) leaveUnread(service, room, uid, 0);
+  }
+  function addThread(shortId: string, name: string, creator: string, scene: Scene): void {
+    const thread = createThread(service, launchGroup, creator, { shortId, name, timestamp: startOf(scene, now) - 60 });
+    thread.members = ['ann', 'bo'];
+    playAndRead(threadRoom(service, thread), [scene]);
+  }
+
+  playAndRead(groupRoom(everyoneGroup), EVERYONE);
+  playAndRead(groupRoom(launchGroup), LAUNCH.before);
+  addThread(SAMPLE_THREADS.releaseNotes, 'Release notes', 'ann', RELEASE_NOTES);
+  addThread(SAMPLE_THREADS.pressKit, 'Press kit', 'bo', PRESS_KIT);
+  playAndRead(groupRoom(launchGroup), LAUNCH.after);
+  playAndRead(directRoom('ann', 'chen'), ANN_AND_CHEN);
+  playAndRead(directRoom('ann', 'bo'), ANN_AND_BO);
+  playAndRead(groupRoom(designGroup), DESIGN);
+
+  finishReminders(service, () => true);
+  leaveUnread(service, groupRoom(designGroup), 'ann', ANNS_UNREAD_IN_DESIGN);
+}

@@ -1,0 +1,146 @@
+import type { JsonObject } from '@/im/client/frames';
+import type { SeenRequest } from '../control/Control';
+import type { Fault } from '../control/Faults';
+import { startLogin } from '../domain/logins';
+import { post } from '../domain/posting';
+import { enterRoom } from '../domain/rooms';
+import { getUser } from '../domain/users';
+import { prohibitWord } from '../domain/vocabulary';
+import { imAddress } from '../im/ImServer';
+import { ContentType, DeviceFlag } from '../im/protocol';
+import { type ServiceOptions, startService } from '../startService';
+
+export interface TestSession {
+  uid: string;
+  token: string;
+  name: string;
+  deviceFlag: number;
+  /** Sent as "X-Space-Id" by `call`. */
+  spaceId?: string;
+}
+
+interface MessageTarget {
+  from: string;
+  channel_id: string;
+  channel_type: number;
+}
+
+export interface ControlMessage extends MessageTarget {
+  payload: JsonObject;
+  client_msg_no?: string;
+  setting?: number;
+  /** Seconds. */
+  timestamp?: number;
+  no_persist?: number;
+  /** Later chunks with the same number share the first one's id and sequence. */
+  stream_no?: string;
+  stream_seq?: number;
+  stream_flag?: number;
+}
+
+export interface ControlCommand {
+  to: string | string[];
+  cmd: string;
+  param?: JsonObject;
+  channel_id?: string;
+  channel_type?: number;
+  from_uid?: string;
+}
+
+/** A call that was answered with a status outside 200 to 299. */
+class CallFailure extends Error {
+  readonly status: number;
+  readonly code: string | undefined;
+
+  constructor(call: string, status: number, body: string) {
+    super(`${call} answered ${status}: ${body}`);
+    this.status = status;
+    this.code = /"code":"([^"]+)"/.exec(body)?.[1];
+  }
+}
+
+export type TestService = Awaited<ReturnType<typeof startTestService>>;
+
+/** The local service in this process, on a free port, with the sample data and the control calls. */
+export async function startTestService(options: ServiceOptions = {}) {
+  const { origin, service, close } = await startService({ control: true, ...options });
+
+  async function request<T>(
+    method: string,
+    path: string,
+    body?: unknown,
+    session?: Partial<TestSession> | null,
+  ): Promise<T> {
+    const response = await fetch(origin + path, {
+      method,
+      headers: {
+        'content-type': 'application/json',
+        ...(session?.token && { token: session.token }),
+        ...(session?.spaceId && { 'x-space-id': session.spaceId }),
+      },
+      body: body === undefined ? undefined : JSON.stringify(body),
+    });
+    const text = await response.text();
+    if (!response.ok) throw new CallFailure(`${method} ${path}`, response.status, text);
+    return text ? JSON.parse(text) : (undefined as T);
+  }
+
+  async function control(name: string, body: unknown): Promise<void> {
+    await request('POST', `/__control/${name}`, body);
+  }
+
+  return {
+    origin,
+    /** The base address of the REST interface, with its closing slash. */
+    apiUrl: `${origin}/v1/`,
+    imUrl: imAddress(origin),
+    /** The state, for arranging with the domain functions what no call can. */
+    service,
+    close,
+
+    /** Back to the sample data. All tokens end, and all IM connections break. */
+    reset: () => control('reset', {}),
+    fault: (fault: Fault) => control('fault', fault),
+    /** The requests seen whose path after "/v1/" starts so, oldest first. */
+    requests: (path = '') => request<SeenRequest[]>('GET', `/__control/requests?${new URLSearchParams({ path })}`),
+    /** A field given as null is left out of the configuration. */
+    appconfig: (fields: JsonObject) => control('appconfig', fields),
+    message: (message: ControlMessage) =>
+      request<{ message_id: string; message_seq: number; client_msg_no: string }>(
+        'POST',
+        '/__control/message',
+        message,
+      ),
+    command: (command: ControlCommand) => control('command', command),
+    im: (action: 'stop' | 'start' | 'kick', uid?: string) => control('im', { action, uid }),
+
+    /** A new login. It skips the password, whose check is slow on purpose, and leaves no request in the log. */
+    async signIn(user: string, deviceFlag: number = DeviceFlag.browser): Promise<TestSession> {
+      const { uid, token, name } = startLogin(service, getUser(service, user), deviceFlag);
+      return { uid, token, name, deviceFlag };
+    },
+
+    /** A REST call with a path after "/v1/". Resolves to the reply's JSON; rejects with a `CallFailure`. */
+    call: <T = JsonObject>(
+      session: Pick<TestSession, 'token' | 'spaceId'> | null,
+      method: string,
+      path: string,
+      body?: unknown,
+    ) => request<T>(method, `/v1/${path.replace(/^\//, '')}`, body, session),
+
+    /** Stores many messages at once, by default the texts "Message 1" to "Message <count>". Those connected get them. */
+    seedMessages(seed: MessageTarget & { count: number; payload?: (number: number) => JsonObject }): void {
+      const { from, count, payload = (number) => ({ type: ContentType.text, content: `Message ${number}` }) } = seed;
+      const room = enterRoom(service, from, { id: seed.channel_id, type: seed.channel_type });
+      for (let number = 1; number <= count; number++) {
+        post(service, room, {
+          fromUid: from,
+          payload: payload(number),
+          clientMsgNo: `seed-${service.store.messages.room(room.key).messages.length}`,
+        });
+      }
+    },
+
+    prohibitWord: (word: string) => prohibitWord(service, word),
+  };
+}
