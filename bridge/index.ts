@@ -1,0 +1,6 @@
+import type { BridgeHost } from '@platform/types';
+import { exposeBridge } from './exposeBridge';
+
+declare const bridgeHost: BridgeHost;
+
+exposeBridge(bridgeHost);

@@ -1,0 +1,65 @@
+import { join } from 'node:path';
+import { parseUrl } from '../addresses';
+import { readJsonFile, writeJsonFile } from '../jsonFile';
+import { isFilledText } from '../values';
+
+/** A host as trust knows it. An explicit port always stays, so that trusting ":443" never widens to the bare host. */
+export function normalizeTrustedHost(value: unknown): string | undefined {
+  const text = typeof value === 'string' ? value.trim() : '';
+  const url = text ? parseUrl(`https://${text}`) : undefined;
+  if (!url || url.username || url.password || url.pathname !== '/' || url.search || url.hash) return undefined;
+  const port = /:\d+$/.exec(text)?.[0];
+  return port && !url.port ? url.hostname + port : url.host;
+}
+
+function normalizeAll(hosts: unknown): string[] {
+  return Array.isArray(hosts) ? [...new Set(hosts.map(normalizeTrustedHost).filter(isFilledText))] : [];
+}
+
+function requireHost(value: unknown): string {
+  const host = normalizeTrustedHost(value);
+  if (!host) throw new Error('invalid trusted host');
+  return host;
+}
+
+/** The hosts whose links open without a question: those of the build, and those that the user trusted. */
+export class TrustedHosts {
+  readonly #file: string;
+  readonly #builtIn: Set<string>;
+  readonly #trusted: Set<string>;
+
+  constructor(userData: string, builtInHosts: (string | undefined)[]) {
+    this.#file = join(userData, 'convoy-trusted-hosts.json');
+    this.#builtIn = new Set(normalizeAll(builtInHosts));
+    this.#trusted = new Set([...this.#read(), ...this.#builtIn]);
+  }
+
+  has(host: string): boolean {
+    return this.#trusted.has(host);
+  }
+
+  /** The user's own choices; the built-in hosts can be neither seen nor removed. */
+  list(): string[] {
+    return this.#read().filter((host) => !this.#builtIn.has(host));
+  }
+
+  remember(value: string): void {
+    const host = requireHost(value);
+    const stored = this.#read();
+    if (!stored.includes(host)) writeJsonFile(this.#file, [...stored, host]);
+    this.#trusted.add(host);
+  }
+
+  remove(value: unknown): void {
+    const host = requireHost(value);
+    if (this.#builtIn.has(host)) return;
+    const stored = this.#read();
+    const remaining = stored.filter((entry) => entry !== host);
+    if (remaining.length < stored.length) writeJsonFile(this.#file, remaining);
+    this.#trusted.delete(host);
+  }
+
+  #read(): string[] {
+    return normalizeAll(readJsonFile(this.#file));
+  }
+}
