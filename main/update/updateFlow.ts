@@ -1,0 +1,120 @@
+import {
+  IPC_UPDATE_AVAILABLE,
+  IPC_UPDATE_DOWNLOAD_PROGRESS,
+  IPC_UPDATE_DOWNLOADED,
+  IPC_UPDATE_ERROR,
+  IPC_UPDATE_NOT_AVAILABLE,
+  type ReceiveChannel,
+} from '@shared/channels';
+import type { EventPayload, UpdateAvailableEvent, UpdateErrorCode, UpdateErrorEvent } from '@shared/desktopRecords';
+import { downloadUpdatePackage } from './downloadPackage';
+import { macInstallFiles, readMacInstallError } from './macInstallResult';
+import { openDownloadedUpdatePackage } from './openPackage';
+import { requestUpdateInfo } from './requestUpdateInfo';
+import { removeStaleArtifacts } from './staleArtifacts';
+import { DesktopUpdateError, getUpdateErrorPayload } from './updateError';
+import { discard } from './updateFiles';
+import type { UpdateInfo } from './updatePayload';
+import type { UpdaterHost } from './updaterHost';
+
+/** Where the flow's results go. */
+export interface UpdateOutlet {
+  send<C extends ReceiveChannel>(channel: C, payload: EventPayload<C>): void;
+  quitApp(): void;
+}
+
+/** Check, download and installation, each on the page's request. No operation rejects: a failure becomes an event. */
+export class UpdateFlow {
+  readonly #host: UpdaterHost;
+  readonly #outlet: UpdateOutlet;
+  /** What the last check found. It outlives a failed installation, so that the page can try again. */
+  #pendingUpdate: UpdateInfo | undefined;
+  #latestCheck = 0;
+  /** Present from the start of a download to the end of its installation. */
+  #installation: AbortController | undefined;
+  #pendingMacInstallError: Promise<UpdateErrorEvent | undefined> | undefined;
+
+  constructor(host: UpdaterHost, outlet: UpdateOutlet) {
+    this.#host = host;
+    this.#outlet = outlet;
+  }
+
+  /** Picks up what earlier updates left behind. */
+  startHousekeeping(): void {
+    if (this.#host.system === 'macos') this.#pendingMacInstallError = readMacInstallError(this.#host.updateFolder);
+    // A running installation needs its files.
+    if (!this.#installation) void removeStaleArtifacts(this.#host);
+  }
+
+  /** A silent check is one that the user didn't ask for: it speaks only of an update or of a failed installation. */
+  async check({ silent }: { silent: boolean }): Promise<void> {
+    await this.#flushPendingMacInstallResult();
+    const { config, log } = this.#host;
+    if (this.#installation) {
+      if (!silent) this.#sendError('Update download is already in progress', 'download-in-progress');
+      return;
+    }
+    if (!config.updaterApiUrl) {
+      log.info('[updater] updater API URL is not configured; skipping update check');
+      if (!silent) this.#sendError('Updater API URL is not configured', 'updater-api-not-configured');
+      return;
+    }
+
+    const thisCheck = ++this.#latestCheck;
+    const stillCounts = () => thisCheck === this.#latestCheck && !this.#installation;
+    try {
+      const update = await requestUpdateInfo(config.updaterApiUrl, this.#host);
+      if (!stillCounts()) return;
+      this.#pendingUpdate = update;
+      if (update) this.#outlet.send(IPC_UPDATE_AVAILABLE, describeUpdate(update));
+      else if (!silent) this.#outlet.send(IPC_UPDATE_NOT_AVAILABLE, {});
+    } catch (error) {
+      log.info('[updater] check failed:', error);
+      if (stillCounts() && !silent) this.#outlet.send(IPC_UPDATE_ERROR, getUpdateErrorPayload(error, 'check-failed'));
+    }
+  }
+
+  async downloadAndInstall(): Promise<void> {
+    if (this.#installation) return;
+    const update = this.#pendingUpdate;
+    if (!update) return this.#sendError('No pending update download URL', 'no-pending-update');
+
+    this.#installation = new AbortController();
+    try {
+      const filePath = await downloadUpdatePackage(update, this.#host, {
+        cancel: this.#installation.signal,
+        onProgress: (progress) => this.#outlet.send(IPC_UPDATE_DOWNLOAD_PROGRESS, progress),
+      });
+      this.#outlet.send(IPC_UPDATE_DOWNLOADED, { ...describeUpdate(update), filePath });
+      await openDownloadedUpdatePackage(update, filePath, this.#host);
+      this.#outlet.quitApp();
+    } catch (error) {
+      this.#host.log.info('[updater] update failed:', error);
+      this.#outlet.send(IPC_UPDATE_ERROR, getUpdateErrorPayload(error, 'update-failed'));
+    } finally {
+      this.#installation = undefined;
+    }
+  }
+
+  cancelDownload(): void {
+    this.#installation?.abort(new DesktopUpdateError('Update download cancelled', 'download-cancelled'));
+  }
+
+  async #flushPendingMacInstallResult(): Promise<void> {
+    const reading = this.#pendingMacInstallError;
+    const failure = await reading;
+    // Another check that waited for the same reading may have reported it already.
+    if (!failure || reading !== this.#pendingMacInstallError) return;
+    this.#pendingMacInstallError = undefined;
+    this.#outlet.send(IPC_UPDATE_ERROR, failure);
+    void discard(macInstallFiles(this.#host.updateFolder).resultFile);
+  }
+
+  #sendError(message: string, code: UpdateErrorCode): void {
+    this.#outlet.send(IPC_UPDATE_ERROR, { message, code });
+  }
+}
+
+function describeUpdate({ version, notes, pub_date, url, forceUpdate }: UpdateInfo): UpdateAvailableEvent {
+  return { version, releaseNotes: notes, releaseDate: pub_date, url, forceUpdate };
+}
