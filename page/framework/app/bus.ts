@@ -1,0 +1,23 @@
+import mitt, { type Emitter } from 'mitt';
+import type { Channel } from '@/im/client/records';
+
+/**
+ * The page's events and what each carries. A higher layer adds its own beside the code that emits them:
+ *
+ *     declare module '@/framework/app/bus' {
+ *       interface BusEvents { 'thing-changed': Thing }
+ *     }
+ */
+export interface BusEvents {
+  'vz:auth-state-changed': undefined;
+  'vz:app-foreground': undefined;
+  'vz:sidebar-conversation-opened': Channel;
+  'vz:switch-sidebar-tab': string;
+  'vz:temporarily-pin-conversation': { channel: Channel; fromSearch?: boolean };
+  'channel-avatar-changed': { channelID: string; channelType: number };
+}
+
+export type Bus = Emitter<{ [Name in keyof BusEvents]: BusEvents[Name] }>;
+
+/** Synchronous, in the order of registration. Also at hand as `ZERuv.mittBus`. */
+export const bus: Bus = mitt();

@@ -1,0 +1,32 @@
+// @vitest-environment node
+import { startTestService } from '@service/testing/testService';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { isImConnected } from '@/im/client/connectStatusListener';
+import { currentImRuntime } from '../im/currentImRuntime';
+import type { CommonDataSource } from '../registry/slots';
+import { signInAgainst } from '../testing/serviceApp';
+import { resetApp } from '../testing/testApp';
+import { ZERuv } from './ZERuv';
+
+it('a signed-in page connects to the service, and a kick ends its session', async () => {
+  const service = await startTestService();
+  onTestFinished(async () => {
+    resetApp();
+    await service.close();
+  });
+  const { uid } = await signInAgainst(service, 'olive');
+  const source: Partial<CommonDataSource> = {
+    imConnectAddrs: async () => [service.imUrl],
+    contactsSync: async () => [],
+  };
+  ZERuv.dataSource.commonDataSource = source as CommonDataSource;
+  ZERuv.typingManager = { resetAll: vi.fn() };
+
+  ZERuv.shared.startup({ loadLoginInfo: false });
+  const connectedAndConfigured = () => isImConnected(currentImRuntime()) && ZERuv.remoteConfig.requestSuccess;
+  await expect.poll(connectedAndConfigured, { timeout: 10_000 }).toBe(true);
+  expect(ZERuv.typingManager.resetAll).toHaveBeenCalledOnce();
+
+  await service.im('kick', uid);
+  await expect.poll(() => ZERuv.shared.isLogined(), { timeout: 10_000 }).toBe(false);
+});

@@ -1,0 +1,101 @@
+import {
+  clearDesktopAuthSession,
+  getDesktopIpcBridge,
+  getZunoDesktopBridge,
+  isDesktopPowered,
+  isDesktopShellBridgeAvailable,
+} from '../desktop/desktopBridge';
+import { replaceWithShellDocument, runLogoutCleanup } from '../desktop/shellDocument';
+import type { APIClient } from '../rest/apiClient';
+import { clearAuthStorage, markOidcPostLogoutCleanup } from '../session/authStorage';
+import type { LoginInfo } from '../session/loginInfo';
+import { performOidcUserInitiatedLogout } from '../session/oidcLogout';
+import { setSessionSid } from '../session/sessionScope';
+import type { Bus } from './bus';
+
+interface Collaborators {
+  loginInfo: LoginInfo;
+  apiClient: APIClient;
+  bus: Bus;
+  isPC(): boolean;
+  /** Drops what the application holds for the user: space, channel maps, contacts. */
+  forgetUser(): void;
+}
+
+/** The three ways out of a session. */
+export class Logout {
+  readonly #with: Collaborators;
+  /** Never cleared: both logouts that set it end in a new page. */
+  #leaving = false;
+
+  constructor(collaborators: Collaborators) {
+    this.#with = collaborators;
+  }
+
+  /** The page stays. All is done before this returns, because the start-up goes on without waiting. */
+  async local(): Promise<void> {
+    const { loginInfo, bus, isPC, forgetUser } = this.#with;
+    loginInfo.logout();
+    clearAuthStorage();
+    // The shell reloads a window under the id of its first address, so the next login must be saved under that one.
+    if (!isPC() && !isDesktopPowered()) setSessionSid('');
+    forgetUser();
+    bus.emit('vz:auth-state-changed');
+  }
+
+  /** Ends the session and leaves the page. Many requests can fail together; only the first call counts. */
+  async full(): Promise<void> {
+    if (this.#leaving) return;
+    this.#leaving = true;
+    await this.#clearAndLeave();
+  }
+
+  /**
+   * Also ends the session at the identity provider. Meanwhile `full` does nothing: the service kicks the connection
+   * of the token that it revokes, and that must not cut off the way to the provider.
+   */
+  async userInitiated(): Promise<void> {
+    if (this.#leaving) return;
+    this.#leaving = true;
+    const { loginInfo, apiClient } = this.#with;
+    await performOidcUserInitiatedLogout({
+      loginProvider: loginInfo.loginProvider,
+      token: loginInfo.token,
+      apiURL: apiClient.config.apiURL,
+      desktop: getZunoDesktopBridge()?.oidc ?? getDesktopIpcBridge(),
+      environment: isDesktopShellBridgeAvailable() ? 'desktop-shell' : 'web',
+      clearLocalLoginState: () => this.local(),
+      clearDesktopAuthSession: () => this.clearDesktopAuthSession(),
+      reloadShell: replaceWithShellDocument,
+      navigateExternal: (url) => location.assign(url),
+      markPostLogoutCleanup: markOidcPostLogoutCleanup,
+      fallbackLogout: () => this.#clearAndLeave(),
+    });
+  }
+
+  async clearDesktopAuthSession(): Promise<void> {
+    if (!isDesktopPowered()) return;
+    try {
+      const reply = await clearDesktopAuthSession();
+      if (reply && (reply.ok !== true || reply.partial)) {
+        console.warn('[auth] desktop auth-session cleanup was incomplete', reply);
+      }
+    } catch {
+      // The bridge refuses a document that it does not trust. The logout goes on.
+    }
+  }
+
+  async #clearAndLeave(): Promise<void> {
+    try {
+      await runLogoutCleanup(
+        () => this.local(),
+        () => this.clearDesktopAuthSession(),
+      );
+    } catch (error) {
+      // There is no second call, so a failing listener must not keep the user on the page.
+      console.error('[auth] logout cleanup failed', error);
+    }
+    if (isDesktopShellBridgeAvailable()) replaceWithShellDocument();
+    else globalThis.location?.replace('/login');
+  }
+}

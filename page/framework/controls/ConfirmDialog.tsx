@@ -1,0 +1,78 @@
+import { type MouseEvent, type ReactNode, useState } from 'react';
+import { useI18n } from '../text/I18nProvider';
+import { classNames } from './classNames';
+import { VZButton } from './VZButton';
+import { type ModalOptions, VZModal } from './VZModal';
+
+/** Gets the click, if there was one. A returned promise keeps the dialog open until it is fulfilled. */
+type ConfirmAction = (event?: MouseEvent) => unknown;
+
+export interface ConfirmOptions extends ModalOptions {
+  title?: ReactNode;
+  content?: ReactNode;
+  okText?: ReactNode;
+  cancelText?: ReactNode;
+  okType?: 'primary' | 'danger';
+  onOk?: ConfirmAction;
+  onCancel?: ConfirmAction;
+  width?: number | string;
+  className?: string;
+}
+
+export function ConfirmDialog({ options, onClose }: { options: ConfirmOptions; onClose: () => void }) {
+  const { t } = useI18n();
+  const [pending, setPending] = useState<'onOk' | 'onCancel'>();
+  const { title, content, okText, cancelText, okType, closable = false, mask, maskClosable, closeOnEsc } = options;
+  const danger = okType === 'danger';
+
+  function run(action: 'onOk' | 'onCancel', event?: MouseEvent) {
+    if (pending) return;
+    const result = options[action]?.(event);
+    if (!isThenable(result)) return onClose();
+    setPending(action);
+    // The caller reports its own failure; here it only means that the user may try again.
+    result.then(onClose, () => setPending(undefined));
+  }
+
+  // Enter must never destroy something by habit, so a dangerous question starts on Cancel.
+  const footer = (
+    <>
+      <VZButton
+        autoFocus={danger}
+        disabled={!!pending}
+        loading={pending === 'onCancel'}
+        onClick={(event) => run('onCancel', event)}
+      >
+        {cancelText ?? t('base.common.cancel')}
+      </VZButton>
+      <VZButton
+        variant={danger ? 'danger' : 'primary'}
+        autoFocus={!danger}
+        disabled={!!pending}
+        loading={pending === 'onOk'}
+        onClick={(event) => run('onOk', event)}
+      >
+        {okText ?? t('base.common.ok')}
+      </VZButton>
+    </>
+  );
+
+  return (
+    <VZModal
+      visible
+      title={title}
+      ariaLabel={title == null && typeof content === 'string' ? content : undefined}
+      width={options.width}
+      className={classNames('vz-modal-confirm', options.className)}
+      options={{ closable, mask, maskClosable, closeOnEsc }}
+      onCancel={() => run('onCancel')}
+      footer={footer}
+    >
+      {typeof content === 'string' ? <p className="vz-modal-confirm__text">{content}</p> : content}
+    </VZModal>
+  );
+}
+
+function isThenable(value: unknown): value is PromiseLike<unknown> {
+  return typeof value === 'object' && value !== null && 'then' in value && typeof value.then === 'function';
+}

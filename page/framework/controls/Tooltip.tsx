@@ -1,0 +1,96 @@
+import {
+  type ReactElement,
+  type ReactNode,
+  type SyntheticEvent,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { createPortal } from 'react-dom';
+import './Tooltip.css';
+
+const HOVER_DELAY_MS = 400;
+
+type Placement = 'top' | 'right' | 'bottom' | 'left';
+
+interface TooltipProps {
+  /** Without content there is no tooltip. */
+  content: ReactNode;
+  placement?: Placement;
+  /** Milliseconds that the pointer has to rest. The keyboard focus shows the tooltip at once. */
+  delay?: number;
+  children: ReactElement;
+}
+
+/** A hint for its one child. The browser places it (popover and anchor positioning), so it needs no library. */
+export function Tooltip({ content, placement = 'top', delay = HOVER_DELAY_MS, children }: TooltipProps) {
+  const [request, setRequest] = useState<{ anchor: HTMLElement; delay: number }>();
+  const hide = () => setRequest(undefined);
+
+  function show({ currentTarget }: SyntheticEvent, after: number) {
+    const anchor = currentTarget.firstElementChild;
+    if (anchor instanceof HTMLElement) setRequest({ anchor, delay: after });
+  }
+
+  return (
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it draws no box and only overhears its child's events */}
+      <span
+        className="vz-tooltip-trigger"
+        onPointerEnter={(event) => show(event, delay)}
+        onPointerLeave={hide}
+        onPointerDown={hide}
+        onFocus={(event) => event.target.matches(':focus-visible') && show(event, 0)}
+        onBlur={hide}
+        onKeyDown={hide}
+      >
+        {children}
+      </span>
+      {request && content ? (
+        <Bubble {...request} placement={placement}>
+          {content}
+        </Bubble>
+      ) : null}
+    </>
+  );
+}
+
+function Bubble({
+  anchor,
+  delay,
+  placement,
+  children,
+}: {
+  anchor: HTMLElement;
+  delay: number;
+  placement: Placement;
+  children: ReactNode;
+}) {
+  const id = useId();
+  const bubble = useRef<HTMLDivElement>(null);
+  const [due, setDue] = useState(delay === 0);
+
+  useEffect(() => {
+    const timer = setTimeout(() => setDue(true), delay);
+    return () => clearTimeout(timer);
+  }, [delay]);
+
+  useLayoutEffect(() => {
+    if (!due) return;
+    bubble.current?.showPopover?.({ source: anchor });
+    const onlyRepeatsTheName = bubble.current?.textContent === anchor.getAttribute('aria-label');
+    if (onlyRepeatsTheName || anchor.hasAttribute('aria-describedby')) return;
+    anchor.setAttribute('aria-describedby', id);
+    return () => anchor.removeAttribute('aria-describedby');
+  }, [due, anchor, id]);
+
+  if (!due) return null;
+  return createPortal(
+    <div ref={bubble} id={id} role="tooltip" popover="manual" className={`vz-tooltip vz-tooltip--${placement}`}>
+      {children}
+    </div>,
+    anchor.closest('dialog') ?? document.body,
+  );
+}

@@ -1,0 +1,77 @@
+import { type CSSProperties, useEffect, useMemo, useReducer, useRef, useState } from 'react';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/im/client/channelIds';
+import { type BusEvents, bus } from '../app/bus';
+import { ZERuv } from '../app/ZERuv';
+import { classNames } from './classNames';
+import { isBot } from './isBot';
+import { useNearView } from './useNearView';
+import './avatars.css';
+
+/** Grey on either theme's ground: a picture cannot read the theme's colours, so it lets the ground show through. */
+export const defaultAvatarSVG = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" width="50" height="50"><rect width="50" height="50" fill="gray" opacity=".28"/></svg>',
+)}`;
+
+interface VZAvatarProps {
+  channel?: ChannelRef;
+  /** Wins over `channel` unless it is blank. */
+  src?: string;
+  /** Appended as a fragment; another value makes the picture load again. */
+  random?: string;
+  /** Loads only when it is scrolled near, for long lists. */
+  lazy?: boolean;
+  /** Pixels; 32 unless a style says otherwise. */
+  size?: number;
+  className?: string;
+  style?: CSSProperties;
+}
+
+/** The picture of a person, group or thread. It is decoration: the name stands beside it. */
+export function VZAvatar({ channel, src, random, lazy = false, size, className, style }: VZAvatarProps) {
+  const image = useRef<HTMLImageElement>(null);
+  const near = useNearView(image, lazy);
+  const channelAddress = useChannelAvatar(channel);
+  const [broken, setBroken] = useState<string>();
+
+  const base = src?.trim() ? src : channelAddress;
+  const address = base && random ? `${base}#${random}` : base;
+  const shown = near && address && address !== broken ? address : defaultAvatarSVG;
+
+  return (
+    <img
+      ref={image}
+      className={classNames('vz-avatar', channel && getAvatarClass(channel), className)}
+      style={{ width: size, height: size, ...style }}
+      src={shown}
+      alt=""
+      decoding="async"
+      draggable={false}
+      onError={() => setBroken(address)}
+    />
+  );
+}
+
+/** The channel's avatar address, looked up again when a feature has replaced the picture. */
+function useChannelAvatar(channel: ChannelRef | undefined): string {
+  const { channelID, channelType = 0 } = channel ?? {};
+  const [revision, renew] = useReducer((count: number) => count + 1, 0);
+
+  useEffect(() => {
+    const onChanged = (changed: BusEvents['channel-avatar-changed']) => {
+      if (changed.channelID === channelID && changed.channelType === channelType) renew();
+    };
+    bus.on('channel-avatar-changed', onChanged);
+    return () => bus.off('channel-avatar-changed', onChanged);
+  }, [channelID, channelType]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the revision stands for the renewed tag in the address
+  return useMemo(
+    () => (channelID ? ZERuv.shared.avatarChannel({ channelID, channelType }) : ''),
+    [channelID, channelType, revision],
+  );
+}
+
+function getAvatarClass({ channelID, channelType }: ChannelRef): string | undefined {
+  if (channelType === CHANNEL_TYPE_GROUP) return 'vz-avatar-group';
+  return channelType === CHANNEL_TYPE_PERSON && isBot(channelID) ? 'vz-avatar-ai' : undefined;
+}

@@ -1,0 +1,58 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { classNames } from './classNames';
+import { Spinner } from './Spinner';
+import './VZButton.css';
+
+export interface VZButtonProps extends ComponentProps<'button'> {
+  variant?: 'primary' | 'secondary' | 'ghost' | 'danger';
+  size?: 'sm' | 'md' | 'lg';
+  /** Shows a spinner in place of the icon and disables the button. */
+  loading?: boolean;
+  icon?: ReactNode;
+  iconOnly?: boolean;
+  /** As wide as its container. */
+  block?: boolean;
+  /** A press with the mouse leaves the focus where it is, in the field beside the button for instance. */
+  keepFocus?: boolean;
+}
+
+export function VZButton({
+  variant = 'secondary',
+  size = 'md',
+  loading = false,
+  icon,
+  iconOnly = false,
+  block = false,
+  keepFocus = false,
+  disabled,
+  className,
+  children,
+  onMouseDown,
+  ...attributes
+}: VZButtonProps) {
+  return (
+    <button
+      type="button"
+      className={classNames(
+        'vz-btn',
+        `vz-btn--${variant}`,
+        `vz-btn--${size}`,
+        iconOnly && 'vz-btn--icon-only',
+        block && 'vz-btn--block',
+        loading && 'vz-btn--loading',
+        className,
+      )}
+      disabled={disabled || loading}
+      aria-busy={loading || undefined}
+      onMouseDown={(event) => {
+        if (keepFocus) event.preventDefault();
+        onMouseDown?.(event);
+      }}
+      {...attributes}
+    >
+      {loading && <Spinner className="vz-btn__spinner" size={size === 'sm' ? 'sm' : 'md'} />}
+      {!loading && icon && <span className="vz-btn__icon">{icon}</span>}
+      {!iconOnly && children != null && <span className="vz-btn__label">{children}</span>}
+    </button>
+  );
+}

@@ -1,0 +1,183 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { describe, expect, it, vi } from 'vitest';
+import { Channel } from '@/im/client/records';
+import { ZERuv } from '../app/ZERuv';
+import { Row, SectionRecord } from '../registry/sectionManager';
+import { Badge } from './Badge';
+import { Checkbox } from './Checkbox';
+import { ErrorBoundary } from './ErrorBoundary';
+import { Field } from './Field';
+import { InputEdit } from './InputEdit';
+import { ListItem, ListItemMuliteLine, ListItemSwitch, type ListItemSwitchContext } from './ListItem';
+import { Sections } from './Sections';
+import { defaultAvatarSVG, VZAvatar } from './VZAvatar';
+import { VZInput } from './VZInput';
+
+describe('inputs', () => {
+  it('takes name and error from its field, and leaves Enter to an input method that is composing', () => {
+    const onEnterPress = vi.fn();
+    render(
+      <Field label="Phone" error="Too short">
+        <VZInput onEnterPress={onEnterPress} />
+      </Field>,
+    );
+    const input = screen.getByRole('textbox', { name: 'Phone', description: 'Too short' });
+    expect(input).toBeInvalid();
+    fireEvent.keyDown(input, { key: 'Enter', isComposing: true });
+    fireEvent.keyDown(input, { key: 'Enter' });
+    expect(onEnterPress).toHaveBeenCalledOnce();
+  });
+
+  it.each([
+    [false, 'abcd', '4 / 3'],
+    [true, 'abc\nd', '5 / 3'],
+  ])('InputEdit with allowWrap %s counts without cutting, and clears', async (allowWrap, text, count) => {
+    const onChange = vi.fn();
+    render(<InputEdit defaultValue="ab" maxCount={3} allowWrap={allowWrap} onChange={onChange} />);
+    await userEvent.type(screen.getByRole('textbox'), 'c{Enter}d');
+    expect(onChange).toHaveBeenNthCalledWith(1, 'abc', false);
+    expect(onChange).toHaveBeenLastCalledWith(text, true);
+    expect(screen.getByText(count)).toHaveClass('vz-inputedit__count--exceeded');
+
+    await userEvent.click(screen.getByRole('button', { name: 'Clear' }));
+    expect(onChange).toHaveBeenLastCalledWith('', false);
+    expect(screen.getByRole('textbox')).toHaveFocus();
+  });
+
+  it('toggles a checkbox by key and click, unless it is disabled', async () => {
+    const onChange = vi.fn();
+    render(
+      <>
+        <Checkbox disabled onChange={onChange}>
+          Locked
+        </Checkbox>
+        <Checkbox checked onChange={onChange}>
+          Open
+        </Checkbox>
+      </>,
+    );
+    await userEvent.keyboard('{Tab} {Enter}');
+    await userEvent.click(screen.getByText('Open'));
+    await userEvent.click(screen.getByText('Locked'));
+    expect(onChange.mock.calls).toEqual([[false], [false], [false]]);
+  });
+});
+
+describe('settings sections', () => {
+  it('draws rows in the order given, with their analytics marks, and only active ones as buttons', () => {
+    const rows = [
+      new Row({
+        cell: ListItem,
+        properties: { title: 'Name', subTitle: 'Ada', onClick() {} },
+        sort: 2,
+        trackEvent: 'name_opened',
+        trackProps: { role: 1 },
+      }),
+      new Row({ cell: ListItemMuliteLine, properties: { title: 'Notice', subTitle: '' }, sort: 1 }),
+    ];
+    const { container } = render(<Sections sections={[new SectionRecord({ title: 'Group', rows })]} />);
+    expect(container).toHaveTextContent('GroupName AdaNotice Not set');
+    expect({ ...screen.getByRole('button').parentElement?.dataset }).toEqual({ track: 'name_opened', trackRole: '1' });
+  });
+
+  it('ignores a switch row for as long as its owner says that it is loading', async () => {
+    const onCheck = vi.fn((_checked: boolean, row: ListItemSwitchContext) => {
+      row.loading = true;
+    });
+    render(<ListItemSwitch title="Mute" checked={false} onCheck={onCheck} />);
+    const row = screen.getByRole('switch', { name: 'Mute' });
+    await userEvent.dblClick(row);
+    expect(onCheck).toHaveBeenCalledExactlyOnceWith(true, expect.anything());
+
+    act(() => {
+      for (const [, context] of onCheck.mock.calls) context.loading = false;
+    });
+    await userEvent.click(row);
+    expect(onCheck).toHaveBeenCalledTimes(2);
+  });
+});
+
+describe('VZAvatar', () => {
+  const [ada, bob] = [new Channel('ada', 1), new Channel('bob', 1)];
+  const sources = () => [...document.querySelectorAll('img')].map((image) => image.getAttribute('src'));
+
+  it('shows grey for a broken picture, and loads anew only the channel whose picture was replaced', () => {
+    vi.useFakeTimers();
+    render(
+      <>
+        <VZAvatar channel={ada} src="  " />
+        <VZAvatar channel={bob} random="7" />
+      </>,
+    );
+    const [before, other] = sources();
+    expect(other).toMatch(/users\/bob\/avatar\?v=\d+#7$/);
+    fireEvent.error(document.querySelector('img') as Element);
+    expect(sources()).toEqual([defaultAvatarSVG, other]);
+
+    vi.advanceTimersByTime(1000);
+    act(() => ZERuv.shared.changeChannelAvatarTag(ada));
+    expect(sources()).toEqual([expect.stringContaining('users/ada/avatar?v='), other]);
+    expect(sources()[0]).not.toBe(before);
+  });
+
+  it('loads a lazy picture only when it comes near within its scroll area', () => {
+    const disconnect = vi.fn();
+    let watch: { report: (entries: object[]) => void; root?: unknown } | undefined;
+    vi.stubGlobal(
+      'IntersectionObserver',
+      class {
+        observe() {}
+        disconnect = disconnect;
+        constructor(report: (entries: object[]) => void, { root }: IntersectionObserverInit) {
+          watch = { report, root };
+        }
+      },
+    );
+    render(
+      <nav style={{ overflowY: 'auto' }}>
+        <p>
+          <VZAvatar channel={ada} lazy />
+        </p>
+      </nav>,
+    );
+    expect(watch?.root).toBe(screen.getByRole('navigation'));
+    act(() => watch?.report([{ isIntersecting: false }]));
+    act(() => ZERuv.shared.changeChannelAvatarTag(ada));
+    expect(sources()).toEqual([defaultAvatarSVG]);
+
+    act(() => watch?.report([{ isIntersecting: true }]));
+    expect(sources()).toEqual([ZERuv.shared.avatarChannel(ada)]);
+    expect(disconnect).toHaveBeenCalled();
+  });
+});
+
+it.each([
+  [{ count: 0 }, ''],
+  [{ count: 99 }, '99'],
+  [{ count: 100 }, '99+'],
+  [{ count: 128, muted: true }, '128'],
+])('Badge %o reads "%s"', (props, text) => {
+  expect(render(<Badge {...props} />).container.textContent).toBe(text);
+});
+
+const Part = ({ load }: { load: () => string }) => load();
+
+it('ErrorBoundary names the part that failed and draws it again on retry', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const onError = vi.fn();
+  const load = vi.fn((): string => {
+    throw new Error('No members');
+  });
+  render(
+    <ErrorBoundary moduleName="Contacts" onError={onError}>
+      <Part load={load} />
+    </ErrorBoundary>,
+  );
+  expect(screen.getByRole('alert')).toHaveTextContent(/Contacts.*No members/);
+  expect(onError).toHaveBeenCalledOnce();
+
+  load.mockReturnValue('Drawn');
+  await userEvent.click(screen.getByRole('button', { name: 'Retry' }));
+  expect(screen.getByText('Drawn')).toBeInTheDocument();
+});

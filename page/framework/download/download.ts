@@ -1,0 +1,116 @@
+import { isSafeUrl } from '../format/security';
+import { t } from '../text/i18n';
+import { invokeDesktopDownload } from './desktopDownload';
+import { type DownloadHost, pageDownloadHost, type WritableFile } from './downloadHost';
+import { classifyDownloadFileType } from './fileType';
+import { getPresignedDownloadUrl } from './presignedUrl';
+import { openSaveProgressModal } from './saveProgressModal';
+import { streamToWritable } from './streamToWritable';
+
+interface RemoteFile {
+  name: string;
+  type: string;
+  crossOrigin: boolean;
+  /** Asked anew for every attempt, because a presigned address expires. */
+  address(): Promise<string>;
+}
+
+/** Stores a file where downloads go, without asking. An address that is not http or https is ignored. */
+export async function downloadFile(url: string, name: string, host: DownloadHost = pageDownloadHost()): Promise<void> {
+  const file = remoteFile(url, name, host);
+  if (file) await download(file, host);
+}
+
+/** Lets the user choose the place. Where that cannot be done, or fails, the file is downloaded as usual. */
+export async function saveFileAs(url: string, name: string, host: DownloadHost = pageDownloadHost()): Promise<void> {
+  const file = remoteFile(url, name, host);
+  if (!file) return;
+  if (host.ipc && (await invokeDesktopDownload(await file.address(), name, file.type, true, host))) return;
+  if (!host.pickSaveFile) return download(file, host);
+
+  let target: { createWritable(): Promise<WritableFile> };
+  try {
+    target = await host.pickSaveFile({ suggestedName: name || 'download' });
+  } catch (error) {
+    if (isAbort(error)) return;
+    console.warn('[download] the save dialog failed, downloading instead', error);
+    return download(file, host);
+  }
+  await saveInto(() => target.createWritable(), file, host);
+}
+
+function remoteFile(url: string, name: string, { api }: DownloadHost): RemoteFile | undefined {
+  if (!url || !URL.canParse(url, location.href)) return undefined;
+  const { href, origin } = new URL(url, location.href);
+  if (!isSafeUrl(href)) return undefined;
+
+  // A link's download name counts on its own origin only; elsewhere the name has to be signed into the address.
+  const crossOrigin = origin !== location.origin;
+  return {
+    name,
+    type: classifyDownloadFileType(name),
+    crossOrigin,
+    address: async () => (crossOrigin && name ? getPresignedDownloadUrl(href, name, api) : href),
+  };
+}
+
+async function download(file: RemoteFile, host: DownloadHost): Promise<void> {
+  const address = await file.address();
+  if (await invokeDesktopDownload(address, file.name, file.type, false, host)) return;
+  try {
+    clickDownloadLink(address, file);
+    host.trackDownloaded(file.type);
+  } catch (error) {
+    console.warn('[download] the download link failed, opening the address instead', error);
+    openInNewWindow(address);
+  }
+}
+
+async function saveInto(
+  openWritable: () => Promise<WritableFile>,
+  file: RemoteFile,
+  host: DownloadHost,
+): Promise<void> {
+  const cancellation = new AbortController();
+  const progress = openSaveProgressModal(file.name, true, () => cancellation.abort());
+  try {
+    await streamToWritable(await file.address(), progress, openWritable, cancellation.signal);
+    if (!cancellation.signal.aborted) host.trackDownloaded(file.type);
+  } catch (error) {
+    progress.close();
+    if (cancellation.signal.aborted || isAbort(error)) return;
+    console.warn('[download] saving failed, downloading instead', error);
+    host.toast.error(t('base.download.fallback', { values: { filename: file.name } }), { duration: 4 });
+    await download(file, host);
+  }
+}
+
+function clickDownloadLink(address: string, { name, crossOrigin }: RemoteFile): void {
+  const link = document.createElement('a');
+  link.href = address;
+  link.download = name;
+  if (crossOrigin) {
+    link.target = '_blank';
+    link.rel = 'noopener';
+  }
+  document.body.append(link);
+  try {
+    link.click();
+  } finally {
+    link.remove();
+  }
+}
+
+function openInNewWindow(address: string): void {
+  try {
+    const opened = window.open(address, '_blank');
+    if (opened) opened.opener = null;
+    else console.warn('[download] the new window was blocked');
+  } catch (error) {
+    console.warn('[download] no new window could be opened', error);
+  }
+}
+
+function isAbort(error: unknown): boolean {
+  return error instanceof DOMException && error.name === 'AbortError';
+}

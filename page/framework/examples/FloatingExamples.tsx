@@ -1,0 +1,125 @@
+import { Pin, Reply, Trash2 } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { Field } from '../controls/Field';
+import { MenuItem, MenuSeparator, MenuTitle } from '../controls/Menu';
+import { NavFlyout } from '../controls/NavFlyout';
+import { Tooltip } from '../controls/Tooltip';
+import { toast } from '../controls/toast';
+import { VZButton } from '../controls/VZButton';
+import { VZInput } from '../controls/VZInput';
+import { VZModal } from '../controls/VZModal';
+import { vzConfirm } from '../controls/vzConfirm';
+import { openSaveProgressModal } from '../download/saveProgressModal';
+import { Line, Sample, shortWait, useSay } from './Sample';
+
+export function FloatingExamples() {
+  const say = useSay();
+  const [editing, setEditing] = useState(false);
+  const close = () => setEditing(false);
+  return (
+    <Sample title={say('对话框、菜单与通知', 'Dialogs, menus and toasts')}>
+      <Line>
+        <VZButton onClick={() => setEditing(true)}>{say('对话框', 'Modal')}</VZButton>
+        <VZButton onClick={showSaveProgress}>{say('保存文件', 'Save a file')}</VZButton>
+        <MenuButton />
+        <Tooltip content={say('你不是管理员', 'You aren’t an administrator')}>
+          <VZButton disabled>{say('提示', 'Tooltip')}</VZButton>
+        </Tooltip>
+      </Line>
+      <ToastButtons />
+      <VZModal
+        visible={editing}
+        title={say('重命名群聊', 'Rename group')}
+        onCancel={close}
+        footerConfig={{ onOk: close, okText: say('重命名', 'Rename') }}
+      >
+        <div className="vz-examples__sample">
+          <Field label={say('新名称', 'New name')}>
+            <VZInput autoFocus onEnterPress={close} />
+          </Field>
+          <ToastButtons />
+          <Line>
+            <MenuButton />
+          </Line>
+        </div>
+      </VZModal>
+    </Sample>
+  );
+}
+
+async function showSaveProgress() {
+  const progress = openSaveProgressModal('2026 春季画册 Spring catalogue, final.pdf', true);
+  await shortWait();
+  progress.setPercent(60);
+  await shortWait();
+  progress.done();
+}
+
+function ToastButtons() {
+  const say = useSay();
+  const restart = { label: say('重启', 'Restart'), onClick: () => toast.success(say('已重启', 'Restarted')) };
+  const toasts = [
+    [say('成功', 'Success'), () => toast.success(say('文件已保存', 'File saved'))],
+    [
+      say('信息', 'Info'),
+      () =>
+        toast.info(say('新版本已就绪', 'A new version is ready'), {
+          description: say('重启后生效', 'Restart to use it'),
+          action: restart,
+        }),
+    ],
+    [say('警告', 'Warning'), () => toast.warning(say('空间快满了', 'Storage is almost full'))],
+    [say('失败', 'Error'), () => toast.error(say('未能保存备注', 'Note not saved'))],
+  ] as const;
+  return (
+    <Line>
+      {toasts.map(([label, show]) => (
+        <VZButton key={label} onClick={show}>
+          {label}
+        </VZButton>
+      ))}
+    </Line>
+  );
+}
+
+function MenuButton() {
+  const say = useSay();
+  const trigger = useRef<HTMLButtonElement>(null);
+  const [open, setOpen] = useState(false);
+  const close = () => setOpen(false);
+
+  function askToDelete() {
+    close();
+    vzConfirm({
+      title: say('删除这个群聊？', 'Delete this group?'),
+      content: say(
+        '8名成员的消息和文件都会删除，无法恢复。',
+        'Messages and files of all 8 members will be gone for good.',
+      ),
+      okText: say('删除群聊', 'Delete group'),
+      okType: 'danger',
+      onOk: shortWait,
+    });
+  }
+
+  return (
+    <>
+      <VZButton ref={trigger} aria-haspopup="menu" aria-expanded={open} onClick={() => setOpen(true)}>
+        {say('菜单', 'Menu')}
+      </VZButton>
+      <NavFlyout open={open} onOpenChange={setOpen} triggerRef={trigger} role="menu" ariaLabel={say('群聊', 'Group')}>
+        <MenuTitle>{say('群聊', 'Group')}</MenuTitle>
+        <MenuItem icon={<Reply />} trailing="R" onClick={close}>
+          {say('回复', 'Reply')}
+        </MenuItem>
+        <MenuItem icon={<Pin />} onClick={close}>
+          {say('置顶', 'Pin')}
+        </MenuItem>
+        <MenuSeparator />
+        <MenuItem icon={<Trash2 />} danger onClick={askToDelete}>
+          {say('删除', 'Delete')}
+        </MenuItem>
+      </NavFlyout>
+    </>
+  );
+}

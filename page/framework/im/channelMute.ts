@@ -1,0 +1,15 @@
+import type { ChannelInfo } from '@/im/client/records';
+
+interface MuteQuestion {
+  isThread: boolean;
+  channelInfo?: ChannelInfo;
+  parentChannelInfo?: ChannelInfo;
+}
+
+/** A thread is muted by its group or by its own record. What is not cached counts as not muted. */
+export function isEffectivelyMuted({ isThread, channelInfo, parentChannelInfo }: MuteQuestion): boolean {
+  if (!isThread) return Boolean(channelInfo?.mute);
+  const thread = channelInfo?.orgData.thread;
+  const mutedItself = typeof thread === 'object' && thread !== null && 'mute' in thread && thread.mute === 1;
+  return mutedItself || Boolean(parentChannelInfo?.mute);
+}

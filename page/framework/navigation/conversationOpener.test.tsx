@@ -1,0 +1,88 @@
+import { act, render } from '@testing-library/react';
+import { useImperativeHandle } from 'react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { Channel, ImConversation, Message } from '@/im/client/records';
+import { ZERuv } from '../app/ZERuv';
+import { currentImRuntime } from '../im/currentImRuntime';
+import { resetApp } from '../testing/testApp';
+import type { ConversationPageProps, ShowConversationOptions } from './conversationOpener';
+
+const [A, B] = [new Channel('a', 1), new Channel('b', 1)];
+
+afterEach(() => resetApp());
+
+const updateWorkspaceEmbedding = vi.fn((_, onShown?: () => void) => onShown?.());
+
+function Page({ ref, channel, initLocateMessageSeq }: ConversationPageProps) {
+  useImperativeHandle(ref, () => ({ updateWorkspaceEmbedding }));
+  return <p>{`${channel.channelID} at ${initLocateMessageSeq}`}</p>;
+}
+
+function openWindow() {
+  updateWorkspaceEmbedding.mockClear();
+  const pane = render(null);
+  ZERuv.routeRight.setReplaceToRoot = pane.rerender;
+  ZERuv.endpoints.registerConversationPage({ Page, canSearch: () => true });
+  const show = (channel: Channel, options?: ShowConversationOptions) =>
+    ZERuv.endpoints.showConversation(channel, options);
+  return { show, page: () => pane.container.firstChild };
+}
+
+function setUnread(unread: number, lastSeq: number) {
+  const im = currentImRuntime();
+  const lastMessage = Object.assign(new Message(A), { messageSeq: lastSeq });
+  const conversation = Object.assign(new ImConversation(im, A), { unread, lastMessage });
+  vi.spyOn(im.conversationManager, 'findConversation').mockReturnValue(conversation);
+}
+
+it('from another menu, the conversation clicked last stays open', () => {
+  vi.useFakeTimers();
+  const { show, page } = openWindow();
+  ZERuv.currentMenuId = 'contacts';
+  ZERuv.switchToMenuById = (id, afterSwitch) => {
+    ZERuv.currentMenuId = id;
+    afterSwitch?.();
+  };
+  show(A);
+  show(B);
+  expect(page()).toBeNull();
+
+  act(() => void vi.advanceTimersByTime(50));
+  expect([ZERuv.currentMenuId, ZERuv.shared.openChannel, page()?.textContent]).toEqual(['chat', B, 'b at 0']);
+});
+
+it('a menu switch that a guard holds back does not block later conversations', () => {
+  const { show, page } = openWindow();
+  ZERuv.switchToMenuById = () => {};
+  show(A);
+  ZERuv.currentMenuId = 'chat';
+  show(B);
+  expect(page()).toHaveTextContent('b at 0');
+});
+
+it.each([
+  [3, undefined, 'a at 17'],
+  [25, undefined, 'a at 0'],
+  [3, 5, 'a at 5'],
+])('with %i of 20 unread and the position %s asked for, opens %s', (unread, initLocateMessageSeq, expected) => {
+  const { show, page } = openWindow();
+  setUnread(unread, 20);
+  show(A, { initLocateMessageSeq });
+  expect(page()).toHaveTextContent(expected);
+});
+
+it('keeps the open page when asked to, unless the space has changed', () => {
+  const { show, page } = openWindow();
+  const onCommitted = vi.fn();
+  show(A, { onCommitted });
+  const first = page();
+  setUnread(3, 20);
+
+  show(A, { preserveCurrentConversation: true, onCommitted });
+  expect(page()).toBe(first);
+  expect([updateWorkspaceEmbedding.mock.calls.length, onCommitted.mock.calls.length]).toEqual([1, 2]);
+
+  ZERuv.shared.currentSpaceId = 'other';
+  show(A, { preserveCurrentConversation: true });
+  expect(page()).not.toBe(first);
+});

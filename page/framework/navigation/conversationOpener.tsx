@@ -1,0 +1,166 @@
+import type { ComponentType, ReactNode, Ref } from 'react';
+import type { Channel, ImConversation } from '@/im/client/records';
+import type { Bus } from '../app/bus';
+import { EndpointID } from '../registry/endpointKeys';
+import type { EndpointManager } from '../registry/endpointManager';
+import type { WorkspaceEmbedding } from '../registry/slots';
+
+/** Lets the chat menu's own page take the right pane first. */
+const MENU_SETTLE_MS = 50;
+
+export interface ShowConversationOptions {
+  fromSidebarList?: boolean;
+  fromSearch?: boolean;
+  initLocateMessageSeq?: number;
+  /** Keeps the open page when it shows this conversation already. */
+  preserveCurrentConversation?: boolean;
+  openChannelSearch?: boolean;
+  /** Called once the page shows. */
+  onCommitted?: () => void;
+  workspaceEmbedding?: WorkspaceEmbedding;
+}
+
+export interface ConversationPageHandle {
+  updateWorkspaceEmbedding(embedding: WorkspaceEmbedding | undefined, onShown?: () => void): void;
+}
+
+export interface ConversationPageProps {
+  channel: Channel;
+  /** 0 for none. */
+  initLocateMessageSeq: number;
+  initialShowChannelSearch: boolean;
+  workspaceEmbedding?: WorkspaceEmbedding;
+  /** The page fills it with `useImperativeHandle`; that is how its mounting is known. */
+  ref: Ref<ConversationPageHandle>;
+}
+
+export interface ConversationPage {
+  Page: ComponentType<ConversationPageProps>;
+  canSearch(channel: Channel): boolean;
+}
+
+interface Host {
+  registry: EndpointManager;
+  bus: Bus;
+  app: { openChannel: Channel | undefined; readonly currentSpaceId: string; notifyListener(): void };
+  /** Both are missing while there is no main window. */
+  mainWindow: { currentMenuId?: string; switchToMenuById?: (menuId: string, afterSwitch?: () => void) => void };
+  rightPane: { replaceToRoot(view: ReactNode): void };
+  findConversation(channel: Channel): ImConversation | undefined;
+}
+
+interface OpenPage {
+  channelKey: string;
+  spaceId: string;
+  key: string;
+  locateSeq: number;
+  handle?: ConversationPageHandle;
+}
+
+/** The last message before the unread ones, or 0 when there is none. */
+function lastReadSeq(conversation: ImConversation | undefined): number {
+  const unread = conversation?.unread ?? 0;
+  const lastSeq = conversation?.lastMessage?.messageSeq ?? 0;
+  return unread > 0 && lastSeq > unread ? lastSeq - unread : 0;
+}
+
+/** Puts conversations into the right pane, in the order in which they were asked for. */
+export class ConversationOpener {
+  page: ConversationPage | undefined;
+
+  readonly #host: Host;
+  readonly #waiting: (() => void)[] = [];
+  #current: OpenPage | undefined;
+
+  constructor(host: Host) {
+    this.#host = host;
+    host.registry.setMethod(
+      EndpointID.showConversation,
+      (param: { channel: Channel; opts?: ShowConversationOptions }) => this.#open(param.channel, param.opts ?? {}),
+    );
+  }
+
+  show(channel: Channel, opts?: ShowConversationOptions): void {
+    const { app, registry, mainWindow } = this.#host;
+    const action = () => {
+      app.openChannel = channel;
+      registry.invoke(EndpointID.showConversation, { channel, opts });
+      app.notifyListener();
+    };
+
+    if (mainWindow.switchToMenuById && mainWindow.currentMenuId !== 'chat') {
+      mainWindow.switchToMenuById('chat', () => this.#defer(action));
+    } else if (this.#waiting.length > 0) {
+      // Run now, it would be replaced by the earlier one, and the user would write to the wrong person.
+      this.#defer(action);
+    } else {
+      action();
+    }
+  }
+
+  #defer(action: () => void): void {
+    if (this.#waiting.push(action) > 1) return;
+    setTimeout(() => {
+      for (const waiting of this.#waiting.splice(0)) waiting();
+    }, MENU_SETTLE_MS);
+  }
+
+  #open(channel: Channel, options: ShowConversationOptions): void {
+    const { app, bus, findConversation } = this.#host;
+    if (options.fromSidebarList) {
+      bus.emit('vz:sidebar-conversation-opened', channel);
+    } else {
+      bus.emit('vz:switch-sidebar-tab', 'recent');
+      bus.emit('vz:temporarily-pin-conversation', { channel, fromSearch: options.fromSearch });
+    }
+
+    const channelKey = channel.getChannelKey();
+    const spaceId = app.currentSpaceId;
+    const askedSeq = Math.max(options.initLocateMessageSeq ?? 0, 0);
+    const shown = this.#current;
+    const mayKeep = options.preserveCurrentConversation && !askedSeq && !options.openChannelSearch;
+
+    if (!mayKeep || shown?.channelKey !== channelKey || shown.spaceId !== spaceId) {
+      const locateSeq = askedSeq || lastReadSeq(findConversation(channel));
+      const key = locateSeq > 0 ? `${channelKey}-${locateSeq}` : channelKey;
+      this.#replacePage({ channelKey, spaceId, key, locateSeq }, channel, options);
+    } else if (shown.handle) {
+      const { handle } = shown;
+      const { onCommitted } = options;
+      const commit = () => shown.handle === handle && this.#isCurrent(shown) && onCommitted?.();
+      handle.updateWorkspaceEmbedding(options.workspaceEmbedding, onCommitted && commit);
+    } else {
+      this.#replacePage({ ...shown }, channel, options);
+    }
+  }
+
+  #replacePage(opened: OpenPage, channel: Channel, options: ShowConversationOptions): void {
+    if (!this.page) return;
+    const { Page, canSearch } = this.page;
+    this.#current = opened;
+
+    let committed = false;
+    const ref = (handle: ConversationPageHandle | null) => {
+      opened.handle = handle ?? undefined;
+      // React hands the handle over again whenever the page makes a new one.
+      if (!handle || committed || !this.#isCurrent(opened)) return;
+      committed = true;
+      options.onCommitted?.();
+    };
+
+    this.#host.rightPane.replaceToRoot(
+      <Page
+        key={opened.key}
+        ref={ref}
+        channel={channel}
+        initLocateMessageSeq={opened.locateSeq}
+        initialShowChannelSearch={Boolean(options.openChannelSearch) && canSearch(channel)}
+        workspaceEmbedding={options.workspaceEmbedding}
+      />,
+    );
+  }
+
+  #isCurrent(opened: OpenPage): boolean {
+    return this.#current === opened && opened.spaceId === this.#host.app.currentSpaceId;
+  }
+}

@@ -1,0 +1,30 @@
+export const ContactsStatus = { Blacklist: 2 } as const;
+
+export interface Contacts {
+  uid: string;
+  name: string;
+  remark?: string;
+  version?: string;
+  avatar?: string;
+  status?: number;
+  follow?: number;
+  vercode?: string;
+  robot?: boolean;
+  category?: string;
+}
+
+/** The fields of a group that can be updated. */
+export const ChannelField = { channelName: 'name', notice: 'notice' } as const;
+export type ChannelField = (typeof ChannelField)[keyof typeof ChannelField];
+
+export class ChannelQrcodeResp {
+  qrcode = '';
+  expire = '';
+  invite_url = '';
+
+  fill(json: { qrcode?: string; expire?: string; invite_url?: string }): void {
+    this.qrcode = json.qrcode ?? '';
+    this.expire = json.expire ?? '';
+    this.invite_url = json.invite_url ?? '';
+  }
+}

@@ -1,0 +1,37 @@
+// What the framework holds for higher layers without knowing them. Each layer completes its interface:
+//
+//     declare module '@/framework/registry/slots' {
+//       interface ChannelDataSource extends RestChannelDataSource {}
+//     }
+//
+// biome-ignore-all lint/suspicious/noEmptyInterface: only an interface can be completed from another file
+import type { Contacts } from './contacts';
+
+export interface CommonDataSource {
+  /** The addresses of the IM server for the signed-in user. */
+  imConnectAddrs(): Promise<string[]>;
+  /** The contacts that changed since the version; in a space, its members. */
+  contactsSync(version: string): Promise<Contacts[]>;
+  getImageURL(path: string): string;
+}
+
+export interface ChannelDataSource {}
+
+export interface ConversationProvider {}
+
+export interface EmojiService {}
+
+/** The application-wide host of user information, alerts, the global modal and the forward picker. */
+export interface OverlayHost {}
+
+/** What an open conversation offers to its toolbar and to the menus of its messages. */
+export interface ConversationContext {}
+
+/** Shows a conversation as part of a workspace group. */
+export interface WorkspaceEmbedding {}
+
+/** The page of a settings-like panel that a section is built for. */
+export interface SectionContext {}
+
+/** What the chat page tells the preview of an issue link. */
+export interface WebhookIssuePreviewParam {}

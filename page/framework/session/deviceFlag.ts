@@ -1,0 +1,29 @@
+// A token is issued for one kind of device. A desktop client that holds another kind's must sign in again, once.
+import { DeviceFlag } from '@/im/client/frames';
+import { StorageService } from './storageService';
+
+export const IM_DEVICE_FLAG_WEB = DeviceFlag.browser;
+export const IM_DEVICE_FLAG_PC = DeviceFlag.desktop;
+
+const markerKey = (sid: string) => `zuno.device-flag-migration.v1:${sid}`;
+
+export function getExpectedImDeviceFlag(isPC: boolean): typeof IM_DEVICE_FLAG_WEB | typeof IM_DEVICE_FLAG_PC {
+  return isPC ? IM_DEVICE_FLAG_PC : IM_DEVICE_FLAG_WEB;
+}
+
+export function hasImDeviceFlagMismatch(loggedIn: boolean, stored: number | undefined, expected: number): boolean {
+  return loggedIn && stored !== expected;
+}
+
+/** The marker outlives a reload, so that an interrupted re-login is recognised. */
+export function markDeviceFlagMigration(sid: string): void {
+  if (sid) StorageService.shared.setPersistentItem(markerKey(sid), '1');
+}
+
+export function hasDeviceFlagMigration(sid: string): boolean {
+  return sid !== '' && StorageService.shared.getPersistentItem(markerKey(sid)) === '1';
+}
+
+export function clearDeviceFlagMigration(sid: string): void {
+  if (sid) StorageService.shared.removePersistentItem(markerKey(sid));
+}

@@ -1,0 +1,89 @@
+// Each window has a login session of its own. Its fields are stored under their name followed by the session id.
+import { type SafeStorage, safeLocalStorage, safeSessionStorage } from './safeStorage';
+
+const SID_KEY = 'zuno.session.sid';
+const LAST_SID_KEY = 'zuno.session.last_sid';
+const TOKEN_PREFIX = 'token';
+
+/** Stands in for session storage where that is blocked. */
+let sidInMemory = '';
+
+export interface StoredSession {
+  sid: string;
+  token: string;
+  uid: string;
+}
+
+export function getSessionSid(): string {
+  return ensureSessionSid();
+}
+
+/** Chooses the window's session id and keeps it. */
+export function ensureSessionSid(): string {
+  return setSessionSid(
+    new URLSearchParams(globalThis.location?.search).get('sid') ||
+      safeSessionStorage.getItem(SID_KEY) ||
+      sidInMemory ||
+      findReusableStoredSessionSid(safeLocalStorage) ||
+      getReusableLastActiveSid() ||
+      randomSid(),
+  );
+}
+
+/** An empty id lets the next `getSessionSid` choose again. */
+export function setSessionSid(sid: string): string {
+  sidInMemory = sid;
+  if (sid) safeSessionStorage.setItem(SID_KEY, sid);
+  else safeSessionStorage.removeItem(SID_KEY);
+  return sid;
+}
+
+export function markSessionSidActive(sid: string): void {
+  if (sid) safeLocalStorage.setItem(LAST_SID_KEY, sid);
+}
+
+/** The sessions that hold a token, in the storage's own order. */
+export function listStoredSessions(storage: SafeStorage): StoredSession[] {
+  return storage.keys().flatMap((key) => {
+    if (!key.startsWith(TOKEN_PREFIX) || key === 'tokenCallback') return [];
+    const sid = key.slice(TOKEN_PREFIX.length);
+    const token = storage.getItem(key);
+    return sid && token ? [{ sid, token, uid: storage.getItem(`uid${sid}`) ?? '' }] : [];
+  });
+}
+
+/** A new window takes over a stored session only when there is no doubt whose it is. */
+export function findReusableStoredSessionSid(storage: SafeStorage): string {
+  const [first, ...others] = listStoredSessions(storage);
+  if (!first) return '';
+  return others.every(({ uid }) => uid !== '' && uid === first.uid) ? first.sid : '';
+}
+
+function getReusableLastActiveSid(): string {
+  const sid = safeLocalStorage.getItem(LAST_SID_KEY);
+  return sid && safeLocalStorage.getItem(TOKEN_PREFIX + sid) ? sid : '';
+}
+
+/** Answers whether the page's address carried a session id. */
+export function stripSessionSidFromUrl(): boolean {
+  if (!new URLSearchParams(location.search).has('sid')) return false;
+  try {
+    history.replaceState(history.state, '', removeSidFromPath(location.href));
+    return true;
+  } catch {
+    // A document whose address cannot change keeps the id there, which does no harm.
+    return false;
+  }
+}
+
+/** The path, query and fragment of an address, without its "sid". */
+export function removeSidFromPath(path: string): string {
+  const url = URL.parse(path, globalThis.location?.origin);
+  if (!url) return path;
+  if (url.searchParams.has('sid')) url.searchParams.delete('sid');
+  return url.pathname + url.search + url.hash;
+}
+
+function randomSid(): string {
+  return Math.random().toString(36).slice(2).padEnd(6, '0').slice(-6);
+}

@@ -1,0 +1,53 @@
+import { ArrowLeft, X } from 'lucide-react';
+import { type ReactNode, useState, useSyncExternalStore } from 'react';
+import { classNames } from '../controls/classNames';
+import { IconButton } from '../controls/IconButton';
+import { useI18n } from '../text/I18nProvider';
+import { FinishButton } from './FinishButton';
+import { RouteContext } from './routeContext';
+import { VZViewQueue } from './VZViewQueue';
+import './headers.css';
+
+interface RoutePageProps<Data> {
+  title?: ReactNode;
+  onClose?: () => void;
+  className?: string;
+  /** Draws the root view, which pushes further views on the context it is given. */
+  render: (context: RouteContext<Data>) => ReactNode;
+}
+
+/** A drill-down panel with a header of its own. It fills its container, which must have a height. */
+export function RoutePage<Data = unknown>({ title, onClose, className, render }: RoutePageProps<Data>) {
+  const { t } = useI18n();
+  const [route] = useState(() => new RouteContext<Data>());
+  const pushed = useSyncExternalStore(route.stack.subscribe, route.topConfig);
+
+  return (
+    <div className={classNames('vz-route', className)}>
+      <div className="vz-route-header" data-desktop-chrome="header">
+        <IconButton
+          tooltip={false}
+          className={classNames(pushed && 'vz-state-back')}
+          icon={pushed ? <ArrowLeft /> : <X />}
+          label={t(pushed ? 'base.common.back' : 'base.common.close')}
+          onClick={() => (pushed ? route.pop() : onClose?.())}
+        />
+        <div className={classNames('vz-route-header__title', pushed && 'vz-route-header__title--pushed')}>
+          {pushed ? pushed.title : title}
+        </div>
+        {pushed?.showFinishButton && (
+          <FinishButton
+            state={route.finishButton}
+            className={pushed.finishButtonClassName}
+            onFinish={pushed.onFinish}
+          />
+        )}
+      </div>
+      <div className="vz-route-box">
+        <div className="vz-route-content">
+          <VZViewQueue stack={route.stack}>{render(route)}</VZViewQueue>
+        </div>
+      </div>
+    </div>
+  );
+}
