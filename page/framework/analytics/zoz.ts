@@ -1,3 +1,4 @@
+import { fetchWithinOrigin } from '../rest/fetchWithinOrigin';
 import { safeLocalStorage } from '../session/safeStorage';
 import type { Collectors, Tracker } from './collectors/tracker';
 import { BATCH_PATH, EventQueue, type PostBatch } from './eventQueue';
@@ -17,7 +18,7 @@ export interface ZozRuntime {
 const pageRuntime: ZozRuntime = {
   // This client reports no usage, whatever the service's configuration asks for.
   isSupportedRuntime: () => false,
-  fetch: (path, init) => fetch(path, init),
+  fetch: fetchWithinOrigin,
   loadCollectors: async (tracker) => (await import('./collectors/createCollectors')).createCollectors(tracker),
 };
 

@@ -33,7 +33,7 @@ function loadPage(address: string, options: { stored?: TestSession; answer?: typ
   const contactsSync = vi.fn(async () => [{ uid: `member of ${ZERuv.shared.currentSpaceId}`, name: '' }]);
   ZERuv.dataSource.commonDataSource = { contactsSync } as Partial<CommonDataSource> as CommonDataSource;
   const asked = () => service.mock.calls.map(([url]) => String(url).replace(API, ''));
-  return { app: ZERuv.shared, im, connect, service, asked, navigations: recordNavigations() };
+  return { app: ZERuv.shared, im, connect, service, asked, contactsSync, navigations: recordNavigations() };
 }
 
 const storedKeys = () => [...Object.keys(localStorage), ...Object.keys(sessionStorage)];
@@ -151,6 +151,14 @@ it('coming to the foreground is always announced, but asks the service at most e
     window.dispatchEvent(new Event('focus'));
   }
   expect([announced.mock.calls.length, asked().length]).toEqual([3, 2]);
+});
+
+it.each(['before', 'after'])('asks for the contacts once when the space is entered %s the start', (when) => {
+  const { app, contactsSync } = loadPage(WEB_PAGE, { stored: ANN });
+  if (when === 'before') app.currentSpaceId = 'a';
+  app.startup();
+  app.currentSpaceId = 'a';
+  expect(contactsSync).toHaveBeenCalledOnce();
 });
 
 it("a change of space replaces the contacts by the new space's, and drops the late answer of the old", async () => {

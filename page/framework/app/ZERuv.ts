@@ -23,6 +23,8 @@ import { type Row, type SectionFactory, SectionManager, type SectionRecord } fro
 import type {
   ConversationContext,
   ConversationProvider,
+  DriveFile,
+  DriveSource,
   EmojiService,
   OverlayHost,
   SectionContext,
@@ -33,6 +35,7 @@ import { StorageService } from '../session/storageService';
 import { ProviderListener } from '../viewModel/providerListener';
 import { type AppModule, ModuleManager } from './appModule';
 import { bus } from './bus';
+import { generateUUID } from './deviceIdentity';
 import { ForegroundRefresh } from './foregroundRefresh';
 import { ImConnectAddressManager } from './imConnectAddressManager';
 import { Logout } from './logout';
@@ -80,6 +83,14 @@ export class ZERuv extends ProviderListener {
   static openSummaryDetail?: (taskId: number | string, spaceId?: string, origin?: Channel) => void;
   static openSummarySharePreview?: (shareId: string, spaceId?: string, origin?: Channel) => void;
   static openSummaryShareDetail?: (shareId: string, spaceId?: string, origin?: Channel) => void;
+
+  // For a drive module, which this client lacks. Without them file messages offer nothing of the drive.
+  static saveMessageToDrive?: (source: DriveSource) => Promise<DriveFile>;
+  static saveMessageToDriveAt?: (source: DriveSource) => Promise<unknown>;
+  static checkDriveTransferred?: (source: DriveSource) => Promise<DriveFile | null>;
+  /** Null for a file that is not in the drive; undefined while that is not known. */
+  static getDriveTransferred?: (source: DriveSource) => DriveFile | null | undefined;
+  static openDriveFile?: (file: DriveFile) => void;
 
   /** Builds the application. It runs at load; a test runs it again to stand in for a new page. */
   static assemble(): void {
@@ -209,6 +220,10 @@ export class ZERuv extends ProviderListener {
 
   isDesktopShell(): boolean {
     return isDesktopShellBridgeAvailable();
+  }
+
+  generateUUID(): string {
+    return generateUUID();
   }
 
   restContent(view: ReactNode): void {

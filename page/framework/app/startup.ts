@@ -32,6 +32,7 @@ interface Application {
   deviceId: string;
   deviceName: string;
   deviceModel: string;
+  readonly currentSpaceId: string;
   readonly imConnectAddressManager: ImConnectAddressManager;
   clearLocalLoginState(): Promise<void>;
   logout(): Promise<void>;
@@ -110,10 +111,11 @@ export class Startup {
     void this.#syncClientMsgDeviceId();
   }
 
-  /** Does nothing before the post-login work has run, which fetches the contacts itself. */
+  /** Waits for both the post-login work and a space: entering a space discards the contacts that were asked before. */
   syncContacts(): void {
     const { loginInfo, dataSource } = this.#services;
-    if (this.#mainStarted && loginInfo.isLogined()) void inBackground('contacts sync', () => dataSource.contactsSync());
+    if (!this.#mainStarted || !this.#app.currentSpaceId || !loginInfo.isLogined()) return;
+    void inBackground('contacts sync', () => dataSource.contactsSync());
   }
 
   connectIM(): void {

@@ -68,11 +68,11 @@ export function parseOidcProviders(value: unknown): OidcProviderInfo[] {
 }
 
 /** A browser reads "//host" and "/\host" as another host, and skips control characters while it does. */
-export function isSafeAuthorizePath(path: unknown): path is string {
+function isSafeAuthorizePath(path: unknown): path is string {
   return typeof path === 'string' && /^\/(?!\/)[^\\?#\p{Cc}]+$/u.test(path);
 }
 
-export function sanitizeHttpUrl(address: unknown): string | undefined {
+function sanitizeHttpUrl(address: unknown): string | undefined {
   return isText(address) && /^https?:$/.test(URL.parse(address)?.protocol ?? '') ? address : undefined;
 }
 

@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { useI18n } from '../text/I18nProvider';
 import { classNames } from './classNames';
 import { VZButton } from './VZButton';
@@ -25,10 +25,17 @@ export function ConfirmDialog({ options, onClose }: { options: ConfirmOptions; o
   const { title, content, okText, cancelText, okType, closable = false, mask, maskClosable, closeOnEsc } = options;
   const danger = okType === 'danger';
 
+  // A button loses the focus while it is disabled. After a failure it gets it back, so that Enter tries again.
+  const pressed = useRef<Element | null>(null);
+  useEffect(() => {
+    if (!pending && pressed.current instanceof HTMLElement) pressed.current.focus();
+  }, [pending]);
+
   function run(action: 'onOk' | 'onCancel', event?: MouseEvent) {
     if (pending) return;
     const result = options[action]?.(event);
     if (!isThenable(result)) return onClose();
+    pressed.current = document.activeElement;
     setPending(action);
     // The caller reports its own failure; here it only means that the user may try again.
     result.then(onClose, () => setPending(undefined));

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { leaveAfterimage } from './afterimage';
 import { floatingHost, stackDialog } from './dialogStack';
 
 interface DialogLayerProps {
@@ -34,10 +35,10 @@ export function DialogLayer({ label, labelledBy, onEscape, children }: DialogLay
   }, []);
 
   return createPortal(
-    <>
+    <div ref={leaveAfterimage} className="vz-dialog-stage">
       <Opener dialog={dialog} />
       {children}
-    </>,
+    </div>,
     dialog,
   );
 }

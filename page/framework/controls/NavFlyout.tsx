@@ -10,6 +10,7 @@ import {
   useState,
 } from 'react';
 import { createPortal } from 'react-dom';
+import { leaveAfterimage } from './afterimage';
 import { classNames } from './classNames';
 import { floatingHost } from './dialogStack';
 import { focusAfterKey } from './focusAfterKey';
@@ -85,7 +86,7 @@ function OpenFlyout({
 
   return createPortal(
     // biome-ignore lint/a11y: it only keeps clicks from the views that contain the flyout
-    <div onClick={(event) => event.stopPropagation()}>
+    <div ref={leaveAfterimage} onClick={(event) => event.stopPropagation()}>
       <div className="vz-navrail__flyout-mask" aria-hidden onClick={() => onOpenChange(false)} />
       {/* biome-ignore lint/a11y: the role is the caller's */}
       <div

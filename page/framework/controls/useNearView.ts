@@ -1,6 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react';
-
-const SCROLLING = /auto|scroll|overlay/;
+import { findScrollParent } from './findScrollParent';
 
 /** True from the moment that the element comes within 100 pixels of view, and at once when it need not `wait`. */
 export function useNearView(ref: RefObject<Element | null>, wait: boolean): boolean {
@@ -21,12 +20,4 @@ export function useNearView(ref: RefObject<Element | null>, wait: boolean): bool
   }, [ref, near]);
 
   return near;
-}
-
-function findScrollParent(element: Element): Element | undefined {
-  for (let parent = element.parentElement; parent && parent !== document.body; parent = parent.parentElement) {
-    const { overflowX, overflowY } = getComputedStyle(parent);
-    if (SCROLLING.test(overflowX) || SCROLLING.test(overflowY)) return parent;
-  }
-  return undefined;
 }

@@ -3,6 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { resetApp } from '../testing/testApp';
 import { recordNavigations, setPageAddress, stubShell } from '../testing/testWindow';
 import {
+  getDesktopVideoBridge,
   getDesktopWindowBridge,
   isDesktopShellBridgeAvailable,
   openDesktopSystemSettings,
@@ -28,6 +29,7 @@ it('makes do with the older globals', async () => {
 
   expect(send.mock.calls).toStrictEqual([['check-update'], ['conversation-manager-unread-count', 3], ['quit-app']]);
   expect(await getDesktopWindowBridge()?.isFocused()).toBe(true);
+  expect(getDesktopVideoBridge()).toBeUndefined();
 });
 
 it.each([

@@ -45,7 +45,7 @@ export function getDesktopWindowBridge(): ZunoDesktopBridge['window'] | undefine
   return getZunoDesktopBridge()?.window ?? (isFocused && { isFocused });
 }
 
-export function getDesktopSystemBridge(): ZunoDesktopBridge['system'] | undefined {
+function getDesktopSystemBridge(): ZunoDesktopBridge['system'] | undefined {
   return getZunoDesktopBridge()?.system;
 }
 

@@ -20,6 +20,7 @@ export function FloatingExamples() {
     <Sample title={say('对话框、菜单与通知', 'Dialogs, menus and toasts')}>
       <Line>
         <VZButton onClick={() => setEditing(true)}>{say('对话框', 'Modal')}</VZButton>
+        <VZButton onClick={() => askToDelete(say)}>{say('确认', 'Confirm')}</VZButton>
         <VZButton onClick={showSaveProgress}>{say('保存文件', 'Save a file')}</VZButton>
         <MenuButton />
         <Tooltip content={say('你不是管理员', 'You aren’t an administrator')}>
@@ -45,6 +46,19 @@ export function FloatingExamples() {
       </VZModal>
     </Sample>
   );
+}
+
+function askToDelete(say: ReturnType<typeof useSay>) {
+  vzConfirm({
+    title: say('删除这个群聊？', 'Delete this group?'),
+    content: say(
+      '8名成员的消息和文件都会删除，无法恢复。',
+      'Messages and files of all 8 members will be gone for good.',
+    ),
+    okText: say('删除群聊', 'Delete group'),
+    okType: 'danger',
+    onOk: shortWait,
+  });
 }
 
 async function showSaveProgress() {
@@ -88,18 +102,9 @@ function MenuButton() {
   const [open, setOpen] = useState(false);
   const close = () => setOpen(false);
 
-  function askToDelete() {
+  function chooseDelete() {
     close();
-    vzConfirm({
-      title: say('删除这个群聊？', 'Delete this group?'),
-      content: say(
-        '8名成员的消息和文件都会删除，无法恢复。',
-        'Messages and files of all 8 members will be gone for good.',
-      ),
-      okText: say('删除群聊', 'Delete group'),
-      okType: 'danger',
-      onOk: shortWait,
-    });
+    askToDelete(say);
   }
 
   return (
@@ -116,7 +121,7 @@ function MenuButton() {
           {say('置顶', 'Pin')}
         </MenuItem>
         <MenuSeparator />
-        <MenuItem icon={<Trash2 />} danger onClick={askToDelete}>
+        <MenuItem icon={<Trash2 />} danger onClick={chooseDelete}>
           {say('删除', 'Delete')}
         </MenuItem>
       </NavFlyout>

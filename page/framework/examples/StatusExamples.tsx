@@ -1,4 +1,4 @@
-import { Bookmark } from 'lucide-react';
+import { Bookmark, CloudOff } from 'lucide-react';
 import { useState } from 'react';
 import { AiBadge } from '../controls/AiBadge';
 import { Badge } from '../controls/Badge';
@@ -27,8 +27,6 @@ export function StatusExamples() {
           <LetterAvatar name="春季画册" neutral />
           <VZAvatar src="/icons/logo.svg" lazy />
           <VZAvatar />
-          <ConnectionStatus />
-          <NavSignalBadge />
         </Line>
         <Line>
           <Badge count={3} />
@@ -39,9 +37,15 @@ export function StatusExamples() {
           <AiBadge size="small" />
           <RealnameVerifiedBadge />
           <RealnameVerifiedBadge variant="icon" />
+        </Line>
+        <Line>
           <Tag tone="success">{say('已批准', 'Approved')}</Tag>
           <Tag tone="warning">{say('待处理', 'Open')}</Tag>
           <Tag tone="error">{say('已驳回', 'Declined')}</Tag>
+        </Line>
+        <Line>
+          <ConnectionStatus />
+          <NavSignalBadge />
         </Line>
       </Sample>
       <Sample title={say('横幅与进度', 'Notices and progress')}>
@@ -65,6 +69,13 @@ export function StatusExamples() {
             '在消息的菜单里选“收藏”，就会出现在这里。',
             'Choose Save in a message’s menu to keep it here.',
           )}
+        />
+        <EmptyState
+          error
+          icon={<CloudOff />}
+          title={say('成员未能加载', 'Members didn’t load')}
+          description={say('网络已断开。', 'The connection was lost.')}
+          action={<VZButton>{say('重试', 'Retry')}</VZButton>}
         />
         <ErrorBoundary moduleName={say('成员', 'Members')}>
           <Fragile />

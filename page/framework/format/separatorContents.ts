@@ -1,7 +1,7 @@
 import { MessageContent } from '@/im/client/contents';
 
 /** Negative, because the client places these among the loaded messages itself and never sends or stores them. */
-export const SeparatorContentType = { time: -1, historySplit: -3 } as const;
+const SeparatorContentType = { time: -1, historySplit: -3 } as const;
 
 /** The line with the date before a day's first message. */
 export class TimeContent extends MessageContent {

@@ -34,7 +34,7 @@ export function formatWeekday(date: Date): string {
   return i18n.format.date(date, { weekday: 'long' });
 }
 
-export function formatShortWeekday(date: Date): string {
+function formatShortWeekday(date: Date): string {
   return i18n.format.date(date, { weekday: 'short' });
 }
 

@@ -112,6 +112,15 @@ describe('in the shell', () => {
     expect([listeners.size, vi.getTimerCount()]).toEqual([1, 1]);
   });
 
+  it('takes a notification off the screen that arrives after everything was closed', async () => {
+    const { util, bridge, listeners } = inShell();
+    const late = util.sendMessageNotification(message(), 'Hello');
+    util.closeAllNotifications();
+    await late;
+    expect(bridge.close).toHaveBeenCalledExactlyOnceWith('message-7');
+    expect([listeners.size, vi.getTimerCount()]).toEqual([0, 0]);
+  });
+
   it('keeps the newest call on the screen until it is clicked', async () => {
     const { util, bridge, click, showConversation } = inShell();
     await util.sendCallNotification('ada', undefined);

@@ -46,6 +46,10 @@ const pageHost: NotificationHost = {
 
 /** Raises the client's notifications: natively through the shell, else with the page's own facility. */
 export class NotificationUtil {
+  static getInstance(): NotificationUtil {
+    return notificationUtil;
+  }
+
   readonly #host: NotificationHost;
   readonly #tagged = new TaggedNotifications();
   /** Generic native notifications whose click is still listened for, oldest first. */

@@ -33,8 +33,8 @@ export class TaggedNotifications {
     });
 
     if (!isCurrent()) {
-      // The shell closes by tag, which would take the newer notification off the screen.
-      if (handle?.dispose) handle.dispose();
+      // The shell closes by tag, which would take a successor off the screen too.
+      if (handle?.dispose && this.#attempts.has(tag)) handle.dispose();
       else handle?.close();
       return undefined;
     }

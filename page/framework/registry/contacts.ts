@@ -13,7 +13,7 @@ export interface Contacts {
   category?: string;
 }
 
-/** The fields of a group that can be updated. */
+/** The fields of a group that can be updated. @public */
 export const ChannelField = { channelName: 'name', notice: 'notice' } as const;
 export type ChannelField = (typeof ChannelField)[keyof typeof ChannelField];
 

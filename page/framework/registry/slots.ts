@@ -35,3 +35,17 @@ export interface SectionContext {}
 
 /** What the chat page tells the preview of an issue link. */
 export interface WebhookIssuePreviewParam {}
+
+/** The file message that a drive hook is asked about. */
+export interface DriveSource {
+  im_group_no: string;
+  im_channel_type: number;
+  im_msg_id: string;
+}
+
+/** The copy of a message's file in the drive. */
+export interface DriveFile {
+  file_id: string | number;
+  space_id: string;
+  parent_id?: string | number;
+}

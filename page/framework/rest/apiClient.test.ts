@@ -5,7 +5,7 @@ import { text } from 'node:stream/consumers';
 import { inspect } from 'node:util';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { t } from '../text/i18n';
-import { APIClient } from './apiClient';
+import { APIClient, DEFAULT_REQUEST_TIMEOUT_MS } from './apiClient';
 import { ApiFetchError, apiFetchJson } from './apiFetch';
 import { apiPath } from './apiPath';
 import { sendHttp } from './http';
@@ -140,6 +140,16 @@ describe('a failure', () => {
     expect(logout).not.toHaveBeenCalled();
   });
 
+  it('comes by itself when the service stays silent', async () => {
+    vi.useFakeTimers({ now: 0 });
+    const client = new APIClient({
+      fetch: (_, { signal }) => new Promise((_resolve, reject) => signal?.addEventListener('abort', reject)),
+    });
+    const failed = client.get('a').catch(({ code }) => [code, Date.now()]);
+    await vi.runAllTimersAsync();
+    expect(await failed).toEqual(['ECONNABORTED', DEFAULT_REQUEST_TIMEOUT_MS]);
+  });
+
   it('tells a time-out, a lost connection and an abort apart', async () => {
     const { client } = await signedInClient((response) => response.writeHead(200).write('{'));
     const broken = await signedInClient((response) => response.destroy());
@@ -173,6 +183,23 @@ describe('the login token', () => {
     expect(JSON.stringify(foreign.requests)).not.toMatch(/secret-token|space1/);
     expect(requests.map(({ headers }) => headers.token)).toEqual([TOKEN, TOKEN]);
     expect(logout).not.toHaveBeenCalled();
+  });
+
+  it('follows a redirect within the service, and none that leaves it', async () => {
+    const foreign = await startHost();
+    const targets: Record<string, string> = { '/v1/moved': '/v2/new', '/v1/away': `${foreign.origin}/x` };
+    const { client, origin, requests } = await signedInClient((response) => {
+      const location = targets[response.req.url ?? ''];
+      if (location) response.writeHead(307, { location }).end();
+      else json(response.req.headers.token ? 200 : 401, { id: 7 })(response);
+    });
+
+    expect(await client.post('moved', { a: 1 })).toEqual({ id: 7 });
+    expect(requests.at(-1)).toMatchObject({ url: '/v2/new', body: '{"a":1}', headers: { token: TOKEN } });
+
+    await expect(client.post('away', { private: 1 })).rejects.toMatchObject({ code: 'ERR_NETWORK' });
+    await expect(apiFetchJson(`${origin}/v1/away`, { headers: { token: TOKEN } })).rejects.toThrow(TypeError);
+    expect(JSON.stringify(foreign.requests)).not.toMatch(/secret-token|space1|private/);
   });
 
   it.each<[string, Answer]>([

@@ -1,4 +1,5 @@
 import { buildAcceptLanguage } from './acceptLanguage';
+import { fetchWithinOrigin } from './fetchWithinOrigin';
 import { buildUrl, type Fetch, HttpError, type HttpReply, type HttpRequest, sendHttp } from './http';
 import { ApiFailure, isSessionFailure } from './normalizeApiError';
 import { isOwnAddress } from './webOrigin';
@@ -106,10 +107,13 @@ export class APIClient {
     }
 
     const { method, body, responseType, signal, onUploadProgress, timeout = DEFAULT_REQUEST_TIMEOUT_MS } = request;
+    const send: Fetch | undefined = headers.has('token')
+      ? (address, init) => fetchWithinOrigin(address, init, this.#fetch)
+      : this.#fetch;
     try {
       return await sendHttp<Data>(
         { url, method, headers: Object.fromEntries(headers), body, responseType, signal, onUploadProgress, timeout },
-        this.#fetch,
+        send,
       );
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;

@@ -1,5 +1,6 @@
-// Requests that carry the user's language, but neither token nor space, and that never end the login.
+// Requests that carry the user's language, but add neither token nor space, and that never end the login.
 import { buildAcceptLanguage } from './acceptLanguage';
+import { fetchWithinOrigin } from './fetchWithinOrigin';
 import { normalizeApiError } from './normalizeApiError';
 
 /** A reply whose status is no success. Without a reply the platform's own error comes through. */
@@ -29,7 +30,8 @@ export class ApiFetchError extends Error {
 export async function apiFetch(address: string | URL, init: RequestInit = {}): Promise<Response> {
   const headers = new Headers(init.headers);
   if (!headers.has('Accept-Language')) headers.set('Accept-Language', buildAcceptLanguage());
-  const response = await fetch(address, { ...init, headers });
+  const send = headers.has('token') ? fetchWithinOrigin : fetch;
+  const response = await send(String(address), { ...init, headers });
   if (!response.ok) throw new ApiFetchError(response, await readErrorBody(response));
   return response;
 }

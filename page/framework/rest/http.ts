@@ -122,7 +122,7 @@ async function readBody(response: Response, { responseType }: HttpRequest): Prom
   }
 }
 
-/** `fetch` cannot tell how much of a body has gone out. */
+/** `fetch` cannot tell how much of a body has gone out. This way follows every redirect and cannot be told not to. */
 function sendWithProgress(
   url: string,
   { method, headers, body, signal }: EncodedBody & { method: string; signal: AbortSignal },

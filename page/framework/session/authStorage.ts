@@ -9,7 +9,7 @@ const AUTH_STORAGE_KEYS = [
   'zuno.docs.standaloneReturn',
 ];
 
-const AUTH_STORAGE_PREFIXES = [...CROSS_TAB_KEYS, 'realname_verified', 'real_name', 'realname_verified_at'];
+export const AUTH_STORAGE_PREFIXES = [...CROSS_TAB_KEYS, 'realname_verified', 'real_name', 'realname_verified_at'];
 
 const POST_LOGOUT_KEY = 'zuno_oidc_post_logout_cleanup';
 

@@ -3,6 +3,7 @@ import { IPC_OIDC_HTTP_REQUEST, IPC_OIDC_OPEN_EXTERNAL } from '@shared/channels'
 import type { DesktopIpcBridge, OidcHttpProxyRequest, ZunoDesktopBridge } from '@shared/desktopRecords';
 import { OIDC_END_SESSION_PATH_SUFFIXES, OIDC_END_SESSION_QUERY_ALLOWLIST } from '@shared/endSession';
 import { apiPath } from '../rest/apiPath';
+import { fetchWithinOrigin } from '../rest/fetchWithinOrigin';
 import type { Fetch } from '../rest/http';
 import { isPlainObject } from '../rest/plainObject';
 
@@ -32,7 +33,7 @@ type OidcLogoutOutcome =
   | { kind: 'desktop-local' | 'desktop-idp' | 'web-redirect'; url: string }
   | { kind: 'logout-error'; error: unknown };
 
-export function isOidcLoginProvider(provider: string | undefined): provider is string {
+function isOidcLoginProvider(provider: string | undefined): provider is string {
   return Boolean(provider) && provider !== 'local';
 }
 
@@ -82,7 +83,7 @@ function buildOidcLogoutPath(providerId: string): string {
   return apiPath`/v1/auth/oidc/${providerId}/logout`;
 }
 
-async function requestOidcLogout(providerId: string, token: string, send: Fetch = fetch) {
+async function requestOidcLogout(providerId: string, token: string, send: Fetch = fetchWithinOrigin) {
   const deadline = new AbortController();
   const timer = setTimeout(() => deadline.abort(new Error('OIDC logout failed: timeout')), LOGOUT_TIMEOUT_MS);
   try {

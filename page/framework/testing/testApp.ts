@@ -16,6 +16,11 @@ const INSTALLED_SLOTS = [
   'openSummaryDetail',
   'openSummarySharePreview',
   'openSummaryShareDetail',
+  'saveMessageToDrive',
+  'saveMessageToDriveAt',
+  'checkDriveTransferred',
+  'getDriveTransferred',
+  'openDriveFile',
 ] as const;
 
 /**

@@ -1,5 +1,5 @@
 import { ArrowLeft, X } from 'lucide-react';
-import { type ReactNode, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { classNames } from '../controls/classNames';
 import { IconButton } from '../controls/IconButton';
 import { useI18n } from '../text/I18nProvider';
@@ -22,10 +22,18 @@ export function RoutePage<Data = unknown>({ title, onClose, className, render }:
   const [route] = useState(() => new RouteContext<Data>());
   const pushed = useSyncExternalStore(route.stack.subscribe, route.topConfig);
 
+  // The control that led to a page is covered by it, and can't keep the focus.
+  const back = useRef<HTMLButtonElement>(null);
+  useLayoutEffect(() => {
+    const focused = document.activeElement;
+    if (pushed && (focused === document.body || focused?.closest('[inert]'))) back.current?.focus();
+  }, [pushed]);
+
   return (
     <div className={classNames('vz-route', className)}>
       <div className="vz-route-header" data-desktop-chrome="header">
         <IconButton
+          ref={back}
           tooltip={false}
           className={classNames(pushed && 'vz-state-back')}
           icon={pushed ? <ArrowLeft /> : <X />}

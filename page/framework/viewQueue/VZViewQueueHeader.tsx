@@ -10,6 +10,7 @@ interface VZViewQueueHeaderProps {
   title?: ReactNode;
   onBack?: () => void;
   hideBack?: boolean;
+  backDisabled?: boolean;
   showFinishButton?: boolean;
   onFinished?: () => void;
   /** Called at mount with the means to set the Done button's state. */
@@ -23,6 +24,7 @@ export function VZViewQueueHeader({
   title,
   onBack,
   hideBack,
+  backDisabled,
   showFinishButton,
   onFinished,
   onFinishButtonContext,
@@ -41,7 +43,13 @@ export function VZViewQueueHeader({
       <div className="vz-viewqueueheader__row" data-desktop-chrome="layout">
         <div>
           {!hideBack && (
-            <IconButton tooltip={false} icon={<ArrowLeft />} label={t('base.common.back')} onClick={() => onBack?.()} />
+            <IconButton
+              tooltip={false}
+              icon={<ArrowLeft />}
+              label={t('base.common.back')}
+              disabled={backDisabled}
+              onClick={() => onBack?.()}
+            />
           )}
         </div>
         <div className="vz-viewqueueheader__title">{title}</div>

@@ -1,0 +1,30 @@
+import { floatingHost } from '../controls/dialogStack';
+
+/** Answers whether the text has reached the clipboard; it never fails. */
+export async function copyToClipboard(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text);
+    return true;
+  } catch {
+    // A page on plain http has no clipboard interface, and a browser may refuse it.
+    return copyThroughField(text);
+  }
+}
+
+function copyThroughField(text: string): boolean {
+  const focused = document.activeElement;
+  const field = Object.assign(document.createElement('textarea'), { value: text, readOnly: true });
+  field.style.cssText = 'position: fixed; top: 0; left: 0; opacity: 0; font-size: 16px';
+  try {
+    // Outside the topmost dialog the field would be inert.
+    floatingHost().append(field);
+    field.focus();
+    field.select();
+    return document.execCommand('copy');
+  } catch {
+    return false;
+  } finally {
+    field.remove();
+    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+  }
+}
