@@ -3,7 +3,8 @@ import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { type ServiceOptions, startService } from './startService';
 
-const USAGE = 'Options: [--port <n>] [--host <address>] [--data <folder>] [--page <folder>] [--control] [--no-sample]';
+const USAGE =
+  'Options: [--port <n>] [--host <address>] [--data <folder>] [--page <folder>] [--control] [--sso] [--no-sample]';
 
 function readOptions(): ServiceOptions {
   const { values } = parseArgs({
@@ -13,6 +14,7 @@ function readOptions(): ServiceOptions {
       data: { type: 'string' },
       page: { type: 'string', default: join(dirname(fileURLToPath(import.meta.url)), '..', 'page') },
       control: { type: 'boolean' },
+      sso: { type: 'boolean', default: false },
       'no-sample': { type: 'boolean' },
     },
   });
@@ -23,6 +25,7 @@ function readOptions(): ServiceOptions {
     dataFolder: values.data,
     pageFolder: values.page,
     control: values.control,
+    sso: values.sso,
     sample: !values['no-sample'],
   };
 }

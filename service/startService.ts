@@ -8,6 +8,7 @@ import { Connections } from './im/Connections';
 import { IM_PATH, ImServer } from './im/ImServer';
 import { prepareSampleData } from './sample/sampleData';
 import type { Service } from './service';
+import { switchSso } from './sso/provider';
 import { Store } from './store/Store';
 
 /** Longer than clients keep an idle connection, so that none is closed just as a request sets out on it. */
@@ -21,6 +22,8 @@ export interface ServiceOptions {
   dataFolder?: string;
   /** Adds the calls under "/__control/". */
   control?: boolean;
+  /** Announces the sample identity provider, or withdraws it from a data folder that had it. */
+  sso?: boolean;
   /** The built page. Without one, only the interface is served. */
   pageFolder?: string;
   /** Whether a new state is filled with the sample data; it is by default. */
@@ -48,9 +51,11 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
   }
   function reset(): void {
     store.clear();
+    if (options.sso) switchSso(service, true);
     startAfresh();
   }
   if (store.isNew) startAfresh();
+  if (options.sso !== undefined) switchSso(service, options.sso);
 
   const im = new ImServer(service);
   const control = options.control ? new Control(im, reset) : undefined;

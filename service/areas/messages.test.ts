@@ -52,6 +52,13 @@ it('lets the author revoke for a while and the owner always, and withholds the t
   expect((await bo.history('design', 2)).at(-1)).toMatchObject({ payload: text('oops'), message_extra: { revoke: 1 } });
 });
 
+it('leaves a revoked direct message in the space where it was sent', async () => {
+  const payload = text('oops', { space_id: 'one' });
+  const { message_id } = await service().message({ from: 'bo', channel_id: 'ann', channel_type: 1, payload });
+  await (await as('bo')).post(`message/revoke?channel_id=ann&channel_type=1&message_id=${message_id}`);
+  expect((await (await as('ann')).history('bo', 1)).at(-1)?.payload).toEqual({ type: 1, space_id: 'one' });
+});
+
 it('brings edits and receipts by version', async () => {
   const [bo, chen] = [await as('bo'), await as('chen')];
   const socket = await chen.connect();

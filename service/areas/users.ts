@@ -37,6 +37,12 @@ export function userRoutes(api: Api): void {
     if (isRenamed && !user.avatarKey) command(service, audience, 'userAvatarUpdate', { uid });
   });
 
+  api.put('user/language', ({ service, uid, body }) => {
+    const language = body.text('language');
+    if (language !== 'zh-CN' && language !== 'en-US') throw invalid('language');
+    getUser(service, uid).language = language;
+  });
+
   api.get('user/devices/:deviceId', ({ service, uid, param }) => {
     const device = findDevice(service, uid, param('deviceId'));
     if (!device) throw new Refusal(400, 'err.server.device.not_found', '设备不存在', 'This device is not known.');

@@ -9,6 +9,7 @@ import { isTrustedOrigin } from '../http/crossOrigin';
 import type { ImServer } from '../im/ImServer';
 import { type Fault, Faults } from './Faults';
 import { imControlRoutes } from './imControl';
+import { signInControlRoutes } from './signInControl';
 
 export const ECHO_PATH = '/__control/echo';
 
@@ -72,6 +73,7 @@ export class Control {
     });
     api.site.post('__control/appconfig', ({ service, body }) => changeAppConfig(service, body.all));
     imControlRoutes(api, this.#im);
+    signInControlRoutes(api);
   }
 
   /** A bare web socket that returns what it gets: the yardstick for the IM server's round trip. */

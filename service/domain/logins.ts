@@ -35,6 +35,7 @@ export function startLogin(service: Service, user: User, deviceFlag: number, dev
     short_no: user.shortNo,
     name: user.name,
     sex: user.sex,
+    language: user.language,
     ...realNameFields(user),
   };
 }

@@ -54,9 +54,11 @@ function checkRightToRevoke(service: Service, room: Room, message: StoredMessage
 }
 
 export function editMessage(service: Service, room: Room, message: StoredMessage, uid: string, payload: Payload): void {
-  if (message.fromUid !== uid || message.extra?.revoker || message.payload.type !== ContentType.text) throw forbidden();
+  // An agent reports its progress by editing its card.
+  const isEditable = message.payload.type === ContentType.text || message.payload.type === ContentType.interactiveCard;
+  if (message.fromUid !== uid || message.extra?.revoker || !isEditable) throw forbidden();
   if (checkRightToWrite(service, room, uid) !== Reason.success) throw forbidden();
-  if (payload.type !== ContentType.text) throw invalid('content_edit');
+  if (payload.type !== message.payload.type) throw invalid('content_edit');
   changeExtra(service, message, { edit: { payload, at: nowInSeconds() } });
   roomCommand(service, room, 'syncMessageExtra', { from: uid });
 }

@@ -19,7 +19,7 @@ export function messageRecord(service: Service, room: Room, message: StoredMessa
     timestamp: message.timestamp,
     header: { red_dot: Number(message.redDot), no_persist: Number(message.seq === 0) },
     setting: message.setting,
-    payload: isWithheld(message, uid) ? { type: message.payload.type } : message.payload,
+    payload: isWithheld(message, uid) ? shellOf(message.payload) : message.payload,
     revoke: Number(Boolean(message.extra?.revoker)),
     is_deleted: Number(isDeletedFor(message, uid)),
     message_extra: message.extra && extraRecord(room, message, uid),
@@ -72,6 +72,11 @@ export function previewOf(message: StoredMessage | undefined): string {
 /** What was revoked is handed only to its author, who may edit it and send it again. */
 function isWithheld(message: StoredMessage, uid: string): boolean {
   return Boolean(message.extra?.revoker) && message.fromUid !== uid;
+}
+
+/** Without its space a revoked direct message would turn up in every other space. */
+function shellOf({ type, space_id }: Payload): Payload {
+  return { type, space_id };
 }
 
 function senderSpaceFields(service: Service, room: Room, fromUid: string): SenderSpaceFields | undefined {

@@ -1,6 +1,6 @@
 import type { Service } from '../service';
 import { nextNumber, table } from '../store/table';
-import { invalid, notFound, Refusal } from './Refusal';
+import { invalid, type Language, notFound, Refusal } from './Refusal';
 import { matchesPassword } from './secrets';
 
 export interface User {
@@ -10,9 +10,14 @@ export interface User {
   shortNo: string;
   sex: number;
   email?: string;
+  /** Chosen in the settings; every later login names it. */
+  language?: Language;
   /** Absent for bots and for accounts that sign in elsewhere. */
   passwordHash?: string;
   robot?: boolean;
+  /** Of a bot: who owns it, and what it is for. */
+  creatorUid?: string;
+  description?: string;
   /** The key of an uploaded picture in the object store. */
   avatarKey?: string;
   realName?: { name: string; verifiedAt: number };
@@ -28,9 +33,7 @@ const SHORT_NO_BASE = 10_000;
 export function createUser(service: Service, fields: Omit<User, 'shortNo' | 'sex'> & { sex?: number }): User {
   if (!UID_PATTERN.test(fields.uid)) throw invalid('username');
   if (users(service).has(fields.uid)) throw new Refusal(400, 'err.server.user.name_taken', '该用户名已存在');
-  if (fields.email && findUserByEmail(service, fields.email)) {
-    throw new Refusal(400, 'err.server.user.email_taken', '该邮箱已注册');
-  }
+  if (fields.email) requireFreeEmail(service, fields.email);
   const user = { sex: 0, ...fields, shortNo: String(SHORT_NO_BASE + nextNumber(service, 'shortNo')) };
   users(service).set(user.uid, user);
   return user;
@@ -49,6 +52,10 @@ export function nameOf(service: Service, uid: string): string {
 export function findUserByEmail(service: Service, email: string): User | undefined {
   const wanted = email.trim().toLowerCase();
   return [...users(service).values()].find((user) => user.email?.toLowerCase() === wanted);
+}
+
+export function requireFreeEmail(service: Service, email: string): void {
+  if (findUserByEmail(service, email)) throw new Refusal(400, 'err.server.user.email_taken', '该邮箱已注册');
 }
 
 /** An unknown account and a wrong password are refused alike. */

@@ -23,6 +23,7 @@ export const ContentType = {
   image: 2,
   video: 5,
   file: 8,
+  interactiveCard: 17,
   membersAdded: 1002,
   membersRemoved: 1003,
   groupChanged: 1005,

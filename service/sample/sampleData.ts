@@ -36,7 +36,7 @@ export async function prepareSampleData(): Promise<(service: Service) => void> {
 function addPeople(service: Service, passwordHash: string): void {
   for (const [uid, name] of Object.entries(PEOPLE))
     createUser(service, { uid, name, email: `${uid}@acme.test`, passwordHash });
-  createUser(service, { uid: SAMPLE_BOT, name: 'Helper', robot: true });
+  createUser(service, { uid: SAMPLE_BOT, name: 'Helper', robot: true, creatorUid: 'ann' });
   // Somebody has to fill the full space. She has no password, so nobody can sign in as her.
   createUser(service, { uid: 'olive', name: 'Olive Hart' });
   for (const friend of ['bo', 'chen', SAMPLE_BOT]) befriend(service, 'ann', friend);

@@ -113,6 +113,14 @@ export async function startTestService(options: ServiceOptions = {}) {
       ),
     command: (command: ControlCommand) => control('command', command),
     im: (action: 'stop' | 'start' | 'kick', uid?: string) => control('im', { action, uid }),
+    /** Announces the sample identity provider. */
+    sso: (on = true) => control('sso', { on }),
+    /** Plays a user's phone on a QR code, by default the newest one. */
+    qr: (action: 'scan' | 'confirm' | 'expire', uid?: string, qrcode?: string) =>
+      control('qr', { action, uid, qrcode }),
+    /** The code last sent to an e-mail address or a phone number. */
+    sentCode: async (to: string) =>
+      (await request<{ code: string }>('GET', `/__control/code?${new URLSearchParams({ to })}`)).code,
 
     /** A new login. It skips the password, whose check is slow on purpose, and leaves no request in the log. */
     async signIn(user: string, deviceFlag: number = DeviceFlag.browser): Promise<TestSession> {
