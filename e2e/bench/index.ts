@@ -1,9 +1,10 @@
+import { measure as conversation } from './conversation';
 import { measure as imRoundTrip } from './imRoundTrip';
 import { measure as pageStart } from './pageStart';
 import { type BenchRow, formatTable, isOverBudget } from './table';
 
 /** `npm run bench` runs them all, one after another; `npm run bench -- <name>` only those named. */
-const BENCHMARKS = { pageStart, imRoundTrip };
+const BENCHMARKS = { pageStart, imRoundTrip, conversation };
 
 const chosen = process.argv.slice(2);
 const rows: BenchRow[] = [];

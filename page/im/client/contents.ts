@@ -96,6 +96,8 @@ export class MessageContent {
 
 export class PlainTextContent extends MessageContent {
   text: string;
+  /** What was written, once `text` has had prohibited words masked. It is what goes out. */
+  declare unmaskedText?: string;
 
   constructor(text = '') {
     super();
@@ -111,7 +113,7 @@ export class PlainTextContent extends MessageContent {
   }
 
   override encodeJSON(): JsonObject {
-    return { content: this.text };
+    return { content: this.unmaskedText ?? this.text };
   }
 
   override decodeJSON(json: JsonObject): void {

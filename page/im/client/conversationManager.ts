@@ -82,8 +82,10 @@ export class ConversationManager {
     const continuesStream = message.streamNo !== undefined && message.streamNo === conversation.lastMessage?.streamNo;
     if (!continuesStream) this.#showAsLast(conversation, message);
     if (this.#countsAsUnread(message)) {
-      conversation.unread += 1;
       const { extra } = conversation;
+      // From the first message of another space on, this space needs a count of its own.
+      if (this.#isPersonElsewhere(message)) extra.spaceUnread ??= conversation.unread;
+      conversation.unread += 1;
       if (extra.spaceUnread !== undefined && this.#inCurrentSpace(message)) extra.spaceUnread += 1;
     }
     conversation.reloadIsMentionMe();
@@ -104,9 +106,10 @@ export class ConversationManager {
   }
 
   #showAsLast(conversation: ImConversation, message: Message): void {
+    const { extra, lastMessage: before } = conversation;
+    if (before && this.#isPersonElsewhere(message) && this.#inCurrentSpace(before)) extra.spaceLastMessage = before;
     conversation.lastMessage = message;
     conversation.timestamp = message.timestamp;
-    const { extra } = conversation;
     if (extra.spaceLastMessage && this.#inCurrentSpace(message)) extra.spaceLastMessage = message;
   }
 
@@ -118,6 +121,10 @@ export class ConversationManager {
 
   #inCurrentSpace(message: Message): boolean {
     return this.#owner.config.provider.inCurrentSpaceCallback?.(message) ?? true;
+  }
+
+  #isPersonElsewhere(message: Message): boolean {
+    return message.channel.channelType === CHANNEL_TYPE_PERSON && !this.#inCurrentSpace(message);
   }
 
   #moveToFront(conversation: ImConversation): void {

@@ -1,0 +1,65 @@
+// @vitest-environment node
+import { expect, it } from 'vitest';
+import type { WireMessage } from '../../client/frames';
+import { createFakeWindow } from '../testing/fakeWindow';
+import { shownTextOf } from '../testing/mountConversation';
+
+const edit = (extra_version: number, content: string) => ({
+  message_id_str: 'id1',
+  extra_version,
+  content_edit: { type: 1, content },
+});
+
+it('applies the newest edit to a message and its quotes, and raises the revision of those alone', async () => {
+  const window = createFakeWindow({ stored: 2 });
+  window.store({ payload: { type: 1, reply: { message_id: 'id1', payload: { type: 1, content: 'text 1' } } } });
+  const [edited, other, quoting] = (await window.open()).shown();
+  await window.announceExtras({ message_id_str: 'id1', extra_version: 10, readed_count: 1 });
+  expect([quoting?.revision, quoting?.content.reply?.content]).toMatchObject([0, { text: 'text 1' }]);
+
+  await window.announceExtras(edit(12, 'new'));
+  await window.announceExtras(edit(11, 'old'));
+  expect([shownTextOf(edited), quoting?.content.reply?.content]).toMatchObject(['new', { text: 'new' }]);
+  expect([edited, other, quoting].map((message) => Boolean(message?.revision))).toEqual([true, false, true]);
+});
+
+it('keeps a message revoked when an extra from before arrives late', async () => {
+  const window = createFakeWindow({ stored: 1 });
+  const { shown } = await window.open();
+  window.command('messageRevoke', { message_id: 'id1' });
+  await window.announceExtras(edit(1, 'late'));
+  expect(shown()).toMatchObject([{ revoke: true, revoker: 'bo' }]);
+});
+
+const card = (text: string) => ({
+  type: 17,
+  card: {
+    metadata: { zuno_layout: 'agent_progress_v1' },
+    body: [{ type: 'ColumnSet', columns: [{ items: [{ type: 'TextBlock', text }] }] }],
+  },
+});
+
+it.each<[string, Partial<WireMessage>[], boolean]>([
+  ['a text reply', [{}], true],
+  ['a blank reply', [{ payload: { type: 1, content: ' ' } }], false],
+  ['a streamed reply', [{ stream_no: 's' }], false],
+  ["someone else's reply", [{ from_uid: 'chen' }], false],
+  ['a reply and a newer card', [{}, { payload: card('⏳ Next') }], false],
+])('finishes a running card three seconds after %s: %j', async (_, following, isFinished) => {
+  const window = createFakeWindow();
+  const { shown } = await window.open();
+  for (const fields of [{ payload: card('⏳ Working') }, ...following]) window.receive(fields);
+  window.clock.advance(2999);
+  expect(shown()[0]?.localFallbackApplied).toBe(false);
+  window.clock.advance(1);
+  expect(shown()[0]?.localFallbackApplied).toBe(isFinished);
+});
+
+it('leaves a card running that is updated in time', async () => {
+  const window = createFakeWindow();
+  const { shown } = await window.open();
+  for (const fields of [{ payload: card('⏳ Working') }, {}]) window.receive(fields);
+  await window.announceExtras({ message_id_str: 'id1', extra_version: 1, content_edit: card('⏳ Still working') });
+  window.clock.advance(10_000);
+  expect(shown()[0]?.localFallbackApplied).toBe(false);
+});

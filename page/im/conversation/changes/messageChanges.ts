@@ -1,0 +1,163 @@
+import { textOf } from '../../client/contents';
+import type { CommandMessage, MessageExtra, MessageReactionRecord } from '../../client/records';
+import { SerialRuns } from '../../client/serialRuns';
+import type { MessageWrap } from '../../message/messageWrap';
+import { MessageReactionService, type ReactionSyncRequest } from '../../reactions/messageReactionService';
+import { maxMessageReactionSeq, mergeMessageReaction } from '../../reactions/reactionRecords';
+import {
+  createMessageReactionSyncController,
+  type MessageReactionSyncController,
+  messageReactionCommandSeq,
+} from '../../reactions/reactionSync';
+import type { ConversationHost } from '../conversationHost';
+import type { Page, Timeline } from '../list/timeline';
+import { isCardEdit } from './progressCard';
+import type { ProgressFallback } from './progressFallback';
+
+/** What has been heard of one message. */
+interface Heard {
+  revoker?: string;
+  extra?: MessageExtra;
+  reactions?: MessageReactionRecord[];
+  isDeleted?: boolean;
+}
+
+/**
+ * Applies what happens to stored messages: revokes, edits, receipts, reactions. Each change is also remembered,
+ * because a page that is under way may hold the message as it was before, and nobody would tell of the change again.
+ */
+export class MessageChanges {
+  readonly #host: ConversationHost;
+  readonly #timeline: Timeline;
+  readonly #progress: ProgressFallback;
+  readonly #reactions: MessageReactionSyncController;
+  readonly #extraSyncs = new SerialRuns();
+  readonly #heard = new Map<string, Heard>();
+  /** Up to these the held messages are complete. A further page doesn't move them: it knows only of its own. */
+  #extraVersion = 0;
+  #reactionSeq = 0;
+
+  constructor(host: ConversationHost, timeline: Timeline, progress: ProgressFallback) {
+    this.#host = host;
+    this.#timeline = timeline;
+    this.#progress = progress;
+    this.#reactions = createMessageReactionSyncController({
+      channel: host.channel,
+      heldSeq: () => this.#reactionSeq,
+      findMessage: (messageId) => this.#find(messageId)?.message,
+      sync: (request) => this.#fetchReactions(request),
+      notify: () => host.notify(),
+    });
+  }
+
+  onCommand({ content: { cmd, param }, channel, fromUID }: CommandMessage): void {
+    const isHere = this.#host.channel.isEqual(channel);
+    if (cmd === 'messageRevoke') this.#onRevoke(textOf(param.message_id), fromUID, isHere);
+    else if (cmd === 'syncMessageExtra' && isHere) this.#syncExtras();
+    else this.#syncReactions(messageReactionCommandSeq(cmd, param, this.#host.channel));
+  }
+
+  noteDeleted(messageId: string): void {
+    if (messageId) this.#heardOf(messageId).isDeleted = true;
+  }
+
+  /** Brings a page that is about to enter the list up to date. */
+  catchUp(page: Page, replacesAll: boolean): void {
+    page.messages = page.messages.filter(({ messageID }) => !this.#heard.get(messageID)?.isDeleted);
+    for (const message of page.messages) {
+      const record = message.message;
+      if (replacesAll) {
+        this.#extraVersion = Math.max(this.#extraVersion, record.remoteExtra.extraVersion);
+        this.#reactionSeq = Math.max(this.#reactionSeq, maxMessageReactionSeq(record.zunoReactions));
+      }
+      const { extra, revoker, reactions = [] } = this.#heard.get(message.messageID) ?? {};
+      if (extra) this.#setExtra(message, extra);
+      if (revoker !== undefined) this.#markRevoked(message, revoker);
+      for (const reaction of reactions) record.zunoReactions = mergeMessageReaction(record.zunoReactions, reaction);
+    }
+  }
+
+  applyExtras(extras: readonly MessageExtra[]): void {
+    for (const extra of extras) {
+      const heard = this.#heardOf(extra.messageID);
+      const message = this.#find(extra.messageID);
+      const heldVersion = Math.max(heard.extra?.extraVersion ?? 0, message?.remoteExtra.extraVersion ?? 0);
+      if (extra.extraVersion < heldVersion) continue;
+      heard.extra = extra;
+      this.#updateQuotes(extra);
+      if (message) this.#setExtra(message, extra);
+      if (message && isCardEdit(extra)) this.#progress.noteEdit(message);
+    }
+    if (extras.length > 0) this.#host.notify();
+  }
+
+  #find(messageId: string): MessageWrap | undefined {
+    return this.#timeline.find((store) => store.byId.get(messageId));
+  }
+
+  #heardOf(messageId: string): Heard {
+    const heard = this.#heard.get(messageId) ?? {};
+    this.#heard.set(messageId, heard);
+    return heard;
+  }
+
+  #onRevoke(messageId: string, revoker: string, isHere: boolean): void {
+    const message = this.#find(messageId);
+    if (message || isHere) this.#heardOf(messageId).revoker = revoker;
+    if (!message) return;
+    this.#markRevoked(message, revoker);
+    this.#host.notify();
+  }
+
+  #markRevoked(message: MessageWrap, revoker: string | undefined): void {
+    this.#timeline.layout.noteRevoke(message);
+    message.revoke = true;
+    message.revoker = revoker;
+  }
+
+  #setExtra(message: MessageWrap, extra: MessageExtra): void {
+    const held = message.remoteExtra;
+    if (extra.extraVersion < held.extraVersion) return;
+    message.message.remoteExtra = extra;
+    // A revoke comes as a command without a version, so an extra that was read before it must not undo it.
+    if (held.revoke || extra.revoke) this.#markRevoked(message, extra.revoker ?? held.revoker);
+    message.resetParts();
+  }
+
+  #updateQuotes({ messageID, isEdit, contentEdit }: MessageExtra): void {
+    if (!isEdit || !contentEdit) return;
+    const { loaded, pending } = this.#timeline;
+    for (const quoting of [loaded, pending].flatMap((store) => store.byQuotedId.get(messageID) ?? [])) {
+      if (quoting.content.reply) quoting.content.reply.content = contentEdit;
+      quoting.touch();
+    }
+  }
+
+  #syncExtras(): void {
+    const { channel, env } = this.#host;
+    const sync = async () => {
+      const extras = await env.im.chatManager.syncMessageExtras(channel, this.#extraVersion);
+      for (const { extraVersion } of extras) this.#extraVersion = Math.max(this.#extraVersion, extraVersion);
+      this.applyExtras(extras);
+    };
+    this.#extraSyncs
+      .run('', sync)
+      .catch((failure) => console.error('[ConversationVM] syncMessageExtras failed:', failure));
+  }
+
+  #syncReactions(seq: number | undefined): void {
+    if (seq === undefined || !this.#host.env.canReadReactions()) return;
+    this.#reactions
+      .request(seq)
+      .catch((failure) => console.error('[ConversationVM] syncMessageReaction failed:', failure));
+  }
+
+  async #fetchReactions(request: ReactionSyncRequest) {
+    const answer = await new MessageReactionService(this.#host.env.api).sync(request);
+    for (const { messageId, channelId: _id, channelType: _type, ...reaction } of answer) {
+      const heard = this.#heardOf(messageId);
+      heard.reactions = mergeMessageReaction(heard.reactions, reaction);
+    }
+    return answer;
+  }
+}

@@ -1,0 +1,18 @@
+import { EndpointID } from '@/framework/registry/endpointKeys';
+import { EndpointManager } from '@/framework/registry/endpointManager';
+import type { ChannelRef } from '../client/channelIds';
+import type { Unsubscribe } from '../client/listeners';
+
+const listeners = new Set<(channel: ChannelRef) => void>();
+
+/** The extension point takes one handler, and a thread panel is open beside the main chat: all of them share it. */
+export function onClearChannelMessages(listener: (channel: ChannelRef) => void): Unsubscribe {
+  listeners.add(listener);
+  EndpointManager.shared.setMethod(EndpointID.clearChannelMessages, (channel: ChannelRef) => {
+    for (const each of [...listeners]) each(channel);
+  });
+  return () => {
+    listeners.delete(listener);
+    if (listeners.size === 0) EndpointManager.shared.removeMethod(EndpointID.clearChannelMessages);
+  };
+}

@@ -1,0 +1,116 @@
+import type { MessageContent } from '../../client/contents';
+import type { MessageWrap } from '../../message/messageWrap';
+import {
+  getHistorySplit,
+  getTimeMessage,
+  isHistorySplit,
+  isRepeatOf,
+  isSameDay,
+  isTimeMarker,
+  noticeTextOf,
+} from './displayRules';
+
+export interface DisplayRules {
+  isInSpace(message: MessageWrap): boolean;
+  /** Masks prohibited words; true when that changed the text. */
+  mask(content: MessageContent): boolean;
+  /** The message after which the unread ones begin; 0 for no marker. */
+  splitAfterSeq: number;
+}
+
+/** Every shown message has a row before it, the first one its day marker. */
+export function isShown(message: MessageWrap): boolean {
+  return message.preMessage !== undefined;
+}
+
+/**
+ * The loaded messages as they are shown: without those of other spaces and repeated notices, with markers, each
+ * row linked to its neighbours. It is a stack, so a change near the end touches only the rows after it.
+ */
+export class DisplayList {
+  readonly rows: MessageWrap[] = [];
+  readonly #rules: DisplayRules;
+  /** The shown notices by their text, in order. */
+  readonly #notices = new Map<string, MessageWrap[]>();
+
+  constructor(rules: DisplayRules) {
+    this.#rules = rules;
+  }
+
+  /** Takes the next loaded message and answers the rows that it brought. */
+  push(message: MessageWrap): MessageWrap[] {
+    message.preMessage = undefined;
+    message.nextMessage = undefined;
+    if (!this.#rules.isInSpace(message) || !this.#keepNotice(message)) return [];
+    if (this.#rules.mask(message.content)) message.resetParts();
+
+    const previous = this.#lastMessage();
+    const rows = previous && isSameDay(previous, message) ? [message] : [getTimeMessage(message), message];
+    if (message.messageSeq > 0 && message.messageSeq === this.#rules.splitAfterSeq) rows.push(getHistorySplit(message));
+    for (const row of rows) this.pushRow(row);
+    return rows;
+  }
+
+  /** Undoes the last `push` and answers how many rows went. */
+  pop(message: MessageWrap): number {
+    if (!isShown(message)) return 0;
+    const { length } = this.rows;
+    this.#notices.get(noticeTextOf(message))?.pop();
+    if (isHistorySplit(this.rows.at(-1))) this.popRow();
+    this.popRow();
+    if (isTimeMarker(this.rows.at(-1))) this.popRow();
+    return length - this.rows.length;
+  }
+
+  /**
+   * Puts older messages in front and answers the rows that now precede the message that was first. No answer, with
+   * the list as it was, means that one of them makes a shown notice a repeat: everything after it may then change.
+   */
+  prepend(older: readonly MessageWrap[]): MessageWrap[] | undefined {
+    const head = new DisplayList(this.#rules);
+    for (const message of older) head.push(message);
+    const notices = [...head.#notices].map(([text, early]) => ({ text, early, late: this.#notices.get(text) ?? [] }));
+    if (notices.some(({ early, late }) => isRepeatOf(late[0], early.at(-1)))) return undefined;
+    for (const { text, early, late } of notices) this.#notices.set(text, [...early, ...late]);
+
+    const [marker, first] = this.rows;
+    const previous = head.#lastMessage();
+    if (marker && first && !(previous && isSameDay(previous, first))) head.pushRow(marker);
+    link(head.rows.at(-1), first);
+    this.rows.splice(0, 1, ...head.rows);
+    return head.rows;
+  }
+
+  /** For a row that stands for no loaded message. It must be popped again before the next `push` or `pop`. */
+  pushRow(row: MessageWrap): void {
+    link(this.rows.at(-1), row);
+    row.nextMessage = undefined;
+    this.rows.push(row);
+  }
+
+  popRow(): void {
+    link(undefined, this.rows.pop());
+    link(this.rows.at(-1), undefined);
+  }
+
+  #lastMessage(): MessageWrap | undefined {
+    const last = this.rows.at(-1);
+    return isHistorySplit(last) ? last?.preMessage : last;
+  }
+
+  /** False for a repeat. */
+  #keepNotice(message: MessageWrap): boolean {
+    const text = noticeTextOf(message);
+    if (!text) return true;
+    const kept = this.#notices.get(text) ?? [];
+    if (isRepeatOf(message, kept.at(-1))) return false;
+    this.#notices.set(text, kept);
+    kept.push(message);
+    return true;
+  }
+}
+
+function link(previous: MessageWrap | undefined, next: MessageWrap | undefined): void {
+  if (previous) previous.nextMessage = next;
+  if (next) next.preMessage = previous;
+}

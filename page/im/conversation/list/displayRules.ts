@@ -1,0 +1,61 @@
+import { HistorySplitContent, TimeContent } from '@/framework/format/separatorContents';
+import { isSystemContentType } from '../../client/contentRegistry';
+import { textOf } from '../../client/contents';
+import { Message } from '../../client/records';
+import { MessageWrap } from '../../message/messageWrap';
+import { MessageContentTypeConst } from '../../model/contentTypes';
+import { isSummaryTipContent } from '../../services/messageClasses';
+
+const REPEATED_NOTICE_WITHIN_SEC = 300;
+
+/** The text by which a system notice is known as a repeat; empty for all that is never dropped. */
+export function noticeTextOf({ contentType, content }: MessageWrap): string {
+  if (!isSystemContentType(contentType)) return '';
+  if (isSummaryTipContent(content) || isSummaryTipContent(content.contentObj)) return '';
+  return 'displayText' in content ? textOf(content.displayText) : '';
+}
+
+/** For two notices of the same text. */
+export function isRepeatOf(notice: MessageWrap | undefined, kept: MessageWrap | undefined): boolean {
+  return !!notice && !!kept && Math.abs(notice.timestamp - kept.timestamp) < REPEATED_NOTICE_WITHIN_SEC;
+}
+
+export function isSameDay(a: MessageWrap, b: MessageWrap): boolean {
+  const [one, other] = [new Date(a.timestamp * 1000), new Date(b.timestamp * 1000)];
+  return (
+    one.getDate() === other.getDate() &&
+    one.getMonth() === other.getMonth() &&
+    one.getFullYear() === other.getFullYear()
+  );
+}
+
+/** The day marker that stands before a message. */
+export function getTimeMessage({ channel, timestamp }: MessageWrap): MessageWrap {
+  const marker = new Message(channel, new TimeContent(timestamp));
+  return new MessageWrap(Object.assign(marker, { timestamp, clientMsgNo: String(timestamp) }));
+}
+
+/** The marker between a message that was read and the unread ones. */
+export function getHistorySplit({ channel, messageSeq }: MessageWrap): MessageWrap {
+  const marker = new Message(channel, new HistorySplitContent());
+  return new MessageWrap(Object.assign(marker, { clientMsgNo: `split-${messageSeq}` }));
+}
+
+export function isTimeMarker(row: MessageWrap | undefined): boolean {
+  return row?.content instanceof TimeContent;
+}
+
+export function isHistorySplit(row: MessageWrap | undefined): boolean {
+  return row?.content instanceof HistorySplitContent;
+}
+
+const UNSELECTABLE_TYPES: ReadonlySet<number> = new Set([
+  MessageContentTypeConst.time,
+  MessageContentTypeConst.historySplit,
+  MessageContentTypeConst.typing,
+  MessageContentTypeConst.threadCreated,
+]);
+
+export function isMessageSelectable(message: Pick<Message, 'contentType' | 'remoteExtra'> | undefined): boolean {
+  return message !== undefined && !message.remoteExtra.revoke && !UNSELECTABLE_TYPES.has(message.contentType);
+}

@@ -1,0 +1,201 @@
+import { type Message, MessageStatus } from '../../client/records';
+import type { MessageWrap } from '../../message/messageWrap';
+import { OrderFactor } from '../../model/messagePaging';
+import type { ConversationHost } from '../conversationHost';
+import { isShown } from './displayList';
+import { Layout } from './layout';
+import { getMessageSortOrder } from './messageOrder';
+import { MessageStore } from './messageStore';
+import { addStreamChunks, isSameStream } from './streams';
+
+/** A stretch of the history. Its sequences count the messages that were left out too; both are 0 when it is empty. */
+export interface Page {
+  messages: MessageWrap[];
+  firstSeq: number;
+  lastSeq: number;
+}
+
+interface Replacement {
+  page: Page;
+  hasNewer: boolean;
+  unsent: MessageWrap[];
+  /** `newestSeq` when the page was asked for. The page can't be relied on to know of anything later. */
+  newestSeqAtRequest: number;
+  splitAfterSeq: number;
+}
+
+/**
+ * The messages that the open conversation holds. The loaded ones are one stretch of the history without gaps, and
+ * the user's unsent messages. What arrives while newer pages lie between is pending until paging has reached it.
+ */
+export class Timeline {
+  readonly loaded = new MessageStore();
+  readonly pending = new MessageStore();
+  readonly layout: Layout;
+  /** There are stored messages after the loaded ones. */
+  hasNewer = false;
+  /** How far pages have been read in each direction. Paging goes on from here, whatever is shown at the ends. */
+  pagedFrom = 0;
+  pagedUpTo = 0;
+  /** The highest sequence that the channel is known to have. */
+  newestSeq = 0;
+
+  constructor(host: ConversationHost) {
+    this.layout = new Layout(host, { loadedMessages: () => this.loaded.list, reachesEnd: () => !this.hasNewer });
+  }
+
+  /** Searches the loaded messages, then the pending ones. */
+  find(lookUp: (store: MessageStore) => MessageWrap | undefined): MessageWrap | undefined {
+    return lookUp(this.loaded) ?? lookUp(this.pending);
+  }
+
+  findShown(lookUp: (store: MessageStore) => MessageWrap | undefined): MessageWrap | undefined {
+    const message = lookUp(this.loaded);
+    return message && isShown(message) ? message : undefined;
+  }
+
+  /** The place of a message that is deleted or not shown is taken by the next one. */
+  shownAtOrAfter(messageSeq: number): MessageWrap | undefined {
+    if (messageSeq <= 0 || messageSeq < this.pagedFrom) return undefined;
+    return this.loaded.list.find((message) => message.messageSeq >= messageSeq && isShown(message));
+  }
+
+  /** Whether the user will get to see the message, now or by paging. */
+  isForReading(message: MessageWrap): boolean {
+    const loaded = this.loaded.twinOf(message);
+    return loaded ? isShown(loaded) : this.layout.isInSpace(message);
+  }
+
+  /** Who has seen a message has also passed those after it that are not shown, and that nobody could scroll to. */
+  readThrough(seenSeq: number): number {
+    const seen = this.findShown((store) => store.bySeq.get(seenSeq));
+    if (!seen) return seenSeq;
+    for (let row = seen.nextMessage; row; row = row.nextMessage) {
+      if (row.messageSeq > 0) return row.messageSeq - 1;
+    }
+    return this.hasNewer ? this.pagedUpTo : this.newestSeq;
+  }
+
+  noteSeq(messageSeq: number): void {
+    this.newestSeq = Math.max(this.newestSeq, messageSeq);
+  }
+
+  /** A message without a sequence goes after everything that is known. */
+  fillOrder(message: MessageWrap): void {
+    if (message.messageSeq > 0) {
+      message.order = message.messageSeq * OrderFactor;
+      return;
+    }
+    const lastOthers = [this.loaded, this.pending].flatMap(({ list }) => list.findLast((m) => m !== message) ?? []);
+    message.order = Math.max(Math.max(this.newestSeq, 1) * OrderFactor, ...lastOthers.map(getMessageSortOrder)) + 1;
+  }
+
+  replace({ page, hasNewer, unsent, newestSeqAtRequest, splitAfterSeq }: Replacement): void {
+    const answeredUpTo = Math.max(page.lastSeq, newestSeqAtRequest);
+    const arrivals = [...this.loaded.list, ...this.pending.list].filter(({ messageSeq }) => messageSeq > answeredUpTo);
+    for (const message of page.messages) this.#takeOverChunks(message);
+    this.#empty();
+    this.hasNewer = hasNewer;
+    this.pagedFrom = page.firstSeq;
+    this.pagedUpTo = page.lastSeq;
+    this.noteSeq(page.lastSeq);
+
+    this.loaded.change([], page.messages);
+    (hasNewer ? this.pending : this.loaded).change([], arrivals);
+    for (const message of unsent) {
+      // Whatever was written while it waited, the server will store it after that.
+      if (message.status === MessageStatus.waiting) this.fillOrder(message);
+      this.loaded.change([], [message]);
+    }
+    this.layout.rebuild(splitAfterSeq);
+  }
+
+  addOlder({ messages, firstSeq }: Page): void {
+    this.pagedFrom = firstSeq || this.pagedFrom;
+    if (this.loaded.prepend(messages)) this.layout.followHead(messages);
+    else this.#changeLoaded([], messages);
+  }
+
+  addNewer({ messages, lastSeq }: Page, hasNewer: boolean): void {
+    this.pagedUpTo = Math.max(this.pagedUpTo, lastSeq);
+    this.noteSeq(lastSeq);
+    this.hasNewer = hasNewer;
+    for (const message of messages) this.#takeOverChunks(message);
+    const reached = messages.flatMap((message) => this.pending.twinOf(message) ?? []);
+    this.pending.change(reached, []);
+    const joining = hasNewer ? [] : this.pending.list;
+    if (!hasNewer) this.pending.clear();
+    this.#changeLoaded([], [...messages, ...joining]);
+  }
+
+  /** True when the message was a further chunk of a held one. */
+  continueStream(chunk: Message): boolean {
+    const streamed = this.find((store) => store.byStreamNo.get(chunk.streamNo ?? ''));
+    if (!streamed || !isSameStream(streamed.message, chunk)) return false;
+    addStreamChunks(streamed.message, chunk);
+    return true;
+  }
+
+  /** Takes a message that was received or sent just now. */
+  append(message: MessageWrap): void {
+    // A page can overtake the socket, and a stream can go on long after its message has left the loaded stretch.
+    if (message.messageSeq > 0 && message.messageSeq <= this.pagedUpTo) return;
+    this.noteSeq(message.messageSeq);
+    this.fillOrder(message);
+    if (!this.hasNewer) {
+      this.layout.followTail(this.loaded.change([], [message]), true);
+      return;
+    }
+    const twin = this.loaded.twinOf(message);
+    if (twin) this.#changeLoaded([twin], []);
+    this.pending.change([], [message]);
+  }
+
+  /** Moves a held message to where it belongs now that the server has stored or refused it. */
+  settle(message: MessageWrap): void {
+    const { messageSeq } = message;
+    this.noteSeq(messageSeq);
+    this.fillOrder(message);
+    if (this.pending.twinOf(message) === message) {
+      this.pending.change([message], [message]);
+    } else if (this.hasNewer && messageSeq > this.pagedUpTo) {
+      this.#changeLoaded([message], []);
+      this.pending.change([], [message]);
+    } else {
+      const liesBefore = messageSeq > 0 && messageSeq < this.pagedFrom;
+      this.#changeLoaded([message], liesBefore ? [] : [message]);
+    }
+  }
+
+  remove(keys: readonly string[]): void {
+    const heldIn = (store: MessageStore) => keys.flatMap((key) => store.byKey.get(key) ?? []);
+    this.pending.change(heldIn(this.pending), []);
+    this.#changeLoaded(heldIn(this.loaded), []);
+  }
+
+  /** The history was cleared: nothing up to the newest message can be read any more. */
+  clear(): void {
+    this.#empty();
+    this.hasNewer = false;
+    this.pagedFrom = 0;
+    this.pagedUpTo = this.newestSeq;
+    this.layout.rebuild();
+  }
+
+  #changeLoaded(leaving: MessageWrap[], arriving: MessageWrap[]): void {
+    this.layout.followTail(this.loaded.change(leaving, arriving));
+  }
+
+  /** Chunks that arrived while a page was under way are with the held copy of its streamed message. */
+  #takeOverChunks(fromPage: MessageWrap): void {
+    const held = fromPage.streamOn ? this.find((store) => store.twinOf(fromPage)) : undefined;
+    if (held && isSameStream(held.message, fromPage.message)) addStreamChunks(fromPage.message, held.message);
+  }
+
+  #empty(): void {
+    // The view may keep one of them, to reply to it, and through its neighbours that would keep all.
+    for (const message of this.loaded.list) message.preMessage = message.nextMessage = undefined;
+    this.loaded.clear();
+    this.pending.clear();
+  }
+}

@@ -1,0 +1,41 @@
+// @vitest-environment node
+import { expect, it, vi } from 'vitest';
+import { Channel, type OrgData } from '../client/records';
+import { createFakeWindow, settle } from './testing/fakeWindow';
+
+const GROUP = new Channel('g1', 2);
+const THREAD = new Channel('g1____t', 5);
+
+it.each<[string, Channel, OrgData, OrgData, string[]]>([
+  ['a group', GROUP, {}, {}, ['synced g1']],
+  ['a super group', GROUP, { group_type: 1 }, {}, ['bo']],
+  ['a thread', THREAD, {}, { parentGroupNo: 'g1' }, ['synced g1']],
+  ["a super group's thread", THREAD, { group_type: 1 }, { parentGroupNo: 'g1' }, ['bo']],
+  ['a thread that names no group', THREAD, {}, {}, []],
+  ['a person chat', new Channel('bo', 1), {}, {}, []],
+])('loads the members of %s', async (_, channel, ofGroup, ofThread, uids) => {
+  const window = createFakeWindow({ channel });
+  window.learnOf(GROUP, ofGroup);
+  window.learnOf(THREAD, ofThread);
+  window.im.config.provider.syncSubscribersCallback = async ({ channelID }) => [
+    { uid: `synced ${channelID}`, name: '' },
+  ];
+  const { vm } = await window.open();
+  expect(vm.subscribers.map(({ uid }) => uid)).toEqual(uids);
+});
+
+it('stops waiting for members that fail to load, and asks again in the foreground, once in five seconds', async () => {
+  const window = createFakeWindow();
+  const sync = vi.fn(async () => [{ uid: 'bo', name: 'Bo' }]).mockRejectedValueOnce(new Error('503'));
+  window.im.config.provider.syncSubscribersCallback = sync;
+  window.im.config.provider.channelInfoCallback = () => Promise.reject(new Error('503'));
+  const { vm } = await window.open();
+  const inVain = vm.ensureSubscribersLoaded();
+  window.clock.advance(3000);
+  await inVain;
+
+  const known = vm.ensureSubscribersLoaded();
+  for (const _ of [1, 2]) window.env.bus.emit('vz:app-foreground');
+  await known.then(settle);
+  expect([vm.subscriberWithUID('bo')?.name, sync.mock.calls.length]).toEqual(['Bo', 2]);
+});

@@ -1,0 +1,110 @@
+import { fetchImChannelInfo, getImChannelInfo } from '../client/cache/channelInfo';
+import {
+  getImChannelSubscribers,
+  notifyImSubscriberChangeListeners,
+  setImChannelSubscribersCache,
+  syncImChannelSubscribers,
+} from '../client/cache/subscribers';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD } from '../client/channelIds';
+import type { Unsubscribe } from '../client/listeners';
+import { Channel, type ChannelInfo, type Subscriber } from '../client/records';
+import type { ConversationHost } from './conversationHost';
+
+const RESYNC_EVERY_MS = 5000;
+/** Such a group is too large to sync; only its first members are loaded. */
+const SUPER_GROUP_TYPE = 1;
+const FIRST_PAGE = { limit: 100, page: 1 };
+
+/** The members of the open conversation. Those of a thread are its group's; a person chat has none. */
+export class Members {
+  list: Subscriber[] = [];
+  channelInfo?: ChannelInfo;
+  readonly #host: ConversationHost;
+  readonly #waiting = new Set<() => void>();
+  #areKnown: boolean;
+  #lastResyncAt = Number.NEGATIVE_INFINITY;
+  #stopWatching?: Unsubscribe;
+  /** Grows at each start and stop, so that the steps of an earlier run change nothing. */
+  #run = 0;
+
+  constructor(host: ConversationHost) {
+    this.#host = host;
+    this.#areKnown = host.channel.channelType === CHANNEL_TYPE_PERSON;
+  }
+
+  async start(): Promise<void> {
+    const { channel, env } = this.#host;
+    if (channel.channelType !== CHANNEL_TYPE_GROUP && channel.channelType !== CHANNEL_TYPE_THREAD) return;
+    const run = ++this.#run;
+    try {
+      this.channelInfo = getImChannelInfo(env.im, channel) ?? (await fetchImChannelInfo(env.im, channel));
+    } catch (failure) {
+      console.error('[ConversationVM] fetchChannelInfo failed:', failure);
+    }
+    const group = run === this.#run ? this.#watchGroup() : undefined;
+    const hasParentsMembers = channel.channelType === CHANNEL_TYPE_THREAD && this.list.length > 0;
+    if (!group || (hasParentsMembers && !this.#isSuperGroup(group))) return;
+    await this.#load(group).catch((failure) => console.warn('[ConversationVM] loading members failed', failure));
+  }
+
+  stop(): void {
+    this.#run++;
+    this.#stopWatching?.();
+  }
+
+  async resync(): Promise<void> {
+    const now = this.#host.env.clock.now();
+    if (now - this.#lastResyncAt < RESYNC_EVERY_MS) return;
+    this.#lastResyncAt = now;
+    const group = this.#watchGroup();
+    if (!group) return;
+    await this.#load(group).catch((failure) => console.warn('[ConversationVM] resyncSubscribers failed', failure));
+  }
+
+  /** Resolves when members are known, or after that long without them. */
+  whenKnown(timeoutMs: number): Promise<void> {
+    if (this.#areKnown) return Promise.resolve();
+    return new Promise((resolve) => {
+      const end = () => {
+        cancel();
+        this.#waiting.delete(end);
+        resolve();
+      };
+      const cancel = this.#host.env.clock.after(timeoutMs, end);
+      this.#waiting.add(end);
+    });
+  }
+
+  /** Shows the cached members of the owning group from now on, and answers that group. */
+  #watchGroup(): Channel | undefined {
+    const { channel, env } = this.#host;
+    const parentNo = (getImChannelInfo(env.im, channel) ?? this.channelInfo)?.orgData.parentGroupNo;
+    const parent = channel.channelType === CHANNEL_TYPE_THREAD && parentNo && new Channel(parentNo, CHANNEL_TYPE_GROUP);
+    const group = channel.channelType === CHANNEL_TYPE_GROUP ? channel : parent;
+    if (!group) return undefined;
+    const show = () => this.#show(getImChannelSubscribers(env.im, group));
+    this.#stopWatching?.();
+    this.#stopWatching = env.im.channelManager.watchSubscribers(group, show);
+    if (getImChannelSubscribers(env.im, group).length > 0) show();
+    return group;
+  }
+
+  /** Either way the members arrive through the cache, where everybody else finds them too. */
+  async #load(group: Channel): Promise<void> {
+    const { im, channelDataSource } = this.#host.env;
+    if (!this.#isSuperGroup(group)) return syncImChannelSubscribers(im, group);
+    setImChannelSubscribersCache(im, group, await channelDataSource.subscribers(group, FIRST_PAGE));
+    notifyImSubscriberChangeListeners(im, group);
+  }
+
+  #isSuperGroup(group: Channel): boolean {
+    return getImChannelInfo(this.#host.env.im, group)?.orgData.group_type === SUPER_GROUP_TYPE;
+  }
+
+  #show(members: Subscriber[]): void {
+    this.list = members;
+    this.#areKnown = true;
+    for (const end of this.#waiting) end();
+    this.#host.notify();
+  }
+}

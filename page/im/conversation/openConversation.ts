@@ -1,0 +1,285 @@
+import type { BusEvents } from '@/framework/app/bus';
+import { addImChannelInfoListener, fetchImChannelInfo, getImChannelInfo } from '../client/cache/channelInfo';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '../client/channelIds';
+import { ConnectStatus } from '../client/connectManager';
+import type { Unsubscribe } from '../client/listeners';
+import {
+  Channel,
+  type ChannelInfo,
+  type CommandMessage,
+  ConversationAction,
+  type Message,
+  type SendAck,
+} from '../client/records';
+import { applyMsgLevelExternalFieldsWithFallback } from '../convert/senderSpace';
+import { MessageWrap } from '../message/messageWrap';
+import { MessageContentTypeConst } from '../model/contentTypes';
+import { isImReadAttentionAllowed, subscribeImReadAttention } from '../services/readAttention';
+import { MessageChanges } from './changes/messageChanges';
+import { ProgressFallback } from './changes/progressFallback';
+import { onClearChannelMessages } from './clearChannelMessages';
+import type { ConversationHost } from './conversationHost';
+import { messageKeyOf, positiveOrZero } from './list/messageOrder';
+import { Timeline } from './list/timeline';
+import { Members } from './members';
+import { Navigator } from './paging/navigator';
+import { Pager } from './paging/pager';
+import { Sender } from './sending/sender';
+import { OpenSlot } from './unread/openSlot';
+import { UnreadCounter } from './unread/unreadCounter';
+
+declare module '@/framework/app/bus' {
+  interface BusEvents {
+    'task-upload-failed': { channelKey: string };
+    'emoji-manifest-updated': undefined;
+  }
+}
+
+interface OpenOptions {
+  initLocateMessageSeq: number;
+  registerAsOpenConversation: boolean;
+  onFirstPageShown(): void;
+}
+
+/** The parts of an open conversation, and what each event of the IM client and of the page means for them. */
+export class OpenConversation {
+  readonly timeline: Timeline;
+  readonly pager: Pager;
+  readonly navigator: Navigator;
+  readonly sender: Sender;
+  readonly members: Members;
+  /** An auxiliary view has none. */
+  readonly slot?: OpenSlot;
+  unread: UnreadCounter;
+  /** The user has scrolled away from the end, so what happens there must not move the list. */
+  isReadingOlder = false;
+  readonly #host: ConversationHost;
+  readonly #progress: ProgressFallback;
+  readonly #changes: MessageChanges;
+  readonly #resends = new WeakMap<Message, Promise<Message>>();
+  #stops: Unsubscribe[] = [];
+
+  constructor(host: ConversationHost, options: OpenOptions) {
+    const timeline = new Timeline(host);
+    this.#host = host;
+    this.timeline = timeline;
+    this.sender = new Sender(host, timeline);
+    this.members = new Members(host);
+    this.slot = options.registerAsOpenConversation ? new OpenSlot(host) : undefined;
+    this.unread = new UnreadCounter(host, timeline);
+    this.#progress = new ProgressFallback(host, timeline);
+    this.#changes = new MessageChanges(host, timeline, this.#progress);
+    this.pager = new Pager(host, timeline, {
+      beforePage: (page, replacesAll) => this.#changes.catchUp(page, replacesAll),
+      afterPage: (page) => this.unread.notePage(page.messages),
+    });
+    this.navigator = new Navigator(host, options.initLocateMessageSeq, {
+      timeline,
+      pager: this.pager,
+      unread: () => this.unread,
+      resyncSubscribers: () => void this.members.resync(),
+      onReplaced: (isFirst) => {
+        if (isFirst) options.onFirstPageShown();
+        this.#ensureBotChannelInfos();
+      },
+    });
+  }
+
+  start(): void {
+    this.unread = new UnreadCounter(this.#host, this.timeline);
+    this.#stops = this.#listen();
+    void this.members.start();
+    void this.unread.recount();
+    if (isImReadAttentionAllowed(this.#host.env.readGate)) this.slot?.claim();
+    this.navigator.start();
+  }
+
+  stop(): void {
+    for (const stop of this.#stops.splice(0)) stop();
+    for (const part of [this.unread, this.navigator, this.members, this.#progress, this.timeline.layout]) part.stop();
+    this.slot?.release();
+    this.timeline.pending.clear();
+  }
+
+  setReadingOlder(isReadingOlder: boolean): void {
+    if (isReadingOlder === this.isReadingOlder) return;
+    this.isReadingOlder = isReadingOlder;
+    // Back at the end, the typing row is brought up to date.
+    if (!isReadingOlder) this.#showTyping();
+    this.#host.notify();
+  }
+
+  async markVisibleAsRead(): Promise<void> {
+    // Before the first page a live message shows alone, and seeing it says nothing about those before it.
+    const seen = this.pager.hasPage ? this.navigator.geometry?.lastVisibleMessage() : undefined;
+    if (seen) await this.#markAsRead(seen.messageSeq);
+  }
+
+  async goToLatest(): Promise<void> {
+    const { hasNewer, newestSeq } = this.timeline;
+    const lastSeq = this.#host.conversation()?.lastMessage?.messageSeq ?? 0;
+    if (!this.pager.hasPage || hasNewer || newestSeq < lastSeq) return this.navigator.openAt(0);
+    this.navigator.scrollToEnd(true);
+    this.setReadingOlder(false);
+    await this.#markAsRead(newestSeq);
+  }
+
+  /** A second click joins the first, or the message would go out twice. */
+  resend(failed: Message): Promise<Message> {
+    const send = async () => {
+      const successor = await this.sender.send(failed.content, failed.channel, this.members.list);
+      this.deleteLocally([failed]);
+      return successor;
+    };
+    const resend = this.#resends.get(failed) ?? send();
+    this.#resends.set(failed, resend);
+    resend.catch(() => this.#resends.delete(failed));
+    return resend;
+  }
+
+  deleteLocally(messages: readonly Message[]): void {
+    const keys = messages.map(messageKeyOf);
+    this.timeline.remove(keys);
+    const { list } = this.timeline.loaded;
+    if (this.unread.lastMessage && keys.includes(messageKeyOf(this.unread.lastMessage))) {
+      this.unread.lastMessage = list.findLast(({ messageSeq }) => messageSeq > 0);
+    }
+    for (const message of messages) {
+      this.sender.withdraw(message);
+      this.#changes.noteDeleted(message.messageID);
+      this.unread.noteUnshown(message.messageSeq);
+      this.#host.env.onMessageDeleted(message, list.at(-1)?.message);
+    }
+    this.#host.notify();
+  }
+
+  #listen(): Unsubscribe[] {
+    const { channel, env, notify } = this.#host;
+    const { chatManager, conversationManager, connectManager } = env.im;
+    const onBus = <Name extends keyof BusEvents>(name: Name, listener: (event: BusEvents[Name]) => void) => {
+      env.bus.on(name, listener);
+      return () => env.bus.off(name, listener);
+    };
+    return [
+      subscribeImReadAttention(() => this.#onGateChange(), env.readGate),
+      conversationManager.addConversationListener((conversation, action) => {
+        const isUpdate = action === ConversationAction.update;
+        if (isUpdate && channel.isEqual(conversation.channel)) this.unread.followConversation(conversation);
+      }),
+      chatManager.addMessageListener((message) => this.#onMessage(message)),
+      chatManager.addCommandListener((command) => this.#onCommand(command)),
+      chatManager.addMessageStatusListener((ack) => this.#onAck(ack)),
+      addImChannelInfoListener(env.im, (info) => this.#onChannelInfo(info)),
+      onClearChannelMessages((cleared) => this.#onCleared(cleared)),
+      env.typing.addTypingListener((typedIn) => this.#onTyping(typedIn)),
+      // Not through the facade, whose call at registration would pass for a reconnection.
+      connectManager.addConnectStatusListener((status) => {
+        if (status === ConnectStatus.connected) this.navigator.freshness.onConnected();
+      }),
+      onBus('vz:app-foreground', () => {
+        this.navigator.freshness.onForeground();
+        void this.members.resync();
+      }),
+      onBus('task-upload-failed', ({ channelKey }) => {
+        if (channelKey === channel.getChannelKey()) notify();
+      }),
+      onBus('emoji-manifest-updated', () => {
+        for (const message of this.timeline.loaded.list) message.resetParts();
+        notify();
+      }),
+    ];
+  }
+
+  #onMessage(record: Message): void {
+    const { channel, env, notify } = this.#host;
+    if (!channel.isEqual(record.channel) || record.header.noPersist) return;
+    this.navigator.freshness.onMessage();
+    applyMsgLevelExternalFieldsWithFallback(record, undefined, env.im);
+    if (record.contentType === MessageContentTypeConst.rtcData) {
+      this.timeline.noteSeq(record.messageSeq);
+      this.unread.noteUnshown(record.messageSeq);
+    } else if (this.timeline.continueStream(record)) {
+      notify();
+    } else {
+      this.#append(new MessageWrap(record, env));
+    }
+  }
+
+  #append(message: MessageWrap): void {
+    const { send, messageSeq } = message;
+    // Also what was forwarded here from elsewhere has to survive a reload.
+    if (send && messageSeq <= 0) this.sender.enqueue(message.message);
+    this.#progress.noteArrival(message);
+    this.timeline.append(message);
+    this.unread.noteMessage(message);
+
+    const { hasNewer } = this.timeline;
+    const follows = this.timeline.isForReading(message) && (send || (!hasNewer && !this.isReadingOlder));
+    this.#host.notify(follows ? () => this.navigator.scrollToEnd(!hasNewer) : undefined);
+  }
+
+  #onAck(ack: SendAck): void {
+    const stored = this.sender.acknowledge(ack);
+    if (stored) this.unread.noteMessage(stored);
+    this.#host.notify();
+  }
+
+  #onCommand(command: CommandMessage): void {
+    const { channelID, channelType } = this.#host.channel;
+    const { cmd, param } = command.content;
+    const isReadElsewhere =
+      cmd === 'unreadClear' && param.channel_id === channelID && param.channel_type === channelType;
+    if (isReadElsewhere) this.unread.noteReadElsewhere(positiveOrZero(param.unread));
+    else this.#changes.onCommand(command);
+  }
+
+  #onChannelInfo({ channel }: ChannelInfo): void {
+    const isPerson = channel.channelType === CHANNEL_TYPE_PERSON;
+    if (isPerson && this.timeline.layout.recheckSender(channel.channelID)) this.#host.notify();
+  }
+
+  #onCleared(channel: ChannelRef): void {
+    if (!this.#host.channel.isEqual(channel)) return;
+    this.pager.endHistory();
+    this.timeline.clear();
+    this.unread.position.raise(this.timeline.newestSeq);
+    this.unread.lastMessage = undefined;
+    this.#host.notify();
+  }
+
+  #onTyping(channel: ChannelRef): void {
+    if (this.isReadingOlder || !this.#host.channel.isEqual(channel)) return;
+    this.#showTyping();
+    this.#host.notify(this.timeline.hasNewer ? undefined : () => this.navigator.scrollToEnd(false));
+  }
+
+  #showTyping(): void {
+    const { channel, env } = this.#host;
+    const typing = env.typing.getFakeTypingMessage(channel);
+    this.timeline.layout.setTyping(typing && new MessageWrap(typing, env));
+  }
+
+  #onGateChange(): void {
+    if (isImReadAttentionAllowed(this.#host.env.readGate)) this.slot?.reclaim();
+    else this.slot?.release();
+    this.#host.notify();
+  }
+
+  #markAsRead(seenSeq: number): Promise<void> {
+    const { position } = this.unread;
+    const readSeq = this.timeline.readThrough(seenSeq);
+    position.raise(readSeq);
+    return this.unread.recount(readSeq >= position.seq);
+  }
+
+  /** Folding needs to know who is a bot. What is fetched here comes back through the information listener. */
+  #ensureBotChannelInfos(): void {
+    const { channel, env } = this.#host;
+    if (channel.channelType !== CHANNEL_TYPE_GROUP) return;
+    const senders = new Set(this.timeline.loaded.list.flatMap(({ send, fromUID }) => (send ? [] : fromUID || [])));
+    for (const uid of senders) {
+      const person = new Channel(uid, CHANNEL_TYPE_PERSON);
+      if (!getImChannelInfo(env.im, person)) fetchImChannelInfo(env.im, person).catch(() => {});
+    }
+  }
+}

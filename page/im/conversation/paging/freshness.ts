@@ -1,0 +1,89 @@
+import type { Cancel, Clock } from '../../client/clock';
+import { ConnectStatus } from '../../client/connectManager';
+import { handleImReconnectRefresh } from '../../client/connectStatusListener';
+
+const REFRESH_EVERY_MS = 5000;
+
+interface Refreshes {
+  /** Loads the list anew, through `track`. */
+  reload(): Promise<void>;
+  resyncSubscribers(): void;
+}
+
+/**
+ * The socket replays nothing, so after each reconnection the list is outdated until a page has been loaded that was
+ * asked for afterwards. This sees to it that one is: a refresh may be put off or fail, but is never forgotten.
+ */
+export class Freshness {
+  /** The last attempt to bring the list up to date failed. */
+  failed = false;
+  readonly #clock: Clock;
+  readonly #refreshes: Refreshes;
+  #outdated = true;
+  #connections = 0;
+  #lastRefreshAt = Number.NEGATIVE_INFINITY;
+  #cancelLater?: Cancel;
+
+  constructor(clock: Clock, refreshes: Refreshes) {
+    this.#clock = clock;
+    this.#refreshes = refreshes;
+  }
+
+  start(): void {
+    this.#outdated = true;
+    this.#reload();
+  }
+
+  stop(): void {
+    this.#cancelLater?.();
+  }
+
+  /** For every load that replaces the list. It answers whether its page was applied. */
+  async track(load: Promise<boolean>): Promise<void> {
+    const connections = this.#connections;
+    this.failed = false;
+    try {
+      if ((await load) && connections === this.#connections) this.#outdated = false;
+    } catch (failure) {
+      this.failed = this.#outdated;
+      throw failure;
+    }
+  }
+
+  onConnected(): void {
+    this.#connections++;
+    this.#outdated = true;
+    this.#refreshSoon();
+  }
+
+  onForeground(): void {
+    if (this.failed) this.#reload();
+  }
+
+  /** Evidently the service is back. */
+  onMessage(): void {
+    if (this.failed) this.#refreshSoon();
+  }
+
+  #refreshSoon(): void {
+    this.#cancelLater?.();
+    const now = this.#clock.now();
+    const refreshed = handleImReconnectRefresh(ConnectStatus.connected, {
+      now: () => now,
+      debounceMs: REFRESH_EVERY_MS,
+      getLastRefreshAt: () => this.#lastRefreshAt,
+      setLastRefreshAt: (time) => {
+        this.#lastRefreshAt = time;
+      },
+      refreshMessages: () => this.#reload(),
+      resyncSubscribers: this.#refreshes.resyncSubscribers,
+    });
+    if (refreshed) return;
+    this.#cancelLater = this.#clock.after(this.#lastRefreshAt + REFRESH_EVERY_MS - now, () => this.#refreshSoon());
+  }
+
+  #reload(): void {
+    if (!this.#outdated) return;
+    this.#refreshes.reload().catch((failure) => console.error('[ConversationVM] loading messages failed:', failure));
+  }
+}

@@ -1,0 +1,121 @@
+import type { MessageWrap } from '../../message/messageWrap';
+import type { ConversationHost } from '../conversationHost';
+import { positiveOrZero } from '../list/messageOrder';
+import type { Timeline } from '../list/timeline';
+import type { ListGeometry } from '../listGeometry';
+import { sendQueueOf } from '../sending/sendQueue';
+import type { UnreadCounter } from '../unread/unreadCounter';
+import { Freshness } from './freshness';
+import { type ListPosition, openingPosition } from './pageRules';
+import type { Pager } from './pager';
+
+interface NavigatorParts {
+  timeline: Timeline;
+  pager: Pager;
+  unread(): UnreadCounter;
+  resyncSubscribers(): void;
+  /** A page has replaced the list and is drawn. `isFirst` is true once after each mount. */
+  onReplaced(isFirst: boolean): void;
+}
+
+/** Decides which stretch of the history shows, and takes the view there. */
+export class Navigator {
+  readonly freshness: Freshness;
+  /** Where the list was last opened; 0 for its end. */
+  initLocateMessageSeq: number;
+  geometry?: ListGeometry;
+  readonly #host: ConversationHost;
+  readonly #parts: NavigatorParts;
+  readonly #requestedSeq?: number;
+  #hasShownPage = false;
+
+  constructor(host: ConversationHost, requestedSeq: number, parts: NavigatorParts) {
+    this.#host = host;
+    this.#parts = parts;
+    this.#requestedSeq = requestedSeq || undefined;
+    this.initLocateMessageSeq = requestedSeq;
+    this.freshness = new Freshness(host.env.clock, {
+      reload: () => this.#reload(),
+      resyncSubscribers: parts.resyncSubscribers,
+    });
+  }
+
+  start(): void {
+    this.#hasShownPage = false;
+    this.freshness.start();
+  }
+
+  stop(): void {
+    this.freshness.stop();
+    this.#parts.pager.cancel();
+  }
+
+  attach(geometry: ListGeometry): () => void {
+    this.geometry = geometry;
+    return () => {
+      if (this.geometry === geometry) this.geometry = undefined;
+    };
+  }
+
+  scrollToEnd(animated: boolean): void {
+    this.geometry?.scrollToEnd(animated);
+  }
+
+  scrollToMessage(message: MessageWrap, offsetY: number): void {
+    this.geometry?.scrollToMessage(message, positiveOrZero(offsetY));
+  }
+
+  /** A message that was asked for by its sequence is highlighted; the place where the user left off is not. */
+  openAt(messageSeq: number | undefined, onShown?: () => void): Promise<void> {
+    const { count, position } = this.#parts.unread();
+    const saved = this.#host.conversation()?.remoteExtra ?? {};
+    const place = messageSeq === undefined ? openingPosition(saved, count, position.seq) : { messageSeq, offsetY: 0 };
+    this.initLocateMessageSeq = place.messageSeq;
+    return this.loadAt(place, Boolean(messageSeq), onShown);
+  }
+
+  loadAt({ messageSeq, offsetY }: ListPosition, remind: boolean, onShown?: () => void): Promise<void> {
+    const { pager, timeline, unread } = this.#parts;
+    const splitAfterSeq = unread().countAtMount > 0 ? this.initLocateMessageSeq : 0;
+    const load = pager.loadAt(messageSeq, splitAfterSeq, () => {
+      const located = timeline.shownAtOrAfter(messageSeq);
+      if (located) this.scrollToMessage(located, offsetY);
+      else this.scrollToEnd(false);
+      if (remind && located?.messageSeq === messageSeq) this.#remind(located);
+      this.#afterReplace(onShown);
+    });
+    return this.freshness.track(load);
+  }
+
+  async loadAround(messageSeq: number, onShown?: () => void): Promise<void> {
+    if (messageSeq <= 0) return onShown?.();
+    this.initLocateMessageSeq = 0;
+    await this.freshness.track(this.#parts.pager.loadAround(messageSeq, () => this.#afterReplace(onShown)));
+  }
+
+  /** Until a page has shown, each attempt is still the opening, at the place that was asked for. */
+  async #reload(): Promise<void> {
+    const { channel, env } = this.#host;
+    try {
+      await this.openAt(this.#hasShownPage ? 0 : this.#requestedSeq);
+    } catch (failure) {
+      // The history is out of reach, but what the user wrote is at hand.
+      for (const unsent of sendQueueOf(env.im).unsentCopies(channel, env)) this.#parts.timeline.append(unsent);
+      this.#host.notify();
+      throw failure;
+    }
+  }
+
+  #remind(message: MessageWrap): void {
+    message.locateRemind = true;
+    message.touch();
+    this.#host.notify();
+  }
+
+  #afterReplace(onShown?: () => void): void {
+    const isFirst = !this.#hasShownPage;
+    this.#hasShownPage = true;
+    onShown?.();
+    this.#parts.onReplaced(isFirst);
+  }
+}

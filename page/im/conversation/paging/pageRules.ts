@@ -1,0 +1,29 @@
+import type { ConversationExtra } from '../../client/records';
+import { positiveOrZero } from '../list/messageOrder';
+
+/** So many read messages come before the located one, for context. */
+const LEAD_IN = 5;
+
+export interface ListPosition {
+  /** 0 for the end of the list. */
+  messageSeq: number;
+  offsetY: number;
+}
+
+/** Where a conversation opens: where it was left, but never beyond the last message that was read. */
+export function openingPosition(
+  saved: Partial<Pick<ConversationExtra, 'keepMessageSeq' | 'keepOffsetY'>>,
+  unread: number,
+  browseToMessageSeq: number,
+): ListPosition {
+  const savedSeq = positiveOrZero(saved.keepMessageSeq);
+  const keepsSaved = savedSeq > 0 && (unread <= 0 || savedSeq < browseToMessageSeq);
+  if (keepsSaved) return { messageSeq: savedSeq, offsetY: positiveOrZero(saved.keepOffsetY) };
+  return { messageSeq: unread > 0 ? browseToMessageSeq : 0, offsetY: 0 };
+}
+
+/** From where to page upwards so that the page holds `locateSeq`; nothing when the newest page will do. */
+export function locatedPageStart(locateSeq: number, lastSeq: number, limit: number): number | undefined {
+  const isFarFromEnd = lastSeq > 0 ? lastSeq - locateSeq >= limit : locateSeq > limit;
+  return locateSeq > 0 && isFarFromEnd ? Math.max(0, locateSeq - LEAD_IN) : undefined;
+}

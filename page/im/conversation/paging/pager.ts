@@ -1,0 +1,160 @@
+import { PullMode } from '../../client/frames';
+import type { Message } from '../../client/records';
+import { MessageWrap } from '../../message/messageWrap';
+import { MessageContentTypeConst } from '../../model/contentTypes';
+import { SyncMessageOptions } from '../../model/messagePaging';
+import type { ConversationHost } from '../conversationHost';
+import type { Page, Timeline } from '../list/timeline';
+import { sendQueueOf } from '../sending/sendQueue';
+import { locatedPageStart } from './pageRules';
+
+interface PagerEvents {
+  /** A page is about to enter the list; `replacesAll` when it takes the place of everything loaded. */
+  beforePage(page: Page, replacesAll: boolean): void;
+  afterPage(page: Page): void;
+}
+
+interface Answer {
+  messages: Message[];
+  hasNewer: boolean;
+}
+
+/** Loads the history page by page. One request counts at a time: a jump makes every earlier answer void. */
+export class Pager {
+  /** From a request until its answer has been drawn. */
+  loading = false;
+  /** The oldest message has been loaded. */
+  pulldownFinished = false;
+  /** False until the first page has come. */
+  hasPage = false;
+  readonly #host: ConversationHost;
+  readonly #timeline: Timeline;
+  readonly #events: PagerEvents;
+  #request = 0;
+
+  constructor(host: ConversationHost, timeline: Timeline, events: PagerEvents) {
+    this.#host = host;
+    this.#timeline = timeline;
+    this.#events = events;
+  }
+
+  /** The page with that message in place of the list; for 0, the newest page. False when a later request won. */
+  loadAt(locateSeq: number, splitAfterSeq: number, afterRender: () => void): Promise<boolean> {
+    const lastSeq = Math.max(this.#host.conversation()?.lastMessage?.messageSeq ?? 0, this.#timeline.newestSeq);
+    const start = locatedPageStart(locateSeq, lastSeq, this.#host.env.pageSize);
+    const answer =
+      start === undefined ? this.#ask(0).then((messages) => ({ messages, hasNewer: false })) : this.#askNewer(start);
+    return this.#replace(answer, splitAfterSeq, afterRender);
+  }
+
+  /** A page to either side of that message in place of the list. False when a later request won. */
+  loadAround(messageSeq: number, afterRender: () => void): Promise<boolean> {
+    const start = messageSeq - 1;
+    // Towards older messages, 0 could be taken for "from the newest".
+    const halves = Promise.all([start > 0 ? this.#ask(start, PullMode.down) : [], this.#askNewer(start)]);
+    const answer = halves.then(([older, newer]) => ({ ...newer, messages: [...older, ...newer.messages] }));
+    return this.#replace(answer, 0, afterRender);
+  }
+
+  async loadOlder(): Promise<void> {
+    const { pagedFrom } = this.#timeline;
+    if (this.loading || pagedFrom <= 1) return;
+    await this.#run(this.#ask(pagedFrom - 1, PullMode.down), (messages) => {
+      const page = this.#pageOf(messages, false);
+      this.pulldownFinished = page.firstSeq <= 1;
+      this.#timeline.addOlder(page);
+    });
+  }
+
+  async loadNewer(): Promise<void> {
+    const { pagedUpTo } = this.#timeline;
+    if (this.loading || pagedUpTo <= 0) return;
+    await this.#run(this.#askNewer(pagedUpTo), ({ messages, hasNewer }) => {
+      const page = this.#pageOf(messages, false);
+      this.#timeline.addNewer(page, hasNewer);
+      this.#events.afterPage(page);
+    });
+  }
+
+  /** Makes the running request void. */
+  cancel(): void {
+    this.#request++;
+    this.loading = false;
+  }
+
+  /** The history was cleared, and a page that is under way would bring it back. */
+  endHistory(): void {
+    this.cancel();
+    this.hasPage = true;
+    this.pulldownFinished = true;
+  }
+
+  #replace(answer: Promise<Answer>, splitAfterSeq: number, afterRender: () => void): Promise<boolean> {
+    const { channel, env } = this.#host;
+    const newestSeqAtRequest = this.#timeline.newestSeq;
+    const apply = ({ messages, hasNewer }: Answer) => {
+      const page = this.#pageOf(messages, true);
+      const unsent = sendQueueOf(env.im).unsentCopies(channel, env);
+      this.hasPage = true;
+      this.pulldownFinished = page.firstSeq <= 1;
+      this.#timeline.replace({ page, hasNewer, unsent, newestSeqAtRequest, splitAfterSeq });
+      this.#events.afterPage(page);
+    };
+    return this.#run(answer, apply, afterRender);
+  }
+
+  async #run<Result>(answer: Promise<Result>, apply: (result: Result) => void, afterRender?: () => void) {
+    const request = ++this.#request;
+    const isCurrent = () => request === this.#request;
+    const finish = () => {
+      this.loading = false;
+      this.#host.notify();
+    };
+    this.loading = true;
+    this.#host.notify();
+    try {
+      const result = await answer;
+      if (!isCurrent()) return false;
+      apply(result);
+    } catch (failure) {
+      if (!isCurrent()) return false;
+      finish();
+      throw failure;
+    }
+    this.#host.notify(() => {
+      if (!isCurrent()) return;
+      finish();
+      afterRender?.();
+    });
+    return true;
+  }
+
+  #ask(startMessageSeq: number, pullMode?: PullMode): Promise<Message[]> {
+    const { channel, env } = this.#host;
+    const options = new SyncMessageOptions({ startMessageSeq, pullMode, limit: env.pageSize });
+    return env.conversationProvider.syncMessages(channel, options);
+  }
+
+  /**
+   * Only a short page proves that the end was reached. The conversation's last message doesn't: after an outage it
+   * may be behind the service, and live messages would then be appended after a gap.
+   */
+  async #askNewer(startMessageSeq: number): Promise<Answer> {
+    const messages = await this.#ask(startMessageSeq, PullMode.up);
+    return { messages, hasNewer: messages.length >= this.#host.env.pageSize };
+  }
+
+  #pageOf(answer: Message[], replacesAll: boolean): Page {
+    const { channel, env } = this.#host;
+    sendQueueOf(env.im).forgetStored(channel, answer);
+    const page = {
+      messages: answer
+        .filter(({ isDeleted, contentType }) => !isDeleted && contentType !== MessageContentTypeConst.rtcData)
+        .map((message) => new MessageWrap(message, env)),
+      firstSeq: answer[0]?.messageSeq ?? 0,
+      lastSeq: answer.at(-1)?.messageSeq ?? 0,
+    };
+    this.#events.beforePage(page, replacesAll);
+    return page;
+  }
+}

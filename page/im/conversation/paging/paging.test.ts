@@ -1,0 +1,186 @@
+// @vitest-environment node
+import { expect, it, vi } from 'vitest';
+import { EndpointManager } from '@/framework/registry/endpointManager';
+import { Channel } from '../../client/records';
+import { createFakeWindow, settle } from '../testing/fakeWindow';
+import { range } from '../testing/mountConversation';
+
+it('opens with one request at the message that was asked for, and highlights it', async () => {
+  const window = createFakeWindow({ stored: 130 });
+  const { vm, seqs, list } = await window.open(50);
+  expect([window.pageStarts(), seqs(), list.moves]).toEqual([[45], range(45, 74), ['50+0']]);
+  expect(vm).toMatchObject({ loading: false, pullupHasMore: true, pulldownFinished: false });
+  expect(vm.findMessageWithMessageSeq(50)?.locateRemind).toBe(true);
+});
+
+it('opens where it was left, or at the next message when that one is gone', async () => {
+  const window = createFakeWindow({ stored: 130, unread: 5 });
+  Object.assign(window.conversation.remoteExtra, { keepMessageSeq: 40, keepOffsetY: 12 });
+  const { vm, list } = await window.open();
+  expect([list.moves, vm.findMessageWithMessageSeq(40)?.locateRemind]).toEqual([['40+12'], false]);
+  Object.assign(window.history[39] ?? {}, { is_deleted: 1 });
+  expect((await window.open()).list.moves).toEqual(['41+12']);
+});
+
+it('pages back past a page of deleted messages and a failed message, without moving the list', async () => {
+  const window = createFakeWindow({ stored: 10 });
+  const { vm, seqs, say, list } = await window.open();
+  window.socket().acknowledge(await say('refused'), 0, 11);
+  for (const seq of range(11, 100)) window.store({ is_deleted: +(seq > 40 && seq <= 70) });
+  await window.reconnect();
+  list.moves.length = 0;
+  for (const _ of range(1, 5)) await vm.pulldownMessages().then(settle);
+
+  expect(window.pageStarts()).toEqual([0, 0, 70, 40, 10]);
+  expect([seqs(), vm.pulldownFinished, list.moves]).toEqual([[...range(1, 40), ...range(71, 100)], true, []]);
+  expect(vm.findMessageWithMessageSeq(10)?.nextMessage?.status).toBe('failed');
+});
+
+it('jumps to the first message without a hole, and pages up from there past own messages', async () => {
+  const window = createFakeWindow({ stored: 100 });
+  const { vm, seqs, say, shown } = await window.open();
+  const [refused, slow] = [await say('refused'), await say('slow')];
+  window.socket().acknowledge(refused, 0, 11);
+  await vm.requestMessagesAroundMessageSeq(1).then(settle);
+  window.socket().acknowledge(slow, window.store({ client_msg_no: slow.clientMsgNo, from_uid: 'ann' }).message_seq);
+  window.receive();
+  expect([seqs(), vm.pulldownFinished, shown().at(-1)?.status]).toEqual([range(1, 30), true, 'failed']);
+  expect(vm.pendingMessages.map(({ messageSeq }) => messageSeq)).toEqual([101, 102]);
+
+  while (vm.pullupHasMore) await vm.pullupMessages().then(settle);
+  expect([seqs(), shown().length, vm.pendingMessages]).toEqual([range(1, 102), 103, []]);
+});
+
+it('keeps what arrived, was acknowledged, changed or deleted while a page was under way', async () => {
+  const window = createFakeWindow({ stored: 100 });
+  const { vm, seqs, say, shown } = await window.open();
+  const mine = await say('mine');
+  window.holdsPages = true;
+  await window.reconnect();
+  window.socket().acknowledge(mine, window.store().message_seq);
+  window.receive();
+  window.command('messageRevoke', { message_id: 'id99' });
+  await window.announceExtras({ message_id_str: 'id98', extra_version: 1, readed_count: 2 });
+  await vm.deleteMessages(shown().flatMap(({ message }) => (message.messageSeq === 71 ? message : [])));
+  window.heldPages[0]?.answer();
+  await settle();
+
+  expect(seqs()).toEqual(range(72, 102));
+  expect([98, 99].map((seq) => vm.findMessageWithMessageSeq(seq))).toMatchObject([
+    { readedCount: 2 },
+    { revoke: true },
+  ]);
+});
+
+it('shows what arrived while the last newer page was under way', async () => {
+  const window = createFakeWindow({ stored: 100 });
+  const { vm, seqs, say, shown } = await window.open(70);
+  window.holdsPages = true;
+  const lastPage = vm.pullupMessages();
+  window.receive();
+  await say('mine');
+  expect(seqs()).toEqual(range(65, 94));
+  window.heldPages[0]?.answer();
+  await lastPage;
+  expect([seqs(), shown().at(-1)?.status, vm.pullupHasMore]).toEqual([range(65, 101), 'waiting', false]);
+});
+
+it('applies only the answer to the latest jump', async () => {
+  const window = createFakeWindow({ stored: 600 });
+  const { vm, seqs } = await window.open();
+  const shownAt = vi.fn();
+  window.holdsPages = true;
+  const loads = [vm.pulldownMessages(), ...[10, 500].map((seq) => vm.syncMessages(seq, () => shownAt(seq)))];
+  for (const page of window.heldPages.toReversed()) await settle().then(page.answer);
+  await Promise.all(loads);
+  expect([seqs(), shownAt.mock.calls, vm.loading]).toEqual([range(495, 524), [[500]], false]);
+});
+
+it('leaves the list as it was when a page fails', async () => {
+  const window = createFakeWindow({ stored: 100 });
+  const { vm, seqs } = await window.open();
+  window.provider.syncMessages.mockRejectedValue(new Error('503'));
+  await expect(vm.pulldownMessages()).rejects.toThrow('503');
+  await expect(vm.requestMessagesAroundMessageSeq(5)).rejects.toThrow('503');
+  expect([seqs(), vm.loading, vm.loadFailed]).toEqual([range(71, 100), false, false]);
+});
+
+it.each(['foreground', 'connection', 'message'])('opens again at the next %s after a failure', async (reason) => {
+  const window = createFakeWindow({ stored: 130 });
+  window.provider.syncMessages.mockRejectedValueOnce(new Error('503'));
+  const { vm, seqs } = await window.open(50);
+  vm.onFirstMessagesLoaded = vi.fn();
+  expect([seqs(), vm.loadFailed]).toEqual([[], true]);
+
+  if (reason === 'foreground') window.env.bus.emit('vz:app-foreground');
+  if (reason === 'connection') await window.reconnect();
+  if (reason === 'message') window.receive();
+  await settle();
+  expect([seqs(), vm.loadFailed]).toEqual([range(45, 74), false]);
+  expect(vm.onFirstMessagesLoaded).toHaveBeenCalledOnce();
+});
+
+it('refreshes at most every five seconds on a flickering line, but after the last outage too', async () => {
+  const window = createFakeWindow({ stored: 5 });
+  const { seqs } = await window.open();
+  for (const _ of range(1, 3)) {
+    window.store();
+    await window.reconnect();
+  }
+  expect(seqs()).toEqual(range(1, 6));
+  window.clock.advance(5000);
+  await settle();
+  expect([seqs(), window.pageStarts().length]).toEqual([range(1, 8), 3]);
+});
+
+it('follows new messages only while the user is at the end, and own ones always', async () => {
+  const window = createFakeWindow({ stored: 100 });
+  const { vm, say, list, seqs } = await window.open();
+  const movesAfter = async (action: () => unknown) => {
+    list.moves.length = 0;
+    await action();
+    await settle();
+    return list.moves;
+  };
+  expect(await movesAfter(window.receive)).toEqual(['end, animated']);
+  vm.showScrollToBottomBtn = true;
+  expect(await movesAfter(window.receive)).toEqual([]);
+  expect(await movesAfter(() => vm.onDownArrow())).toEqual(['end, animated']);
+  expect(vm).toMatchObject({ showScrollToBottomBtn: false, unreadCount: 0, browseToMessageSeq: 102 });
+
+  await vm.requestMessagesAroundMessageSeq(20);
+  expect(await movesAfter(() => say('mine'))).toEqual(['end']);
+  expect(await movesAfter(() => vm.onDownArrow())).toEqual(['end']);
+  expect([seqs(), vm.messages.at(-1)?.status]).toEqual([range(73, 102), 'waiting']);
+});
+
+it('empties a cleared channel for good, also after another conversation has closed', async () => {
+  const window = createFakeWindow({ stored: 40, unread: 3 });
+  const { vm, close } = await window.open();
+  (await createFakeWindow({ channel: new Channel('g1____t', 5) }).open()).close();
+  window.holdsPages = true;
+  const olderPage = vm.pulldownMessages();
+  EndpointManager.shared.invoke('clearChannelMessages', window.channel);
+  window.heldPages[0]?.answer();
+  await olderPage;
+  expect(vm).toMatchObject({ renderItems: [], lastMessage: undefined, browseToMessageSeq: 40, loading: false });
+  close();
+  expect(EndpointManager.shared.get('clearChannelMessages')).toBeUndefined();
+});
+
+it('hears nothing and leaves no timer once unmounted, and can be mounted again', async () => {
+  const window = createFakeWindow({ stored: 2 });
+  const timers = window.clock.pendingTimers;
+  const { vm, seqs, close } = await window.open();
+  await window.reconnect().then(window.reconnect);
+  close();
+  const { notifyRevision } = vm;
+  window.receive();
+  window.env.bus.emit('emoji-manifest-updated');
+  await window.reconnect();
+  expect([vm.notifyRevision, window.clock.pendingTimers]).toEqual([notifyRevision, timers]);
+
+  vm.didMount();
+  await settle();
+  expect([seqs(), vm.unreadCount]).toEqual([[1, 2, 3], 1]);
+});

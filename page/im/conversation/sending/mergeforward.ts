@@ -1,0 +1,38 @@
+import type { MessageContent } from '../../client/contents';
+import { Message } from '../../client/records';
+import type { MessageWrap } from '../../message/messageWrap';
+import { MessageContentTypeConst } from '../../model/contentTypes';
+
+export class InteractiveCardForwardBlockedError extends Error {
+  override readonly name = 'InteractiveCardForwardBlockedError';
+
+  constructor() {
+    super('interactive card with inputs or submit cannot be forwarded');
+  }
+}
+
+/** The content classes belong to the message display, which builds on this layer and so hands them in. */
+export interface MergeforwardKit<Content> {
+  isCardForwardable(card: MessageContent): boolean;
+  create(channelType: number, users: { uid: string; name?: string }[], messages: Message[]): Content;
+}
+
+/** Forwards each message as it reads now. Throws when one is a card that may not be forwarded. */
+export function buildMergeforwardContent<Content>(
+  channelType: number,
+  selected: readonly MessageWrap[],
+  kit: MergeforwardKit<Content>,
+): Content {
+  const messages = selected.map(({ message }) => asEdited(message));
+  const cards = messages.filter(({ contentType }) => contentType === MessageContentTypeConst.interactiveCard);
+  if (!cards.every(({ content }) => kit.isCardForwardable(content))) throw new InteractiveCardForwardBlockedError();
+  const users = new Map(selected.map(({ fromUID: uid, from }) => [uid, { uid, name: from?.title }]));
+  return kit.create(channelType, [...users.values()], messages);
+}
+
+function asEdited(message: Message): Message {
+  const { isEdit, contentEdit } = message.remoteExtra;
+  return isEdit && contentEdit
+    ? Object.assign(new Message(message.channel), message, { content: contentEdit })
+    : message;
+}

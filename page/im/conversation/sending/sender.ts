@@ -1,0 +1,86 @@
+import { isConversationDisbanded } from '../../client/cache/groupDisband';
+import { CHANNEL_TYPE_PERSON } from '../../client/channelIds';
+import type { MessageContent } from '../../client/contents';
+import { MessageReasonCode } from '../../client/frames';
+import type { Channel, Message, SendAck, Subscriber } from '../../client/records';
+import { applyMsgLevelExternalFieldsWithFallback } from '../../convert/senderSpace';
+import { wrapSendContentForInjection } from '../../convert/sendInjection';
+import { readMentionFlags } from '../../message/mentions';
+import { MessageWrap } from '../../message/messageWrap';
+import { buildSetting } from '../../services/forwardService';
+import { SendAnalytics } from '../../services/sendAnalytics';
+import type { ConversationHost } from '../conversationHost';
+import type { Timeline } from '../list/timeline';
+import { buildSendIntent } from './sendIntent';
+import { sendQueueOf } from './sendQueue';
+
+/** Hands messages to the IM client and follows each in the list until it is stored or has failed. */
+export class Sender {
+  readonly #host: ConversationHost;
+  readonly #timeline: Timeline;
+
+  constructor(host: ConversationHost, timeline: Timeline) {
+    this.#host = host;
+    this.#timeline = timeline;
+  }
+
+  /** The message enters the list like any other, through the IM client's listeners. */
+  async send(content: MessageContent, channel: Channel, members: readonly Subscriber[]): Promise<Message> {
+    const { env } = this.#host;
+    const { im } = env;
+    if (isConversationDisbanded(im, channel)) throw new Error('group disbanded');
+    const flags = readMentionFlags(content);
+    const injected = wrapSendContentForInjection(content, {
+      spaceId: channel.channelType === CHANNEL_TYPE_PERSON ? env.currentSpaceId : undefined,
+      mentionHumans: flags?.humans,
+      mentionAis: flags?.ais,
+    });
+    const intent = buildSendIntent(content, channel, members, env);
+
+    const message = await im.chatManager.send(injected, channel, buildSetting(channel, im));
+    applyMsgLevelExternalFieldsWithFallback(message, undefined, im);
+    SendAnalytics.of(im).rememberSendIntent(message.clientSeq, intent);
+    this.enqueue(message);
+    return message;
+  }
+
+  enqueue(message: Message): void {
+    const { channel, env } = this.#host;
+    const queued = new MessageWrap(message, env);
+    if (channel.isEqual(message.channel)) this.#timeline.fillOrder(queued);
+    sendQueueOf(env.im).add(queued);
+  }
+
+  /**
+   * Answers the held message when it is stored now. It is found by its client message number: a client sequence
+   * counts for one window only, and other people's messages carry the same ones.
+   */
+  acknowledge({ clientMsgNo, reasonCode }: SendAck): MessageWrap | undefined {
+    const message = this.#timeline.find((store) => store.byKey.get(clientMsgNo));
+    const isStored = reasonCode === MessageReasonCode.reasonSuccess;
+    // A page has brought the stored message already; only its acknowledgement was lost.
+    if (!message || (!isStored && message.messageSeq > 0)) return undefined;
+    message.reasonCode = reasonCode;
+    this.#timeline.settle(message);
+    const queued = sendQueueOf(this.#host.env.im).find(clientMsgNo);
+    if (queued) queued.order = message.order;
+    return isStored ? message : undefined;
+  }
+
+  /** A deleted message that is still on its way, or waits for its upload, must not go out after all. */
+  withdraw(message: Message): void {
+    const { im } = this.#host.env;
+    sendQueueOf(im).remove(message.clientMsgNo);
+    if (message.messageSeq <= 0) im.chatManager.discard(message);
+  }
+
+  /** The list changes when the server's command about it arrives. */
+  async revoke(message: Message): Promise<void> {
+    const { conversationProvider, tracker } = this.#host.env;
+    await conversationProvider.revokeMessage(message);
+    tracker.track('message_revoked', {
+      channel_type: message.channel.channelType,
+      object_id: message.clientSeq ? String(message.clientSeq) : undefined,
+    });
+  }
+}

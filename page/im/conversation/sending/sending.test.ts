@@ -1,0 +1,106 @@
+// @vitest-environment node
+import { expect, it, vi } from 'vitest';
+import { MessageContent } from '../../client/contents';
+import { Channel, type Message } from '../../client/records';
+import { createFakeWindow } from '../testing/fakeWindow';
+import { shownTextOf } from '../testing/mountConversation';
+import { InteractiveCardForwardBlockedError } from './mergeforward';
+import { sendQueueOf } from './sendQueue';
+
+it('moves an acknowledged message to its place, and no other that has the same client sequence', async () => {
+  const window = createFakeWindow({ stored: 1 });
+  const { vm, shown, say } = await window.open();
+  const mine = await say('mine');
+  window.receive({ client_seq: mine.clientSeq });
+  const { revision } = mine;
+  expect(shown().map(shownTextOf)).toEqual(['text 1', 'mine', 'text 2']);
+
+  window.socket().acknowledge(mine, 3);
+  expect(shown().map((message) => [shownTextOf(message), message.order])).toEqual([
+    ['text 1', 10_000],
+    ['text 2', 20_000],
+    ['mine', 30_000],
+  ]);
+  expect(vm.findMessageWithClientSeq(mine.clientSeq)).toBe(vm.findMessageWithMessageID('id3'));
+  expect([mine.revision > revision, sendQueueOf(window.im).size]).toEqual([true, 0]);
+});
+
+it('shows why a message was refused while its conversation was closed, also without a page', async () => {
+  const window = createFakeWindow({ stored: 1 });
+  const first = await window.open();
+  const mine = await first.say('mine');
+  first.close();
+  window.socket().acknowledge(mine, 0, 11);
+  window.provider.syncMessages.mockRejectedValueOnce(new Error('503'));
+  expect((await window.open()).shown()).toMatchObject([{ status: 'failed', reasonCode: 11 }]);
+  expect((await window.open()).shown()).toMatchObject([{ messageSeq: 1 }, { status: 'failed', reasonCode: 11 }]);
+});
+
+it('shows a message as sent, once, when it was stored and only its acknowledgement was lost', async () => {
+  const window = createFakeWindow();
+  const { vm, shown, say } = await window.open();
+  window.store({ from_uid: 'ann', client_msg_no: (await say('mine')).clientMsgNo });
+  window.clock.advance(60_000);
+  expect(shown()).toMatchObject([{ status: 'failed' }]);
+  await window.reconnect();
+  expect(shown()).toMatchObject([{ status: 'normal', messageSeq: 1 }]);
+  for (let count = 0; count < 30; count++) window.store();
+  await vm.syncMessages();
+  expect(shown().filter(({ send }) => send)).toEqual([]);
+});
+
+it('keeps a failed message when its resend is rejected, and resends it once for two clicks', async () => {
+  const window = createFakeWindow();
+  const { vm, shown, say } = await window.open();
+  const failed = await say('mine');
+  window.socket().acknowledge(failed, 0, 11);
+  window.learnOf(window.channel, { status: 2 });
+  await expect(vm.resendMessage(failed)).rejects.toThrow('group disbanded');
+  expect(shown()).toMatchObject([{ status: 'failed' }]);
+
+  window.learnOf(window.channel, { receipt: 1 });
+  await Promise.all([vm.resendMessage(failed), vm.resendMessage(failed)]);
+  expect(shown()).toMatchObject([{ status: 'waiting' }]);
+  expect(window.socket().sent).toMatchObject([{ setting: 0 }, { setting: 0x80, payload: { content: 'mine' } }]);
+});
+
+it('never sends a message that was deleted while it waited', async () => {
+  const window = createFakeWindow();
+  const { vm, shown, say } = await window.open();
+  window.socket().drop();
+  await vm.deleteMessagesFromLocal([await say('oops')]);
+  await window.reconnect();
+  expect([shown(), window.socket().sent]).toEqual([[], []]);
+});
+
+it('deletes only what the service has deleted, and names the message that is last then', async () => {
+  const window = createFakeWindow({ stored: 3 });
+  const { vm, seqs, shown } = await window.open();
+  const [, second, third] = shown().map(({ message }) => message);
+  if (!third) return expect.unreachable();
+  window.provider.deleteMessages.mockRejectedValueOnce(new Error('503'));
+  await expect(vm.deleteMessages([third])).rejects.toThrow('503');
+  expect(seqs()).toEqual([1, 2, 3]);
+
+  await vm.deleteMessages([third]);
+  expect([seqs(), vm.lastMessage?.messageSeq]).toEqual([[1, 2], 2]);
+  expect(window.env.onMessageDeleted.mock.calls).toEqual([[third, second]]);
+});
+
+it('forwards messages as they read now, but no card that takes input', async () => {
+  const window = createFakeWindow({ stored: 2 });
+  window.learnOf(new Channel('bo', 1), {});
+  const { vm, shown } = await window.open();
+  await window.announceExtras({ message_id_str: 'id2', content_edit: { type: 1, content: 'edited' } });
+  const kit = {
+    isCardForwardable: vi.fn(() => false),
+    create: (type: number, users: unknown, messages: Message[]) => [type, users, messages.map((m) => m.content)],
+  };
+  const forwarded = vm.buildMergeforwardContent(shown(), kit);
+  expect(forwarded).toMatchObject([2, [{ uid: 'bo', name: 'BO' }], [{ text: 'text 1' }, { text: 'edited' }]]);
+  expect(shown()[1]?.content).toMatchObject({ text: 'text 2' });
+
+  window.receive({ payload: { type: 17 } });
+  expect(() => vm.buildMergeforwardContent(shown(), kit)).toThrow(InteractiveCardForwardBlockedError);
+  expect(kit.isCardForwardable).toHaveBeenCalledWith(expect.any(MessageContent));
+});

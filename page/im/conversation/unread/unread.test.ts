@@ -1,0 +1,128 @@
+// @vitest-environment node
+import { expect, it, vi } from 'vitest';
+import { Channel } from '../../client/records';
+import { createFakeWindow, settle } from '../testing/fakeWindow';
+
+it('counts down as the user reads, and clears the count everywhere at the end', async () => {
+  const window = createFakeWindow({ stored: 100, unread: 20 });
+  const reloadSidebar = vi.fn();
+  window.env.bus.on('sidebar-reload', reloadSidebar);
+  const { vm } = await window.open();
+  expect([vm.browseToMessageSeq, vm.unreadCount]).toEqual([80, 20]);
+  vm.showScrollToBottomBtn = true;
+  await vm.markVisibleAsRead();
+  window.receive();
+  expect([vm.unreadCount, window.storedCounts()]).toEqual([13, []]);
+
+  vm.browseToMessageSeq = 101;
+  await vm.refreshNewMsgCount({ reconcileRead: true });
+  expect(window.env.unreadSync.publish.mock.calls.map(([{ unread }]) => unread)).toEqual([12, 13, 0]);
+  expect([window.conversation.unread, window.storedCounts(), reloadSidebar.mock.calls.length]).toEqual([0, [0], 1]);
+});
+
+it('sends one clear at a time, none that a newer message made void, and a failed one again', async () => {
+  const window = createFakeWindow({ stored: 3, unread: 1 });
+  const { vm } = await window.open();
+  const overtaken = vm.markVisibleAsRead();
+  window.receive();
+  await overtaken;
+  expect([window.storedCounts(), vm.unreadCount]).toEqual([[], 1]);
+
+  window.provider.markConversationUnread.mockRejectedValueOnce(new Error('503'));
+  await vm.markVisibleAsRead();
+  let answer = () => {};
+  window.provider.markConversationUnread.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  void vm.markVisibleAsRead();
+  await settle();
+  window.receive();
+  const last = vm.markVisibleAsRead();
+  await settle();
+  expect(window.storedCounts()).toEqual([0, 0]);
+  answer();
+  await last;
+  await vm.markVisibleAsRead();
+  expect(window.storedCounts()).toEqual([0, 0, 0]);
+});
+
+it('takes an own message for having read everything, unless the gate denies', async () => {
+  const window = createFakeWindow({ stored: 10, unread: 4 });
+  const { readGate } = window.env;
+  const setGate = (allowed: boolean) => {
+    readGate.allowed = allowed;
+    for (const listener of readGate.listeners) listener();
+  };
+  const { vm, say } = await window.open();
+  setGate(false);
+  window.socket().acknowledge(await say('mine'), 11);
+  await settle();
+  expect([vm.browseToMessageSeq, window.storedCounts()]).toEqual([6, []]);
+  expect(window.im.conversationManager.openConversation).toBeUndefined();
+
+  setGate(true);
+  window.socket().acknowledge(await say('mine'), 12);
+  await settle();
+  expect([vm.browseToMessageSeq, vm.unreadCount, window.storedCounts()]).toEqual([12, 0, [0]]);
+  expect(window.im.conversationManager.openConversation).toBe(window.conversation);
+});
+
+it('leaves the open-conversation slot to the newest main view', async () => {
+  const window = createFakeWindow({ stored: 1 });
+  const slot = () => window.im.conversationManager.openConversation;
+  const panel = await window.open(0, { registerAsOpenConversation: false });
+  expect(slot()).toBeUndefined();
+  const [old, current] = [await window.open(), await window.open()];
+  for (const { close } of [old, panel]) close();
+  expect(slot()).toBe(window.conversation);
+  current.close();
+  expect(slot()).toBeUndefined();
+});
+
+it("doesn't count what only another space shows", async () => {
+  const window = createFakeWindow({ stored: 3, unread: 2, channel: new Channel('bo', 1), spaceId: 'here' });
+  window.conversation.extra.spaceUnread = 0;
+  const { vm } = await window.open();
+  for (const space_id of ['there', 'here', 'there']) window.receive({ payload: { type: 1, space_id } });
+  expect([vm.orgUnreadCount, vm.unreadCount, window.conversation.extra.spaceUnread]).toEqual([0, 1, 1]);
+  await vm.markVisibleAsRead();
+  expect([vm.unreadCount, window.conversation.extra.spaceUnread, window.storedCounts()]).toEqual([0, 0, [0]]);
+});
+
+it('counts one new message as one when the last message was unsent at opening', async () => {
+  const window = createFakeWindow({ stored: 100 });
+  const first = await window.open();
+  window.socket().acknowledge(await first.say('refused'), 0, 11);
+  first.close();
+  const { vm, seqs } = await window.open();
+  window.receive();
+  expect([vm.unreadCount, seqs().at(-1)]).toEqual([1, 101]);
+});
+
+it('goes on from what was read in another window while this one was offline', async () => {
+  const window = createFakeWindow({ stored: 10, unread: 5 });
+  const { vm } = await window.open();
+  for (const _ of [11, 12]) window.store();
+  await window.reconnect();
+  window.syncConversation(1);
+  window.receive();
+  expect(vm.unreadCount).toBe(2);
+});
+
+it('keeps the unread messages of a conversation that was opened before the list was synced', async () => {
+  const window = createFakeWindow({ stored: 100 });
+  window.im.conversationManager.conversations = [];
+  const { vm } = await window.open();
+  window.syncConversation(30);
+  window.receive();
+  expect([vm.browseToMessageSeq, vm.unreadCount]).toEqual([70, 31]);
+});
+
+it('stores the count at closing for the space it was read in, and not after a logout', async () => {
+  const window = createFakeWindow({ stored: 10, unread: 5, spaceId: 'here' });
+  const { vm } = await window.open();
+  window.switchSpace('there');
+  await vm.markVisibleAsRead();
+  vm.markUnread();
+  window.env.loginToken = () => '';
+  vm.markUnread();
+  expect(window.provider.markConversationUnread.mock.calls).toEqual([[window.channel, 5, 'here']]);
+});

@@ -1,0 +1,194 @@
+import { CHANNEL_TYPE_PERSON } from '../../client/channelIds';
+import { ConversationAction, type ImConversation, setConversationUnread } from '../../client/records';
+import { MessageWrap } from '../../message/messageWrap';
+import { isImReadAttentionAllowed } from '../../services/readAttention';
+import type { ConversationHost } from '../conversationHost';
+import type { Timeline } from '../list/timeline';
+import { ReadPosition } from './readPosition';
+import { UnreadClear } from './unreadClear';
+
+/**
+ * Keeps the conversation's unread count in step with what the user has seen: in the IM client's record, in the other
+ * windows and on the service. One counter serves from mount to unmount.
+ */
+export class UnreadCounter {
+  count = 0;
+  /** The shown message with the highest sequence that is known. */
+  lastMessage?: MessageWrap;
+  readonly position = new ReadPosition();
+  readonly countAtMount: number;
+  readonly #host: ConversationHost;
+  readonly #timeline: Timeline;
+  readonly #clear: UnreadClear;
+  readonly #contextIsCurrent: () => boolean;
+  readonly #atMount: { uid: string; token?: string; spaceId: string; lastSeq: number };
+  /** The record from which the position was last taken. A sync replaces it without a word. */
+  #followed?: ImConversation;
+  /** False while no stored message is known from which the unread ones could be counted back. */
+  #isPlaced = false;
+  #redDotAsked = false;
+  #stopped = false;
+
+  constructor(host: ConversationHost, timeline: Timeline) {
+    const { env } = host;
+    const conversation = host.conversation();
+    const last = conversation?.lastMessage;
+    this.#host = host;
+    this.#timeline = timeline;
+    this.#contextIsCurrent = env.captureContext();
+    this.#atMount = { uid: env.uid, token: env.loginToken(), spaceId: env.currentSpaceId, lastSeq: this.#recordSeq };
+    this.#clear = new UnreadClear(host, {
+      isCurrent: () => this.#isCurrent,
+      isAllowed: () => this.#isAllowed,
+      isAllReadAt: (seq) => this.count === 0 && this.#newestSeq <= seq,
+    });
+    this.#followed = conversation;
+    this.count = this.countAtMount = conversation ? this.#countIn(conversation) : 0;
+    if (!last || last.messageSeq <= 0) return;
+    timeline.noteSeq(last.messageSeq);
+    this.#place(last.messageSeq);
+    this.#note(new MessageWrap(last, env));
+  }
+
+  /** The service has to be told the count when the view closes. */
+  get needSetUnread(): boolean {
+    return this.#redDotAsked || this.countAtMount > 0 || this.countAtMount !== this.count;
+  }
+
+  stop(): void {
+    this.#stopped = true;
+  }
+
+  /** For a message that arrived or was acknowledged just now. */
+  noteMessage(message: MessageWrap): void {
+    if (!message.send && message.header.reddot) this.#redDotAsked = true;
+    if (message.messageSeq <= 0) return;
+    this.#place(message.messageSeq - 1);
+    if (this.#note(message)) void this.recount();
+  }
+
+  /** For a message that takes a sequence and is never shown. */
+  noteUnshown(messageSeq: number): void {
+    // The count found at mount has left out the earlier ones already.
+    if (messageSeq > this.#atMount.lastSeq) this.position.skip(messageSeq);
+  }
+
+  /** A page changes no count: what was missed may have been read elsewhere, which only a sync can tell. */
+  notePage(messages: readonly MessageWrap[]): void {
+    if (this.#followed && !this.#timeline.hasNewer) this.#place(this.#timeline.newestSeq);
+    for (const message of messages) this.#note(message);
+  }
+
+  /** The service says so in the same line as it delivers messages, so the count fits the newest known one. */
+  noteReadElsewhere(unread: number): void {
+    this.position.leaveUnread(unread, this.#timeline.newestSeq);
+  }
+
+  /** The IM client's record has changed. */
+  followConversation(conversation: ImConversation): void {
+    if (!this.#isCurrent) return;
+    this.#followSync();
+    const isAllRead = this.#isAllowed && this.lastMessage !== undefined && this.position.seq >= this.#newestSeq;
+    if (isAllRead && this.#countIn(conversation) > 0) {
+      this.#clear.isNeeded = true;
+      setConversationUnread(conversation, 0);
+    }
+    this.count = this.#countIn(conversation);
+    this.#host.notify();
+  }
+
+  /** `reconcileRead` says that the user looks at the furthest message read, so that what others count is cleared too. */
+  async recount(reconcileRead = false): Promise<void> {
+    if (!this.#isCurrent) return;
+    this.#followSync();
+    const last = this.lastMessage;
+    if (last?.send && this.#isAllowed) this.position.raise(last.messageSeq);
+    const count = last && !last.send ? this.position.unreadUpTo(last.messageSeq) : 0;
+    const newestSeq = this.#newestSeq;
+    if (count === 0 && (!this.#isAllowed || newestSeq > this.position.seq)) return;
+
+    const conversation = this.#host.conversation();
+    const othersCount = this.#clear.isNeeded || (conversation !== undefined && this.#countIn(conversation) > 0);
+    const isClearDue = count === 0 && newestSeq > 0 && (this.count > 0 || (reconcileRead && othersCount));
+    const changed = count !== this.count;
+    this.count = count;
+    if (changed) this.#host.notify();
+    if (!isClearDue && !(changed && count > 0)) return;
+
+    if (isClearDue) this.#clear.request(newestSeq);
+    if (conversation && (changed || this.#countIn(conversation) !== count)) this.#publish(conversation);
+    if (isClearDue) await this.#clear.persist();
+  }
+
+  /** Stores the count on the service. Not after a logout, where the refusal would start another one. */
+  markUnread(): void {
+    const { channel, env } = this.#host;
+    const { uid, token, spaceId } = this.#atMount;
+    if (env.uid !== uid || env.loginToken() !== token) return;
+    if (this.#contextIsCurrent()) this.#followSync();
+    if (!this.needSetUnread) return;
+    // The view also closes when the space has changed, and the count is that of the space it was read in.
+    env.conversationProvider.markConversationUnread(channel, this.count, spaceId).catch(() => {});
+  }
+
+  get #isCurrent(): boolean {
+    return !this.#stopped && this.#contextIsCurrent();
+  }
+
+  get #isAllowed(): boolean {
+    return isImReadAttentionAllowed(this.#host.env.readGate);
+  }
+
+  get #recordSeq(): number {
+    return this.#host.conversation()?.lastMessage?.messageSeq ?? 0;
+  }
+
+  get #newestSeq(): number {
+    return Math.max(this.lastMessage?.messageSeq ?? 0, this.#recordSeq);
+  }
+
+  #countIn({ channel, unread, extra }: ImConversation): number {
+    const isCountedBySpace = channel.channelType === CHANNEL_TYPE_PERSON && this.#host.env.currentSpaceId !== '';
+    return (isCountedBySpace ? extra.spaceUnread : undefined) ?? unread;
+  }
+
+  #place(lastSeq: number): void {
+    if (!this.#isPlaced) this.position.leaveUnread(this.count, lastSeq);
+    this.#isPlaced = true;
+  }
+
+  /** True when it is the new last message. */
+  #note(message: MessageWrap): boolean {
+    if (!this.#timeline.isForReading(message)) {
+      this.noteUnshown(message.messageSeq);
+      return false;
+    }
+    const lastSeq = this.lastMessage?.messageSeq ?? 0;
+    // Also for the same sequence: the view finds rows by the list's own wrappers.
+    if (message.messageSeq >= lastSeq) this.lastMessage = message;
+    return message.messageSeq > lastSeq;
+  }
+
+  /** A synced record knows what was read in other windows while this one was offline. */
+  #followSync(): void {
+    const conversation = this.#host.conversation();
+    if (!conversation || conversation === this.#followed) return;
+    this.#followed = conversation;
+    this.count = this.#countIn(conversation);
+    if (this.#isPlaced) this.position.leaveUnread(this.count, Math.min(this.#recordSeq, this.#timeline.newestSeq));
+    else if (this.#recordSeq > 0) this.#place(this.#recordSeq);
+  }
+
+  #publish(conversation: ImConversation): void {
+    const { channel, env } = this.#host;
+    setConversationUnread(conversation, this.count);
+    env.unreadSync.publish({
+      accountId: env.uid,
+      spaceId: env.currentSpaceId,
+      channelId: channel.channelID,
+      channelType: channel.channelType,
+      unread: this.count,
+    });
+    env.im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+  }
+}

@@ -1,0 +1,50 @@
+import { displayName, isRealnameVerified } from '@/framework/people/displayName';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '../client/channelIds';
+import { textOf } from '../client/contents';
+import { Channel, type ChannelInfo, type OrgData } from '../client/records';
+import type { ServerGroup, ServerProfile, ServerUser } from './serverRecords';
+
+export function userToChannelInfo(user: ServerUser): ChannelInfo {
+  return toChannelInfo(new Channel(user.uid, CHANNEL_TYPE_PERSON), user, `users/${user.uid}/avatar`, {
+    realname_verified: isRealnameVerified({ realname_verified: user.realname_verified }) ? 1 : 0,
+    real_name: textOf(user.real_name),
+    displayName: displayName(user) || user.name,
+    shortNo: user.short_no ?? '',
+    ...identityOf(user.category),
+  });
+}
+
+export function groupToChannelInfo(group: ServerGroup): ChannelInfo {
+  return toChannelInfo(new Channel(group.group_no, CHANNEL_TYPE_GROUP), group, `groups/${group.group_no}/avatar`, {
+    displayName: group.remark || group.name,
+    forbidden: group.forbidden,
+    invite: group.invite,
+    forbiddenAddFriend: group.forbidden_add_friend,
+    save: group.save,
+    allow_no_mention: group.allow_no_mention ?? 1,
+  });
+}
+
+/** The badge that stands beside the name of an official account or a visitor. */
+export function identityOf(category: unknown): OrgData {
+  if (category === 'system' || category === 'customerService') {
+    return { identityIcon: '/identity_icon/official.png', identitySize: { width: '18px', height: '18px' } };
+  }
+  if (category === 'visitor') {
+    return { identityIcon: '/identity_icon/visitor.png', identitySize: { width: '48px', height: '24px' } };
+  }
+  return {};
+}
+
+function toChannelInfo(channel: Channel, profile: ServerProfile, defaultLogo: string, derived: OrgData): ChannelInfo {
+  return {
+    channel,
+    title: profile.name,
+    logo: profile.logo || defaultLogo,
+    mute: profile.mute === 1,
+    top: profile.top === 1,
+    online: profile.online === 1,
+    lastOffline: profile.last_offline,
+    orgData: { ...profile.extra, ...profile, online: profile.online, remark: profile.remark ?? '', ...derived },
+  };
+}

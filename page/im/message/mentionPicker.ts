@@ -1,0 +1,49 @@
+// A file of its own, so that the pinyin tables are loaded with the composer and not with every message.
+import { matchesPinyin } from '@/framework/format/chinese/pinyin';
+import type { Subscriber } from '../client/records';
+import { MENTION_LABEL_AIS, MENTION_LABEL_HUMANS, MENTION_UID_AIS, MENTION_UID_HUMANS } from './mentions';
+
+export interface MentionDropdownItem {
+  uid: string;
+  name: string;
+  icon: string;
+  isBot: boolean;
+  sourceSpaceName?: string;
+}
+
+interface PickerInput<Member> {
+  query: string;
+  members?: readonly Member[];
+  iconResolver(member: Member): string;
+  externalResolver(member: Member): { isExternal: boolean; sourceSpaceName?: string };
+  stickyIcon: string;
+  includeBroadcastMentions?: boolean;
+}
+
+export function buildMentionDropdownItems<Member extends Pick<Subscriber, 'uid' | 'name' | 'orgData'>>({
+  query,
+  members = [],
+  iconResolver,
+  externalResolver,
+  stickyIcon,
+  includeBroadcastMentions = true,
+}: PickerInput<Member>): MentionDropdownItem[] {
+  const typed = query.trim().toLowerCase();
+  const broadcasts = [
+    { uid: MENTION_UID_HUMANS, name: MENTION_LABEL_HUMANS, icon: stickyIcon, isBot: false },
+    { uid: MENTION_UID_AIS, name: MENTION_LABEL_AIS, icon: stickyIcon, isBot: true },
+  ];
+  const found = members
+    .filter(({ name }) => name.toLowerCase().includes(typed) || matchesPinyin(name, typed))
+    .map((member) => {
+      const { isExternal, sourceSpaceName = '' } = externalResolver(member);
+      return {
+        uid: member.uid,
+        name: member.name,
+        icon: iconResolver(member),
+        isBot: member.orgData?.robot === 1,
+        sourceSpaceName: isExternal ? sourceSpaceName : '',
+      };
+    });
+  return includeBroadcastMentions && !typed ? [...broadcasts, ...found] : found;
+}

@@ -1,0 +1,45 @@
+import { BuiltInContentType } from '../client/contents';
+
+/** The negative types are rows that the client puts into a message list itself; they are never sent. */
+export const MessageContentTypeConst = {
+  historySplit: -3,
+  typing: -2,
+  time: -1,
+  image: BuiltInContentType.image,
+  gif: 3,
+  voice: 4,
+  smallVideo: 5,
+  location: 6,
+  card: 7,
+  file: 8,
+  mergeForward: 11,
+  lottieSticker: 12,
+  lottieEmojiSticker: 13,
+  richText: 14,
+  joinOrganization: 16,
+  interactiveCard: 17,
+  docShareCard: 18,
+  screenshot: 20,
+  summaryNotify: 21,
+  addMembers: 1002,
+  removeMembers: 1003,
+  channelUpdate: 1005,
+  newGroupOwner: 1008,
+  approveGroupMember: 1009,
+  threadCreated: 1100,
+  summaryTip: 2000,
+  rtcResult: 9989,
+  rtcSwitchToVideo: 9990,
+  rtcSwitchToVideoReply: 9991,
+  rtcCancel: 9992,
+  rtcSwitchToAudio: 9993,
+  rtcData: BuiltInContentType.rtcData,
+  rtcMissed: 9995,
+  rtcReceived: 9996,
+  rtcRefue: 9997,
+  rtcAccept: 9998,
+  rtcHangup: 9999,
+} as const;
+
+/** Types that are to be shown as "unsupported" although the client knows them. */
+export const unsupportMessageTypes: readonly number[] = [];

@@ -1,0 +1,109 @@
+import { CHANNEL_TYPE_PERSON } from '../client/channelIds';
+import { type ImConversation, type Message, ReminderType } from '../client/records';
+import { MessageContentTypeConst } from './contentTypes';
+import { type ImScope, pageScope } from './imScope';
+import { SYSTEM_BOTS } from './roles';
+import { getSpaceFilteredLastMessage, spaceIdOfMessage } from './spaceRules';
+
+/** A conversation as the current space shows it. It has no state of its own and may be thrown away at any time. */
+export class ConversationWrap {
+  static readonly systemContentTypes: ReadonlySet<number> = new Set([
+    MessageContentTypeConst.addMembers,
+    MessageContentTypeConst.removeMembers,
+    MessageContentTypeConst.channelUpdate,
+    MessageContentTypeConst.newGroupOwner,
+    MessageContentTypeConst.approveGroupMember,
+  ]);
+
+  readonly conversation: ImConversation;
+  readonly #scope: ImScope;
+
+  constructor(conversation: ImConversation, scope = pageScope) {
+    this.conversation = conversation;
+    this.#scope = scope;
+  }
+
+  get channel() {
+    return this.conversation.channel;
+  }
+
+  get channelInfo() {
+    return this.conversation.channelInfo;
+  }
+
+  get extra() {
+    return this.conversation.extra;
+  }
+
+  get remoteExtra() {
+    return this.conversation.remoteExtra;
+  }
+
+  get reminders() {
+    return this.conversation.reminders;
+  }
+
+  get simpleReminders() {
+    return this.conversation.simpleReminders;
+  }
+
+  get timestamp(): number {
+    return this.conversation.timestamp;
+  }
+
+  set timestamp(timestamp: number) {
+    this.conversation.timestamp = timestamp;
+  }
+
+  get avatar(): string {
+    return this.#scope.avatarOf(this.channel);
+  }
+
+  get unread(): number {
+    const { unread, lastMessage, extra } = this.conversation;
+    if (this.#isPersonChatInSpace) {
+      if (extra.spaceUnread !== undefined) return extra.spaceUnread;
+      if (SYSTEM_BOTS.has(this.channel.channelID) && !spaceIdOfMessage(lastMessage)) return 0;
+    }
+    return unread === 1 && this.isSystemMessage(lastMessage) ? 0 : unread;
+  }
+
+  get lastMessage(): Message | undefined {
+    const inSpace = this.#isPersonChatInSpace ? this.extra.spaceLastMessage : undefined;
+    return inSpace ?? getSpaceFilteredLastMessage(this.conversation, this.#scope);
+  }
+
+  set lastMessage(message: Message | undefined) {
+    this.conversation.lastMessage = message;
+  }
+
+  /** A live mention counts before its reminder has been synced, and no longer once that reminder is done. */
+  get isMentionMe(): boolean {
+    const mentions = this.reminders.filter(({ reminderType }) => reminderType === ReminderType.mentionMe);
+    if (mentions.some(({ done }) => !done)) return true;
+    const last = this.lastMessage;
+    if (!last?.content.mention?.uids?.includes(this.#scope.im.config.uid)) return false;
+    const handled = last.messageSeq > 0 && mentions.some(({ messageSeq }) => messageSeq >= last.messageSeq);
+    return !handled && this.unread > 0;
+  }
+
+  set isMentionMe(isMentionMe: boolean) {
+    this.conversation.isMentionMe = isMentionMe;
+  }
+
+  reloadIsMentionMe(): void {
+    this.conversation.reloadIsMentionMe();
+  }
+
+  isSystemMessage(message: Message | undefined): boolean {
+    return message !== undefined && ConversationWrap.systemContentTypes.has(message.contentType);
+  }
+
+  isEqual(other: ConversationWrap | undefined): boolean {
+    return this.conversation.isEqual(other?.conversation);
+  }
+
+  get #isPersonChatInSpace(): boolean {
+    return Boolean(this.#scope.currentSpaceId) && this.channel.channelType === CHANNEL_TYPE_PERSON;
+  }
+}

@@ -1,0 +1,86 @@
+/** The IM server keeps one set of conversations for each user. These rules say what of it the current space shows. */
+import { getImChannelInfo } from '../client/cache/channelInfo';
+import { getImChannelSubscribers } from '../client/cache/subscribers';
+import {
+  CHANNEL_TYPE_GROUP,
+  CHANNEL_TYPE_PERSON,
+  CHANNEL_TYPE_THREAD,
+  type ChannelRef,
+  extractSpaceIdFromPrefix,
+  owningGroupOf,
+  spaceMapKeyOf,
+} from '../client/channelIds';
+import { textOf } from '../client/contents';
+import type { ImConversation, Message } from '../client/records';
+import { type ImScope, pageScope } from './imScope';
+import { SYSTEM_BOTS } from './roles';
+
+/** The space in which a message of a person chat was sent; empty when its sender named none. */
+export function spaceIdOfMessage(message: Message | undefined): string {
+  return textOf(message?.content.contentObj?.space_id);
+}
+
+/** For a group that the user joined from another space: that space. */
+export function getMyMembershipSourceSpaceId(channel: ChannelRef, scope = pageScope): string | undefined {
+  if (!channel.channelID) return undefined;
+  return remembered(scope.channelMySourceSpaceMap, channel, () => {
+    const me = scope.uid ? getImChannelSubscribers(scope.im, channel).find(({ uid }) => uid === scope.uid) : undefined;
+    return me?.orgData?.source_space_id;
+  });
+}
+
+export function shouldSkipChannelForSpace(channel: ChannelRef, scope = pageScope): boolean {
+  if (!scope.currentSpaceId || !channel.channelID) return false;
+  const prefixed = extractSpaceIdFromPrefix(channel.channelID);
+  if (prefixed) return prefixed !== scope.currentSpaceId;
+
+  switch (channel.channelType) {
+    case CHANNEL_TYPE_PERSON:
+      return false;
+    case CHANNEL_TYPE_GROUP:
+      return isGroupOfOtherSpace(channel, scope) ?? true;
+    case CHANNEL_TYPE_THREAD: {
+      const parent = owningGroupOf(channel);
+      return (parent && isGroupOfOtherSpace(parent, scope)) ?? false;
+    }
+    default:
+      return true;
+  }
+}
+
+export function shouldSkipPersonConversationForSpace(conversation: ImConversation, scope = pageScope): boolean {
+  const { channel, lastMessage } = conversation;
+  return !SYSTEM_BOTS.has(channel.channelID) && isFromOtherSpace(channel, lastMessage, scope);
+}
+
+export function getSpaceFilteredLastMessage(conversation: ImConversation, scope = pageScope): Message | undefined {
+  const { channel, lastMessage } = conversation;
+  return isFromOtherSpace(channel, lastMessage, scope) ? undefined : lastMessage;
+}
+
+export function shouldSkipMessageForSpace(message: Message, scope = pageScope): boolean {
+  return shouldSkipChannelForSpace(message.channel, scope) || isFromOtherSpace(message.channel, message, scope);
+}
+
+/** A person's message that names no space shows in every space, a system bot's in none. */
+export function isFromOtherSpace(channel: ChannelRef, message: Message | undefined, scope: ImScope): boolean {
+  const { currentSpaceId } = scope;
+  if (!currentSpaceId || channel.channelType !== CHANNEL_TYPE_PERSON) return false;
+  const sentIn = spaceIdOfMessage(message);
+  return sentIn ? sentIn !== currentSpaceId : SYSTEM_BOTS.has(channel.channelID);
+}
+
+/** Undefined while the group's space is not known. */
+function isGroupOfOtherSpace(group: ChannelRef, scope: ImScope): boolean | undefined {
+  const spaceId = remembered(scope.channelSpaceMap, group, () => getImChannelInfo(scope.im, group)?.orgData.space_id);
+  if (!spaceId) return undefined;
+  return spaceId !== scope.currentSpaceId && getMyMembershipSourceSpaceId(group, scope) !== scope.currentSpaceId;
+}
+
+function remembered(map: Map<string, string>, channel: ChannelRef, lookUp: () => unknown): string | undefined {
+  const key = spaceMapKeyOf(channel);
+  const spaceId = map.get(key) || textOf(lookUp());
+  if (!spaceId) return undefined;
+  map.set(key, spaceId);
+  return spaceId;
+}

@@ -1,0 +1,72 @@
+/** What of a conversation is on screen, read from the page's layout at the time of the call. */
+
+type Rectangle = Pick<DOMRect, 'top' | 'left' | 'bottom' | 'right' | 'width' | 'height'>;
+
+export interface ConversationScope {
+  channelId: string;
+  channelType: number;
+  /** The one message area that is meant, when the channel may be open in several. */
+  viewport?: Element | null;
+}
+
+const CHANNEL_ID = 'data-conversation-channel-id';
+const CHANNEL_TYPE = 'data-conversation-channel-type';
+
+const hasArea = ({ width, height }: Rectangle) => width > 0 && height > 0;
+
+export function isRectangleVisibleWithin(rectangle: Rectangle, container: Rectangle): boolean {
+  const { top, left, bottom, right } = rectangle;
+  const overlaps = bottom > container.top && right > container.left && top < container.bottom && left < container.right;
+  return overlaps && hasArea(rectangle) && hasArea(container);
+}
+
+export function isElementVisibleInViewport(rectangle: Rectangle, size: { width: number; height: number }): boolean {
+  return isRectangleVisibleWithin(rectangle, { ...size, top: 0, left: 0, bottom: size.height, right: size.width });
+}
+
+export function isElementRendered(element: Element, doc = document): boolean {
+  for (let node: Element | null = element; node; node = node.parentElement) {
+    const { display, visibility } = doc.defaultView?.getComputedStyle(node) ?? {};
+    if (display === 'none' || visibility === 'hidden' || visibility === 'collapse') return false;
+  }
+  return true;
+}
+
+export function isConversationViewportVisible(element: Element | null | undefined, doc = document): boolean {
+  return element != null && isOnScreen(element, doc);
+}
+
+export function isConversationChannelVisible(scope: ConversationScope, doc = document): boolean {
+  return messageAreasOf(scope, doc).some((area) => isOnScreen(area, doc));
+}
+
+/** Without a scope, any row with that sequence number counts. */
+export function isMessageElementVisible(messageSeq: number, doc = document, scope?: ConversationScope): boolean {
+  const places: ParentNode[] = scope ? messageAreasOf(scope, doc) : [doc];
+  return places.some((place) =>
+    [...place.querySelectorAll(`[data-message-seq="${messageSeq}"]`)].some((row) => {
+      const area = row.closest('[id^="viewport-"]');
+      // A thread's area can lie inside its group's, and has sequence numbers of its own.
+      if (scope && area !== place) return false;
+      return isOnScreen(row, doc) && (!area || showsRow(area, row, doc));
+    }),
+  );
+}
+
+function showsRow(area: Element, row: Element, doc: Document): boolean {
+  return isOnScreen(area, doc) && isRectangleVisibleWithin(row.getBoundingClientRect(), area.getBoundingClientRect());
+}
+
+function isOnScreen(element: Element, doc: Document): boolean {
+  if (!doc.documentElement.contains(element) || !isElementRendered(element, doc)) return false;
+  const size = { width: doc.defaultView?.innerWidth ?? 0, height: doc.defaultView?.innerHeight ?? 0 };
+  return isElementVisibleInViewport(element.getBoundingClientRect(), size);
+}
+
+/** Channel ids come from other people, so they are compared and never put into a selector. */
+function messageAreasOf({ channelId, channelType, viewport }: ConversationScope, doc: Document): Element[] {
+  const areas = viewport ? [viewport] : [...doc.querySelectorAll(`[${CHANNEL_ID}][${CHANNEL_TYPE}]`)];
+  return areas.filter(
+    (area) => area.getAttribute(CHANNEL_ID) === channelId && area.getAttribute(CHANNEL_TYPE) === String(channelType),
+  );
+}

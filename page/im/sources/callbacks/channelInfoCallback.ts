@@ -1,0 +1,57 @@
+import { apiPath } from '@/framework/rest/apiPath';
+import { CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, parseThreadChannelId } from '../../client/channelIds';
+import type { Clock } from '../../client/clock';
+import { Channel, type ChannelInfo, type Subscriber } from '../../client/records';
+import type { ThreadRecord } from '../sourceRecords';
+import { type ServerChannel, serverChannelToInfo, threadToChannelInfo } from './channelInfoRecords';
+import { type ChannelInfoRequest, createChannelInfoRequest, InvalidChannelInfoError } from './channelInfoRequest';
+
+interface Operations {
+  getChannel(path: string): Promise<ServerChannel | undefined>;
+  threadGet(groupNo: string, shortId: string): Promise<ThreadRecord>;
+  extractUID(channelId: string): string;
+  getSubscribeCacheMap(): Map<string, Subscriber[]>;
+  getCachedChannelInfo(channel: Channel): ChannelInfo | undefined;
+  captureContext?: () => () => boolean;
+  warn?: (text: string) => void;
+  clock?: Clock;
+}
+
+export function createChannelInfoCallback(operations: Operations): ChannelInfoRequest {
+  const { captureContext = () => () => true, clock } = operations;
+  return createChannelInfoRequest(
+    (channel) => (channel.channelType === CHANNEL_TYPE_THREAD ? fetchThread : fetchChannel)(channel, operations),
+    captureContext,
+    clock,
+  );
+}
+
+/** Never fails. The answer is cached, so after a failure it must not be poorer than what is known already. */
+async function fetchThread(channel: Channel, operations: Operations): Promise<ChannelInfo> {
+  const stub = { channel, title: channel.channelID, orgData: {} };
+  const id = parseThreadChannelId(channel.channelID);
+  if (!id) return stub;
+  try {
+    return threadToChannelInfo(await operations.threadGet(id.groupNo, id.shortId), channel);
+  } catch {
+    (operations.warn ?? console.warn)(`thread info not found: ${channel.channelID}`);
+    return operations.getCachedChannelInfo(channel) ?? stub;
+  }
+}
+
+async function fetchChannel({ channelID, channelType }: Channel, operations: Operations): Promise<ChannelInfo> {
+  const reply = await operations.getChannel(apiPath`channels/${operations.extractUID(channelID)}/${channelType}`);
+  if (!reply?.channel?.channel_id || reply.channel.channel_type !== channelType) {
+    throw new InvalidChannelInfoError('Channel info response has no valid channel');
+  }
+  const info = serverChannelToInfo(reply, new Channel(reply.channel.channel_id, channelType));
+  const leavesRobotOpen = reply.robot == null && channelType === CHANNEL_TYPE_PERSON;
+  if (leavesRobotOpen && isRobotMember(channelID, operations.getSubscribeCacheMap())) info.orgData.robot = 1;
+  return info;
+}
+
+function isRobotMember(uid: string, memberLists: Map<string, Subscriber[]>): boolean {
+  return [...memberLists.values()].some((members) =>
+    members.some((member) => member.uid === uid && member.orgData?.robot === 1),
+  );
+}

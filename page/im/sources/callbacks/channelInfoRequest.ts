@@ -1,0 +1,76 @@
+import { isPlainObject } from '@/framework/rest/plainObject';
+import { systemClock } from '../../client/clock';
+import type { Channel, ChannelInfo } from '../../client/records';
+import { wait } from '../../services/wait';
+
+const RETRY_DELAYS_MS = [300, 1000];
+const FAILURE_COOLDOWN_MS = 30_000;
+
+export class InvalidChannelInfoError extends Error {
+  override readonly name = 'InvalidChannelInfoError';
+  readonly retryable = false;
+}
+
+export type ChannelInfoRequest = (channel: Channel) => Promise<ChannelInfo>;
+
+interface Entry {
+  current(): boolean;
+  expiresAt: number;
+  promise: Promise<ChannelInfo>;
+}
+
+export function isRetryable(error: unknown): boolean {
+  if (!isPlainObject(error)) return true;
+  if (error.retryable === false) return false;
+  const status = Number(error.status);
+  return !status || status === 408 || status === 429 || status >= 500;
+}
+
+/**
+ * Protects the service from a screen full of rows that all want a name: requests for one channel share an exchange,
+ * a passing failure is tried again, and a lasting one is the answer for a while.
+ */
+export function createChannelInfoRequest(
+  fetchInfo: ChannelInfoRequest,
+  captureContext: () => () => boolean,
+  clock = systemClock,
+): ChannelInfoRequest {
+  const entries = new Map<string, Entry>();
+
+  async function attempt(channel: Channel, current: () => boolean, number = 0): Promise<ChannelInfo> {
+    const requireCurrent = () => {
+      if (!current()) throw new InvalidChannelInfoError('Channel info context expired');
+    };
+    requireCurrent();
+    try {
+      return await fetchInfo(channel).finally(requireCurrent);
+    } catch (error) {
+      const delay = RETRY_DELAYS_MS[number];
+      if (delay === undefined || !isRetryable(error)) throw error;
+      await wait(clock, delay);
+      return attempt(channel, current, number + 1);
+    }
+  }
+
+  function begin(key: string, channel: Channel): Entry {
+    const current = captureContext();
+    const entry = { current, expiresAt: Number.POSITIVE_INFINITY, promise: attempt(channel, current) };
+    entries.set(key, entry);
+    entry.promise.then(
+      () => {
+        if (entries.get(key) === entry) entries.delete(key);
+      },
+      () => {
+        entry.expiresAt = clock.now() + FAILURE_COOLDOWN_MS;
+      },
+    );
+    return entry;
+  }
+
+  return (channel) => {
+    const now = clock.now();
+    for (const [key, { current, expiresAt }] of entries) if (expiresAt <= now || !current()) entries.delete(key);
+    const key = channel.getChannelKey();
+    return (entries.get(key) ?? begin(key, channel)).promise;
+  };
+}

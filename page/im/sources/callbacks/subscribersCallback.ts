@@ -1,0 +1,33 @@
+import { apiPath } from '@/framework/rest/apiPath';
+import { patchImChannelInfoOrgData } from '../../client/cache/channelInfo';
+import { type ChannelRef, owningGroupOf } from '../../client/channelIds';
+import type { ChannelInfo, Subscriber } from '../../client/records';
+import { GroupRole } from '../../model/roles';
+import { listOf, type ServerMember, toSubscriber } from '../sourceRecords';
+
+const MEMBERS_PER_SYNC = 10_000;
+const OWNER_WEIGHT = 999;
+
+const weightOf = ({ role }: Subscriber) => (role === GroupRole.owner ? OWNER_WEIGHT : (role ?? GroupRole.normal));
+
+/** Answers the owner first, then the managers. A thread has the members of its group. */
+export function createSyncSubscribersCallback(operations: {
+  getMembers(path: string): Promise<ServerMember[] | undefined>;
+  avatarUser(uid: string): string;
+  getPersonChannelInfo(uid: string): ChannelInfo | undefined;
+  setChannelInfoForCache(info: ChannelInfo): void;
+}) {
+  return async (channel: ChannelRef, version: number): Promise<Subscriber[]> => {
+    const groupNo = (owningGroupOf(channel) ?? channel).channelID;
+    const path = apiPath`groups/${groupNo}/membersync?version=${version}&limit=${MEMBERS_PER_SYNC}`;
+    const members = listOf(await operations.getMembers(path))
+      .map((member) => toSubscriber(member, operations.avatarUser))
+      .sort((a, b) => weightOf(b) - weightOf(a));
+
+    for (const { uid, orgData } of members) {
+      const person = orgData?.robot === 1 && operations.getPersonChannelInfo(uid);
+      if (person) operations.setChannelInfoForCache(patchImChannelInfoOrgData(person, { robot: 1 }));
+    }
+    return members;
+  };
+}

@@ -1,0 +1,103 @@
+import { apiPath } from '@/framework/rest/apiPath';
+import { buildUrl } from '@/framework/rest/http';
+import type { ChannelRef } from '../client/channelIds';
+import type { WireMessage, WireMessageExtra } from '../client/frames';
+import type { ImConversation, Message, MessageExtra } from '../client/records';
+import { Convert } from '../convert/convert';
+import { SyncMessageOptions } from '../model/messagePaging';
+import { channelFields, listOf } from './sourceRecords';
+import { pageSourceScope, type SourceScope } from './sourceScope';
+
+const FALLBACK_PAGE_SIZE = 15;
+
+type Operations = Pick<ConversationProvider, keyof ConversationProvider>;
+
+declare module '@/framework/registry/slots' {
+  interface ConversationProvider extends Operations {}
+}
+
+/** The REST operations on the messages and the conversation of one channel. It keeps no state and never retries. */
+export class ConversationProvider {
+  readonly #scope: Pick<SourceScope, 'api' | 'im'>;
+
+  constructor(scope: Pick<SourceScope, 'api' | 'im'> = pageSourceScope) {
+    this.#scope = scope;
+  }
+
+  syncMessages(channel: ChannelRef, options = new SyncMessageOptions()): Promise<Message[]> {
+    return this.syncGetMessages(channel, options);
+  }
+
+  /** One page in the service's order, deleted messages included. */
+  async syncGetMessages(channel: ChannelRef, options: Partial<SyncMessageOptions>): Promise<Message[]> {
+    const page = await this.#scope.api.post<{ messages?: WireMessage[] } | undefined>('message/channel/sync', {
+      limit: options.limit || FALLBACK_PAGE_SIZE,
+      ...channelFields(channel),
+      start_message_seq: options.startMessageSeq || 0,
+      end_message_seq: options.endMessageSeq || 0,
+      pull_mode: options.pullMode,
+    });
+    return listOf(page?.messages).map((message) => Convert.toMessage(message, this.#scope.im));
+  }
+
+  async syncMessageExtras(channel: ChannelRef, extraVersion: number, limit: number): Promise<MessageExtra[]> {
+    const body = { ...channelFields(channel), extra_version: extraVersion, limit };
+    const extras = await this.#scope.api.post<WireMessageExtra[]>('message/extra/sync', body);
+    return listOf(extras).map((extra) => Convert.toMessageExtra(extra, this.#scope.im));
+  }
+
+  /** The message itself changes only when the server's command about it arrives. */
+  revokeMessage({ channel, messageID, clientMsgNo }: Message): Promise<unknown> {
+    const param = { ...channelFields(channel), message_id: messageID, client_msg_no: clientMsgNo };
+    return this.#scope.api.post(buildUrl({ url: 'message/revoke', param }));
+  }
+
+  /** Everybody, the editor too, learns of the edit through the message's extra. */
+  editMessage(
+    messageID: string,
+    messageSeq: number,
+    channelID: string,
+    channelType: number,
+    contentJson: string,
+  ): Promise<unknown> {
+    return this.#scope.api.post('message/edit', {
+      message_id: messageID,
+      message_seq: messageSeq,
+      ...channelFields({ channelID, channelType }),
+      content_edit: contentJson,
+    });
+  }
+
+  /** Deletes them for this user only. */
+  async deleteMessages(messages?: readonly Message[]): Promise<void> {
+    if (!messages?.length) return;
+    const data = messages.map(({ messageID, channel, messageSeq }) => ({
+      message_id: messageID,
+      ...channelFields(channel),
+      message_seq: messageSeq,
+    }));
+    await this.#scope.api.delete('message', { data });
+  }
+
+  /** A person chat is counted in each space apart. `spaceId` names another than the current one. */
+  async markConversationUnread(channel: ChannelRef, unread: number, spaceId?: string): Promise<unknown> {
+    try {
+      const body = { ...channelFields(channel), unread: Math.max(unread || 0, 0) };
+      const headers = spaceId ? { 'X-Space-Id': spaceId } : undefined;
+      return await this.#scope.api.put('conversation/clearUnread', body, { headers });
+    } catch (failure) {
+      console.error('Failed to mark conversation unread:', failure);
+      throw failure;
+    }
+  }
+
+  /** Clears this user's history up to the conversation's last message. */
+  async clearConversationMessages({ channel, lastMessage }: ImConversation): Promise<void> {
+    const body = { ...channelFields(channel), message_seq: lastMessage?.messageSeq ?? 0 };
+    await this.#scope.api.post('message/offset', body);
+  }
+
+  async deleteConversation({ channelID, channelType }: ChannelRef): Promise<void> {
+    await this.#scope.api.delete(apiPath`conversations/${channelID}/${channelType}`);
+  }
+}

@@ -1,0 +1,116 @@
+// @vitest-environment node
+import { createHash, randomBytes } from 'node:crypto';
+import { serveSampleData } from '@service/testing/sampleService';
+import { describe, expect, it, vi } from 'vitest';
+import type { Fetch } from '@/framework/rest/http';
+import { UploadContent } from '../client/contents';
+import { Channel, Message } from '../client/records';
+import { HurriedClock } from '../testing/hurriedClock';
+import { startTestClient } from '../testing/testClient';
+import { MediaMessageUploadTask } from './mediaUploadTask';
+
+const { service } = serveSampleData();
+const THRESHOLD = 16 * 1024 * 1024;
+const design = new Channel('design', 2);
+const largeBytes = randomBytes(THRESHOLD + 1);
+const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
+const RESUME_KEY = `pm:mp:/2/design/${sha256(largeBytes)}.bin`;
+
+const download = async (url: string) => sha256(new Uint8Array(await (await fetch(url)).arrayBuffer()));
+const steps = async () => (await service().requests('file/')).map(({ path }) => path.split('/').at(-1));
+
+async function setUp(size?: number, send?: Fetch) {
+  const clock = new HurriedClock();
+  const ann = await startTestClient(service(), 'ann', { clock, fetch: send, connect: false });
+  const file = size === undefined ? undefined : new File([largeBytes.subarray(0, size)], '计划 100%.bin');
+  const content = Object.assign(new UploadContent(), { file, extension: 'bin' });
+  const task = new MediaMessageUploadTask(new Message(design, content), ann);
+  const reports: string[] = [];
+  task.onUpdate(() => reports.push(`${task.status} ${task.progress}`));
+  return { ann, clock, content, task, reports };
+}
+
+describe('a direct upload', () => {
+  it('takes a file of exactly 16 MiB, and encodes its name once', async () => {
+    const { content, task } = await setUp(THRESHOLD);
+    await task.start();
+    expect(await steps()).toEqual(['credentials', 'object']);
+    expect((await service().requests('file/'))[0]?.query).toMatchObject({
+      path: expect.stringMatching(/^\/2\/design\/[0-9A-F]{32}\.bin$/),
+      filename: '计划 100%.bin',
+      contentType: 'application/octet-stream',
+    });
+    expect(await download(content.remoteUrl)).toBe(sha256(largeBytes.subarray(0, THRESHOLD)));
+  });
+
+  it('needs no request for media without a file', async () => {
+    const { content, task } = await setUp();
+    await task.start();
+    expect(task.status).toBe('failed');
+    content.remoteUrl = 'file/preview/a.png';
+    await task.restart();
+    expect([task.status, await steps()]).toEqual(['success', []]);
+  });
+
+  it.each([
+    { path: 'file/upload/credentials', body: { uploadUrl: '' } },
+    { path: 'file/store', status: 500 },
+  ])('fails at %o and succeeds on a retry', async (fault) => {
+    const { content, task } = await setUp(10);
+    await service().fault({ ...fault, times: 1 });
+    await task.start();
+    expect([task.status, content.url]).toEqual(['failed', '']);
+    await task.restart();
+    expect(task.status).toBe('success');
+  });
+
+  it('uploads once when it is cancelled and restarted while it waits for credentials', async () => {
+    // A network whose answer can't be called back any more.
+    const { task, reports } = await setUp(10, (url, init) => fetch(url, { ...init, signal: undefined }));
+    const first = task.start();
+    task.cancel();
+    await Promise.all([first, task.restart(), task.restart()]);
+    expect(reports).toEqual(['processing 0', 'cancelled 0', 'processing 0', 'success 100']);
+    expect((await steps()).filter((step) => step === 'object')).toHaveLength(1);
+  });
+});
+
+describe('a multipart upload', () => {
+  it('signs each attempt anew, waits longer each time and reports 100 only at the end', async () => {
+    const { ann, clock, content, task, reports } = await setUp(THRESHOLD + 1);
+    await service().fault({ path: 'file/store/part/2', status: 500, times: 2 });
+    await task.start();
+    expect(clock.waits).toEqual([1000, 2000]);
+    expect((await steps()).filter((step) => step === 'sign-parts')).toHaveLength(4);
+    expect(reports.slice(-3)).toEqual(['processing 99', 'processing 100', 'success 100']);
+    expect(await download(content.url)).toBe(sha256(largeBytes));
+    expect(ann.localStorage.keys()).toEqual([]);
+  });
+
+  it('starts afresh when its stored id has run out, but keeps the id through any other failure', async () => {
+    const { ann, task } = await setUp(THRESHOLD + 1);
+    ann.localStorage.setItem(RESUME_KEY, '{"uploadId":"gone"}');
+    await service().fault({ path: 'file/upload/multipart/init', status: 500, times: 1 });
+    await task.start();
+    expect([task.status, ann.localStorage.keys()]).toEqual(['failed', [RESUME_KEY]]);
+    await task.restart();
+    expect([task.status, ...(await steps()).slice(0, 4)]).toEqual(['success', 'init', 'init', 'init', 'sign-parts']);
+  });
+
+  it('has five parts under way at most, and begins no more after a cancel', async () => {
+    const puts: RequestInit[] = [];
+    const { ann, task } = await setUp(THRESHOLD + 1, (url, init) => {
+      if (url.endsWith('sign-parts')) return Promise.resolve(Response.json({ parts: [{ uploadUrl: `${url}/put` }] }));
+      if (url.endsWith('init'))
+        return Promise.resolve(Response.json({ objectKey: 'k', uploadId: 'u', partSize: 2 ** 20 }));
+      puts.push(init);
+      return new Promise((_, reject) => init.signal?.addEventListener('abort', reject));
+    });
+    const running = task.start();
+    await vi.waitFor(() => expect(puts).toHaveLength(5), 10_000);
+    task.cancel();
+    await running;
+    expect([task.status, puts.length]).toEqual(['cancelled', 5]);
+    expect(ann.localStorage.getItem(RESUME_KEY)).toBe('{"uploadId":"u"}');
+  });
+});

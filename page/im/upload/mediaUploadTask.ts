@@ -1,0 +1,114 @@
+import { apiPath } from '@/framework/rest/apiPath';
+import { UploadContent } from '../client/contents';
+import { MessageTask, TaskStatus } from '../client/messageTask';
+import type { Message } from '../client/records';
+import { sendUpload } from './sendUpload';
+import { describeFile, MIB, objectPath, putTimeout, type Upload, type UploadScope } from './upload';
+
+const MULTIPART_THRESHOLD = 16 * MIB;
+
+interface UploadCredentials {
+  uploadUrl: string;
+  downloadUrl: string;
+  contentType: string;
+  contentDisposition?: string;
+}
+
+/** Stores a message's local file and writes the download address into its content. */
+export class MediaMessageUploadTask extends MessageTask {
+  readonly #scope: UploadScope;
+  /** Each run has its own, and a run whose signal is aborted changes nothing any more. */
+  #run?: AbortController;
+
+  constructor(message: Message, scope: UploadScope) {
+    super(message);
+    this.#scope = scope;
+  }
+
+  async start(): Promise<void> {
+    this.#run?.abort();
+    this.#run = new AbortController();
+    const { signal } = this.#run;
+    const report = (status: TaskStatus, progress = this.progress) => {
+      if (signal.aborted) return;
+      this.status = status;
+      this.progress = progress;
+      this.update();
+    };
+
+    report(TaskStatus.processing, 0);
+    try {
+      await this.#store(signal, (percent) => report(TaskStatus.processing, percent));
+      report(TaskStatus.success, 100);
+    } catch (failure) {
+      if (!signal.aborted) console.warn('[upload] failed', failure);
+      report(TaskStatus.failed);
+    }
+  }
+
+  cancel(): void {
+    this.status = TaskStatus.cancelled;
+    this.#run?.abort();
+    this.update();
+  }
+
+  async restart(): Promise<void> {
+    if (this.status !== TaskStatus.processing) await this.start();
+  }
+
+  async #store(signal: AbortSignal, onProgress: (percent: number) => void): Promise<void> {
+    const { content, channel } = this.message;
+    if (!(content instanceof UploadContent)) throw new TypeError('The message has no media');
+    const { file, extension } = content;
+    if (!file && content.remoteUrl) return;
+    if (!file) throw new Error('The media has neither a file nor an address');
+
+    const upload = { file, channel, extension, signal, onProgress };
+    const address = await (file.size > MULTIPART_THRESHOLD ? uploadMultipart : uploadFile)(upload, this.#scope);
+    signal.throwIfAborted();
+    if (!address) throw new Error('The service named no download address');
+    content.url = address;
+    content.remoteUrl = address;
+  }
+}
+
+async function uploadMultipart(upload: Upload, scope: UploadScope): Promise<string> {
+  const { uploadFileMultipart } = await import('./multipartUpload');
+  return uploadFileMultipart(upload, scope);
+}
+
+/** The whole file in one request to a presigned address. */
+async function uploadFile(upload: Upload, scope: UploadScope): Promise<string> {
+  const { file, signal, onProgress } = upload;
+  const { uploadUrl, downloadUrl, contentType, contentDisposition } = await getUploadCredentials(upload, scope);
+  await sendUpload(scope.api, {
+    method: 'PUT',
+    url: uploadUrl,
+    body: file,
+    headers: { 'Content-Type': contentType, ...(contentDisposition && { 'Content-Disposition': contentDisposition }) },
+    timeout: putTimeout(file.size / MIB),
+    signal,
+    onUploadProgress: ({ loaded, total }) => {
+      if (total > 0) onProgress(Math.round((100 * loaded) / total));
+    },
+  });
+  return downloadUrl;
+}
+
+async function getUploadCredentials(upload: Upload, { api }: UploadScope): Promise<UploadCredentials> {
+  const path = objectPath(upload, getUUID());
+  const { type, filename, contentType, fileSize } = describeFile(upload.file);
+  const answer = await api.get<Partial<UploadCredentials> | undefined>(
+    apiPath`file/upload/credentials?path=${path}&type=${type}&filename=${filename}&contentType=${contentType}&fileSize=${fileSize}`,
+    { signal: upload.signal },
+  );
+  const { uploadUrl, downloadUrl } = answer ?? {};
+  if (!uploadUrl || !downloadUrl) throw new Error('The service gave no upload credentials');
+  return { contentType, ...answer, uploadUrl, downloadUrl };
+}
+
+/** 32 random upper-case hexadecimal digits. */
+function getUUID(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(32));
+  return Array.from(bytes, (byte) => (byte % 16).toString(16).toUpperCase()).join('');
+}
