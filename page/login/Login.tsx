@@ -1,0 +1,92 @@
+import { lazy, type ReactNode, Suspense, useDeferredValue, useEffect, useRef, useState } from 'react';
+import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { Spinner } from '@/framework/controls/Spinner';
+import { VZButton } from '@/framework/controls/VZButton';
+import { replaceWithShellDocument } from '@/framework/desktop/shellDocument';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { useViewModel } from '@/framework/viewModel/useViewModel';
+import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
+import { DeadEnd } from './DeadEnd';
+import { LoginFrame } from './LoginFrame';
+import { LoginVM } from './LoginVM';
+import { LoginType } from './loginTypes';
+import { AccountPane } from './panes/AccountPane';
+import { loginT } from './texts/loginT';
+
+const RegisterPane = lazy(() => import('./panes/RegisterPane'));
+const ResetPane = lazy(() => import('./panes/ResetPane'));
+const QrPane = lazy(() => import('./qr/QrPane'));
+
+/** What a user without a session sees. */
+export function Login() {
+  // Every text below follows the locale through this one subscription.
+  useI18n();
+  const vm = useViewModel(() => new LoginVM());
+  // Deferred, so that a pane stays in view until the script of the next one has arrived.
+  const mode = useDeferredValue(vm.loginType);
+  const unloadable = <DeadEnd text={loginT('validation.genericError')} onBack={replaceWithShellDocument} />;
+
+  return (
+    <LoginFrame cover={vm.oidc.oidcResuming && <OidcResumingOverlay vm={vm} />}>
+      {vm.inviteInfo && <InviteBanner invite={vm.inviteInfo} />}
+      <ErrorBoundary fallback={unloadable}>
+        <Suspense>
+          <Pane shown={mode === LoginType.phone}>
+            <AccountPane vm={vm} />
+          </Pane>
+          <Pane shown={mode === LoginType.register}>
+            <RegisterPane vm={vm} />
+          </Pane>
+          <Pane shown={mode === LoginType.forgetPassword}>
+            <ResetPane vm={vm} />
+          </Pane>
+          <Pane shown={mode === LoginType.qrcode}>
+            <QrPane vm={vm} />
+          </Pane>
+        </Suspense>
+      </ErrorBoundary>
+    </LoginFrame>
+  );
+}
+
+/** Mounted when it is first shown and kept from then on, so that typed text survives a change of mode. */
+function Pane({ shown, children }: { shown: boolean; children: ReactNode }) {
+  const pane = useRef<HTMLDivElement>(null);
+  const [visited, setVisited] = useState(shown);
+  if (shown && !visited) setVisited(true);
+
+  // The link that led here has just been hidden, and the focus with it.
+  useEffect(() => {
+    if (shown) pane.current?.querySelector<HTMLElement>('input, button')?.focus();
+  }, [shown]);
+
+  return (
+    <div ref={pane} hidden={!shown}>
+      {visited && children}
+    </div>
+  );
+}
+
+function InviteBanner({ invite }: { invite: SpaceInviteInfo }) {
+  const values = { count: invite.member_count, max: invite.max_users };
+  return (
+    <aside className="vz-login__invite">
+      <p>
+        {loginT('login.invite')} <strong>{invite.space_name}</strong>
+      </p>
+      <p className="vz-login__hint">
+        {loginT(invite.max_users > 0 ? 'login.memberCountWithMax' : 'login.memberCount', { values })}
+      </p>
+    </aside>
+  );
+}
+
+function OidcResumingOverlay({ vm }: { vm: LoginVM }) {
+  return (
+    <div className="vz-login__waiting">
+      <Spinner size="lg" />
+      <p role="status">{loginT('oidc.resuming', { values: { provider: vm.oidc.oidcResumingProviderName } })}</p>
+      <VZButton onClick={() => vm.oidc.cancelOidcLogin()}>{loginT('common.cancel')}</VZButton>
+    </div>
+  );
+}

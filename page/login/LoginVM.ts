@@ -1,0 +1,234 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
+import { Complaint } from '@/spaces/complaint';
+import { isInviteCode } from '@/spaces/inviteRules';
+import { removeFromAddress } from './addressQuery';
+import { Countdown } from './countdown';
+import { checkSpaceAndLogin } from './enterClient';
+import {
+  checkAccountForm,
+  checkRegisterForm,
+  checkResetForm,
+  emptyLoginForm,
+  isValidEmail,
+  type LoginForm,
+} from './formRules';
+import { EmailCodeType, LoginRequests } from './loginRequests';
+import { applyLoginResp } from './loginResponse';
+import { LoginType } from './loginTypes';
+import { OidcLoginFlow } from './oidc/oidcLoginFlow';
+import { getSSOProviders } from './oidc/providers';
+import { savePendingInviteCode } from './pendingInvite';
+import { QrLogin } from './qr/qrLogin';
+import { failureText } from './serverErrors';
+import { loginT } from './texts/loginT';
+
+type BusyFlag = 'loginLoading' | 'registerLoading' | 'forgetLoading' | 'registerCodeSending' | 'emailCodeSending';
+
+/** The login page: its mode, its forms and their requests. QR sign-in and single sign-on have classes of their own. */
+export class LoginVM extends ProviderListener {
+  /** The inputs own their text. This is a copy, which is never written back into them. */
+  form = emptyLoginForm();
+  inviteInfo: SpaceInviteInfo | undefined;
+
+  loginLoading = false;
+  registerLoading = false;
+  forgetLoading = false;
+  registerCodeSending = false;
+  emailCodeSending = false;
+  /** The session is stored and the page is about to give way. */
+  entering = false;
+
+  readonly registerCodeCountdown = new Countdown(() => this.notifyListener());
+  readonly emailCodeCountdown = new Countdown(() => this.notifyListener());
+  readonly qr: QrLogin;
+  readonly oidc = new OidcLoginFlow({
+    loginSuccess: (response, provider) => this.loginSuccess(response, provider),
+    notify: () => this.notifyListener(),
+  });
+
+  readonly #requests: LoginRequests;
+  readonly #complaint = new Complaint();
+  #loginType: LoginType = LoginType.phone;
+  #mounted = false;
+  #hasReadAddress = false;
+  #subscriptions: (() => void)[] = [];
+
+  constructor(requests = new LoginRequests()) {
+    super();
+    this.#requests = requests;
+    this.qr = new QrLogin({
+      requests,
+      redeem: async (authCode) => this.loginSuccess(await requests.requestLogin(authCode)),
+      notify: () => this.notifyListener(),
+    });
+  }
+
+  get loginType(): LoginType {
+    return this.#loginType;
+  }
+
+  set loginType(mode: LoginType) {
+    this.#loginType = mode;
+    this.#complaint.withdraw();
+    if (mode === LoginType.qrcode) this.qr.reStartAdvance();
+    else this.qr.resetQRCodeState();
+    this.notifyListener();
+  }
+
+  override didMount(): void {
+    this.#mounted = true;
+    const redraw = () => this.notifyListener();
+    this.#subscriptions = [ZERuv.remoteConfig.addListener(redraw), ZERuv.remoteConfig.addConfigChangeListener(redraw)];
+    // The configuration may have arrived between the first drawing and now.
+    redraw();
+
+    if (this.#hasReadAddress) return;
+    this.#hasReadAddress = true;
+    void this.#checkInviteParam();
+    void this.#resumeSso();
+  }
+
+  override didUnMount(): void {
+    this.#mounted = false;
+    for (const unsubscribe of this.#subscriptions) unsubscribe();
+    this.registerCodeCountdown.stop();
+    this.emailCodeCountdown.stop();
+    this.oidc.stopLoadingTimer();
+    this.qr.resetQRCodeState();
+    this.#complaint.withdraw();
+  }
+
+  edit(changes: Partial<LoginForm>): void {
+    this.form = { ...this.form, ...changes };
+    this.notifyListener();
+  }
+
+  async logIn(): Promise<void> {
+    const { username, password } = this.form;
+    await this.#submit('loginLoading', checkAccountForm(this.form), async () => {
+      const response = isValidEmail(username)
+        ? this.#requests.requestEmailLogin(username, password)
+        : this.#requests.requestLoginWithUsernameAndPwd(username, password);
+      this.loginSuccess(await response);
+    });
+  }
+
+  async sendRegisterCode(): Promise<void> {
+    const email = this.form.registerEmail;
+    const refusal = isValidEmail(email) ? undefined : loginT('validation.emailInvalidBeforeSend');
+    await this.#submit('registerCodeSending', refusal, async () => {
+      await this.#requests.requestEmailSendCode(email, EmailCodeType.register);
+      if (this.#mounted) this.registerCodeCountdown.start();
+    });
+  }
+
+  async register(): Promise<void> {
+    const { registerEmail, registerEmailPassword, registerEmailName, registerEmailCode } = this.form;
+    await this.#submit('registerLoading', checkRegisterForm(this.form), async () => {
+      this.loginSuccess(
+        await this.#requests.requestEmailRegister(
+          registerEmail,
+          registerEmailPassword,
+          registerEmailName,
+          registerEmailCode,
+        ),
+      );
+    });
+  }
+
+  async sendResetCode(): Promise<void> {
+    const email = this.form.forgetEmail;
+    const refusal = isValidEmail(email) ? undefined : loginT('validation.emailInvalid');
+    await this.#submit('emailCodeSending', refusal, async () => {
+      await this.#requests.requestEmailSendCode(email, EmailCodeType.reset);
+      if (this.#mounted) this.emailCodeCountdown.start();
+    });
+  }
+
+  /** Signs nobody in. True when the password has been changed. */
+  resetPassword(): Promise<boolean> {
+    const { forgetEmail, forgetCode, forgetNewPassword } = this.form;
+    return this.#submit('forgetLoading', checkResetForm(this.form), async () => {
+      await this.#requests.requestForgetPassword(forgetEmail, forgetCode, forgetNewPassword);
+      this.edit({ forgetEmail: '', forgetCode: '', forgetNewPassword: '', forgetConfirmPassword: '' });
+      this.loginType = LoginType.phone;
+      toast.success(loginT('validation.resetSuccess'));
+    });
+  }
+
+  async startSso(): Promise<void> {
+    const [provider] = getSSOProviders();
+    if (!provider) return;
+    this.#complaint.withdraw();
+    try {
+      await this.oidc.startOidcLogin(provider.id);
+    } catch (error) {
+      console.error('OIDC login start failed:', error);
+      this.#showError(loginT('login.ssoStartFailed', { values: { provider: provider.name } }));
+    }
+  }
+
+  /** Throws when the response is no session. */
+  loginSuccess(response: unknown, provider = 'local'): void {
+    applyLoginResp(response, provider);
+    this.#clearSensitiveFields();
+    this.entering = true;
+    // The gate may still have an invitation to join before it loads the next page.
+    void checkSpaceAndLogin().then((takenOver) => {
+      this.entering = takenOver;
+      this.notifyListener();
+    });
+    this.notifyListener();
+  }
+
+  #clearSensitiveFields(): void {
+    const { username, registerEmail, registerEmailName, forgetEmail } = this.form;
+    this.form = { ...emptyLoginForm(), username, registerEmail, registerEmailName, forgetEmail };
+  }
+
+  /** Runs a form's request, one at a time, unless its check refused it. True when it went through. */
+  async #submit(busy: BusyFlag, refusal: string | undefined, request: () => Promise<void>): Promise<boolean> {
+    if (this[busy] || this.entering) return false;
+    if (refusal) {
+      this.#showError(refusal);
+      return false;
+    }
+    this.#complaint.withdraw();
+    this[busy] = true;
+    this.notifyListener();
+    try {
+      await request();
+      return true;
+    } catch (failure) {
+      this.#showError(failureText(failure));
+      return false;
+    } finally {
+      this[busy] = false;
+      this.notifyListener();
+    }
+  }
+
+  #showError(text: string): void {
+    if (this.#mounted) this.#complaint.show(text);
+  }
+
+  async #checkInviteParam(): Promise<void> {
+    const code = new URLSearchParams(location.search).get('invite');
+    if (!code || !isInviteCode(code)) return;
+    savePendingInviteCode(code);
+    const reply = await this.#requests.requestInviteInfo(code).catch(() => undefined);
+    // A "need_space" reply names no space to show.
+    if (reply?.space_name) this.inviteInfo = reply;
+    this.notifyListener();
+  }
+
+  async #resumeSso(): Promise<void> {
+    const { handled, error } = await this.oidc.resumeOidcLoginIfPending();
+    if (!handled || !this.#mounted) return;
+    removeFromAddress(['oidc_error', 'error', 'error_description']);
+    if (error) this.#showError(error);
+  }
+}

@@ -1,0 +1,54 @@
+import { Apple, Smartphone } from 'lucide-react';
+import { lazy, Suspense, useDeferredValue, useState } from 'react';
+import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { VZButton } from '@/framework/controls/VZButton';
+import { loginT } from '../texts/loginT';
+import { useHoverOrPin } from './useHoverOrPin';
+import './DownloadEntries.css';
+
+const DownloadPopover = lazy(() => import('./DownloadPopover'));
+
+/** The phone apps, for those who do not have them yet. */
+export function DownloadEntries() {
+  return (
+    <div className="vz-downloads">
+      <DownloadButton platform="android" />
+      <DownloadButton platform="ios" />
+    </div>
+  );
+}
+
+function DownloadButton({ platform }: { platform: 'android' | 'ios' }) {
+  const [button, setButton] = useState<HTMLButtonElement | null>(null);
+  const { visible, hoverHandlers, togglePin, close } = useHoverOrPin();
+  // Deferred, so that the popover appears the moment its script has arrived.
+  const shown = useDeferredValue(visible);
+
+  return (
+    // The popover lies inside, so the pointer stays "in" and Tab reaches it from the button.
+    <div
+      {...hoverHandlers}
+      onKeyDownCapture={(event) => {
+        if (event.key !== 'Escape') return;
+        event.preventDefault();
+        close();
+        button?.focus();
+      }}
+    >
+      <VZButton
+        ref={setButton}
+        variant="ghost"
+        icon={platform === 'android' ? <Smartphone /> : <Apple />}
+        aria-label={loginT(`download.${platform}HoverHint`)}
+        aria-haspopup="dialog"
+        aria-expanded={visible}
+        onClick={togglePin}
+      >
+        {loginT(`download.${platform}`)}
+      </VZButton>
+      <ErrorBoundary fallback={null}>
+        <Suspense>{shown && <DownloadPopover platform={platform} anchor={button} onDismiss={close} />}</Suspense>
+      </ErrorBoundary>
+    </div>
+  );
+}

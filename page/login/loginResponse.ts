@@ -1,0 +1,62 @@
+// Every way in ends here: the service's login response becomes the window's session.
+import { ZERuv } from '@/framework/app/ZERuv';
+import { isPlainObject } from '@/framework/rest/plainObject';
+import { getExpectedImDeviceFlag } from '@/framework/session/deviceFlag';
+import { i18n } from '@/framework/text/i18n';
+
+type LoginResponse = Record<string, unknown> & { uid: string; token: string };
+
+/** A field of a reply as text; empty when it is anything else. */
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
+export function isLoginResponse(reply: unknown): reply is LoginResponse {
+  return isPlainObject(reply) && textOf(reply.uid) !== '' && textOf(reply.token) !== '';
+}
+
+/** `provider` is "local" or an identity provider's id. A response without user or token throws and writes nothing. */
+export function applyLoginResp(response: unknown, provider: string): void {
+  if (!isLoginResponse(response)) throw new Error('Invalid login response: missing required fields (uid, token)');
+
+  const session = ZERuv.loginInfo;
+  session.appID = textOf(response.app_id);
+  session.uid = response.uid;
+  session.token = response.token;
+  session.shortNo = textOf(response.short_no);
+  session.name = textOf(response.name);
+  session.sex = typeof response.sex === 'number' ? response.sex : 0;
+  session.loginProvider = provider;
+  session.deviceFlag = getExpectedImDeviceFlag(ZERuv.shared.isPC);
+  session.realnameVerified = verificationOf(response.realname_verified);
+  session.realName = textOf(response.real_name) || undefined;
+  session.realnameVerifiedAt = timeOf(response.realname_verified_at);
+
+  applyBackendLanguagePreference(response.language);
+  session.save();
+}
+
+export function parseLoginResp(text: string): Record<string, unknown> {
+  let parsed: unknown;
+  try {
+    parsed = JSON.parse(text);
+  } catch (error) {
+    throw new Error(`Invalid login_resp: not JSON (${error instanceof Error ? error.message : error})`);
+  }
+  if (!isPlainObject(parsed)) throw new Error('Invalid login_resp: not an object');
+  return parsed;
+}
+
+/** The text service ignores a language that the client does not speak. */
+function applyBackendLanguagePreference(language: unknown): void {
+  i18n.setLocale(textOf(language));
+}
+
+function verificationOf(value: unknown): boolean | undefined {
+  if (value === true || value === 1 || value === '1' || value === 'true') return true;
+  if (value === false || value === 0 || value === '0' || value === 'false') return false;
+  return undefined;
+}
+
+function timeOf(value: unknown): number | undefined {
+  const time = typeof value === 'number' ? value : Number(textOf(value));
+  return Number.isFinite(time) && time > 0 ? time : undefined;
+}

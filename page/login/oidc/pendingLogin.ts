@@ -1,0 +1,44 @@
+// What a window remembers of its sign-on while it is away at the identity provider.
+import { isPlainObject } from '@/framework/rest/plainObject';
+import { safeSessionStorage } from '@/framework/session/safeStorage';
+import { textOf } from '../loginResponse';
+
+const KEY = 'pending_oidc_login';
+const OIDC_AUTHCODE_TTL_MS = 300_000;
+
+export interface PendingOidcLogin {
+  providerId: string;
+  authcode: string;
+  savedAt: number;
+}
+
+/** False when the storage is blocked. */
+export function savePendingOidcLogin(pending: PendingOidcLogin): boolean {
+  return safeSessionStorage.setItem(KEY, JSON.stringify(pending));
+}
+
+export function getPendingOidcLogin(): PendingOidcLogin | undefined {
+  try {
+    const stored: unknown = JSON.parse(safeSessionStorage.getItem(KEY) ?? 'null');
+    return isPendingOidcLogin(stored) ? stored : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export function clearPendingOidcLogin(): void {
+  safeSessionStorage.removeItem(KEY);
+}
+
+export function isPendingExpired({ savedAt }: PendingOidcLogin): boolean {
+  return Date.now() - savedAt >= OIDC_AUTHCODE_TTL_MS;
+}
+
+function isPendingOidcLogin(value: unknown): value is PendingOidcLogin {
+  return (
+    isPlainObject(value) &&
+    textOf(value.providerId) !== '' &&
+    textOf(value.authcode) !== '' &&
+    Number.isFinite(value.savedAt)
+  );
+}

@@ -1,0 +1,66 @@
+import { type ComponentType, startTransition, useEffect, useEffectEvent, useState } from 'react';
+import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { toast } from '@/framework/controls/toast';
+import { t } from '@/framework/text/i18n';
+import type { OnboardingProps } from './Onboarding';
+import './LazyOnboarding.css';
+
+const DOWNLOAD_LIMIT_MS = 8000;
+
+type OnboardingModule = { Onboarding: ComponentType<OnboardingProps> };
+
+interface LazyOnboardingProps extends OnboardingProps {
+  onDismiss(): void;
+  load?(): Promise<OnboardingModule>;
+}
+
+const loadOnboarding = () => import('./Onboarding');
+
+/**
+ * Downloads the onboarding and shows it. The main window is inert meanwhile, so a download that fails or hangs and a
+ * view that throws all end in `onDismiss`.
+ */
+export function LazyOnboarding({ load = loadOnboarding, ...props }: LazyOnboardingProps) {
+  const [loaded, setLoaded] = useState<OnboardingModule>();
+  useFocusReturn();
+
+  const giveUp = useEffectEvent((reason: unknown) => {
+    console.warn('[onboarding] not loaded:', reason);
+    // A first run is not marked as seen yet, and simply comes at the next start.
+    if (props.forceVisible) toast.error(t('app.onboarding.loadFailed'));
+    props.onDismiss();
+  });
+
+  useEffect(() => {
+    let mounted = true;
+    const timer = setTimeout(() => giveUp('the download took too long'), DOWNLOAD_LIMIT_MS);
+    load()
+      .finally(() => clearTimeout(timer))
+      .then(
+        // As a transition it is drawn in slices, between the main window's own start-up work.
+        (module) => mounted && startTransition(() => setLoaded(module)),
+        (error) => mounted && giveUp(error),
+      );
+    return () => {
+      mounted = false;
+      clearTimeout(timer);
+    };
+  }, [load]);
+
+  if (!loaded) return props.skipIntro ? null : <div className="vz-onboarding-curtain" data-theme="dark" />;
+  return (
+    <ErrorBoundary fallback={null} onError={props.onDismiss}>
+      <loaded.Onboarding {...props} />
+    </ErrorBoundary>
+  );
+}
+
+/** Not left to the view: by the time it has arrived, the inert main window has lost the focus. */
+function useFocusReturn(): void {
+  useEffect(() => {
+    const opener = document.activeElement;
+    return () => {
+      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+    };
+  }, []);
+}

@@ -1,0 +1,18 @@
+// An invitation that the user followed while signed out. It waits here until the root gate joins its space.
+import { safeLocalStorage } from '@/framework/session/safeStorage';
+import { isInviteCode } from '@/spaces/inviteRules';
+
+const KEY = 'pendingInviteCode';
+
+export function getPendingInviteCode(): string | undefined {
+  const code = safeLocalStorage.getItem(KEY);
+  return code && isInviteCode(code) ? code : undefined;
+}
+
+export function savePendingInviteCode(code: string): void {
+  safeLocalStorage.setItem(KEY, code);
+}
+
+export function clearPendingInviteCode(): void {
+  safeLocalStorage.removeItem(KEY);
+}

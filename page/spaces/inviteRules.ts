@@ -1,0 +1,54 @@
+// What the service's refusals mean. It has no codes for them, so its words are read, in its own language.
+import { ApiFetchError } from '@/framework/rest/apiFetch';
+import { ApiFailure, extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { isPlainObject } from '@/framework/rest/plainObject';
+import { type TextKey, t } from '@/framework/text/i18n';
+
+export function isInviteCode(text: string): boolean {
+  return /^[\w-]+$/.test(text);
+}
+
+/** The text of any failure, ready to show; empty when it has none. */
+export function failureMessage(failure: unknown): string {
+  return extractErrorMsg(failure) || (failure instanceof Error ? failure.message : '');
+}
+
+/** The invitation is for someone who belongs to a space already. The service says so at any HTTP status. */
+export function needsSpaceFirst(failure: unknown): boolean {
+  const body = errorBodyOf(failure);
+  return isPlainObject(body) && body.status === 'need_space';
+}
+
+export function isFullSpace(failure: unknown): boolean {
+  return mentions(failureMessage(failure), 'SPACE_FULL', serviceTerm('app.invite.serverTerms.full'));
+}
+
+export function isAlreadyMember(failure: unknown): boolean {
+  return mentions(failureMessage(failure), 'already', serviceTerm('app.joinSpace.serverTerms.alreadyMember'));
+}
+
+export function isUnauthorized(failure: unknown): boolean {
+  if (failure instanceof ApiFetchError && (failure.httpStatus === 401 || failure.httpStatus === 403)) return true;
+  return mentions(
+    failureMessage(failure).toLowerCase(),
+    'unauthorized',
+    'token',
+    serviceTerm('app.invite.serverTerms.login'),
+    serviceTerm('app.invite.serverTerms.unauthorized'),
+    serviceTerm('app.invite.serverTerms.credential'),
+  );
+}
+
+/** The service gave no verdict on the invitation: it didn't answer, or failed itself. */
+export function isWorthRetrying(failure: unknown): boolean {
+  return failure instanceof ApiFailure && (failure.status === undefined || failure.status >= 500);
+}
+
+function errorBodyOf(failure: unknown): unknown {
+  if (failure instanceof ApiFetchError) return failure.data;
+  return failure instanceof ApiFailure ? failure.error.response?.data : undefined;
+}
+
+const serviceTerm = (key: TextKey) => t(key, { locale: 'zh-CN' });
+
+const mentions = (message: string, ...terms: string[]) => terms.some((term) => message.includes(term));

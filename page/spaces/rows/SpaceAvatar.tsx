@@ -1,0 +1,43 @@
+import { useState } from 'react';
+import { LetterAvatar } from '@/framework/controls/LetterAvatar';
+
+const SIZES = { switcher: 32, md: 40, lg: 56 } as const;
+
+const AVATAR_COLORS = [4, 1, 5, 3, 6, 2].map((hue) => `var(--vz-avatar-${hue})`);
+
+export type SpaceAvatarSize = keyof typeof SIZES;
+
+interface SpaceAvatarProps {
+  name: string;
+  logo?: string;
+  size?: SpaceAvatarSize;
+}
+
+/** The space's logo; without one, or when it doesn't load, its initial. */
+export function SpaceAvatar({ name, logo, size = 'md' }: SpaceAvatarProps) {
+  const [brokenLogo, setBrokenLogo] = useState<string>();
+  const pixels = SIZES[size];
+
+  if (logo && logo !== brokenLogo) {
+    return (
+      <img
+        className="vz-avatar"
+        style={{ width: pixels, height: pixels }}
+        src={logo}
+        alt={name}
+        draggable={false}
+        onError={() => setBrokenLogo(logo)}
+      />
+    );
+  }
+  return (
+    <span role="img" aria-label={name}>
+      <LetterAvatar name={name} size={pixels} color={getGradient(name)} />
+    </span>
+  );
+}
+
+/** The first letter alone picks the colour, so that a space keeps it through most renamings. */
+function getGradient(name: string): string | undefined {
+  return AVATAR_COLORS[(name.charCodeAt(0) || 0) % AVATAR_COLORS.length];
+}
