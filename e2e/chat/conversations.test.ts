@@ -1,0 +1,146 @@
+import { SAMPLE_SPACES } from '@service/sample/sampleIds';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { test } from '../support/journey';
+import { connected, conversations, holdRequests, log, open, row, start, unreadOf, writeToAnn } from './steps';
+
+const titleCount = async (page: Page) => Number(/^\((\d+)\)/.exec(await page.title())?.[1] ?? 0);
+const menu = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name, exact: true });
+
+async function switchSpace(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: /Switch organization/ }).click();
+  await page.getByRole('button', { name: new RegExp(name) }).click();
+}
+
+function countPageLoads(page: Page): () => number {
+  let loads = 0;
+  page.on('domcontentloaded', () => loads++);
+  return () => loads;
+}
+
+test('a direct message counts in row and title of every tab, until one of them reads it', async ({
+  newProfile,
+  service,
+}) => {
+  const first = await start(await newProfile({ user: 'ann' }));
+  const second = await start(await first.context().newPage());
+  await menu(first, 'Contacts').click();
+  await expect.poll(() => titleCount(first)).toBe(1);
+
+  await writeToAnn(service, 'bo', 'one');
+  await writeToAnn(service, 'bo', 'two');
+  for (const page of [first, second]) await expect.poll(() => titleCount(page)).toBe(2);
+  await menu(first, 'Chats').click();
+  for (const page of [first, second]) await expect.poll(() => unreadOf(page, 'Bo Berg')).toBe(2);
+
+  await open(second, 'Bo Berg');
+  for (const page of [first, second]) {
+    await expect.poll(async () => [await unreadOf(page, 'Bo Berg'), await titleCount(page)]).toEqual([0, 1]);
+  }
+  expect(await unreadOf(await start(first), 'Bo Berg')).toBe(0);
+});
+
+test('a row shows a mention, a revoke, and what was muted or pinned elsewhere', async ({ newProfile, service }) => {
+  const [phone, bo] = [await service.signIn('ann'), await service.signIn('bo')];
+  await service.call(phone, 'POST', 'user/pinned', { channel_id: 'launch____press-kit', channel_type: 5 });
+  const ann = await start(await newProfile({ user: 'ann' }));
+  const inLaunch = { channel_id: 'launch', channel_type: 2 };
+  const mention = { uids: ['ann'], entities: [{ uid: 'ann', offset: 0, length: 8 }] };
+  const sent = await service.message({
+    ...inLaunch,
+    from: 'bo',
+    payload: { type: 1, content: '@Ann Lee go', mention },
+  });
+  await row(ann, 'Launch').getByText('@me Bo Berg: @Ann Lee go').waitFor();
+  const [top, next] = await conversations(ann).getByRole('listitem').allTextContents();
+  expect([top, next]).toEqual([expect.stringMatching(/^Press kit/), expect.stringMatching(/^Launch/)]);
+
+  await open(ann, 'Launch');
+  await row(ann, 'Launch').getByText('@me').waitFor({ state: 'detached' });
+  const query = `channel_id=launch&channel_type=2&message_id=${sent.message_id}&client_msg_no=${sent.client_msg_no}`;
+  await service.call(bo, 'POST', `message/revoke?${query}`);
+  for (const place of [row(ann, 'Launch'), log(ann)]) await place.getByText('Bo Berg recalled a message').waitFor();
+
+  await service.call(phone, 'PUT', 'groups/design/setting', { mute: 1, top: 1 });
+  for (const name of ['Do Not Disturb', 'Pinned']) await row(ann, 'Design').getByRole('img', { name }).waitFor();
+  await expect.poll(() => titleCount(ann)).toBe(0);
+});
+
+test('the slow answer for the space that was left changes nothing', async ({ newProfile, service }) => {
+  const ann = await newProfile({ user: 'ann' });
+  const acmeSync = `**/conversation/sync?space_id=${SAMPLE_SPACES.acme}`;
+  const release = await holdRequests(ann, acmeSync);
+  await Promise.all([ann.waitForRequest(acmeSync), ann.goto('/')]);
+
+  await switchSpace(ann, 'Blue Lab');
+  await row(ann, 'Bo Berg').waitFor();
+  await Promise.all([ann.waitForResponse(acmeSync).then((response) => response.finished()), release()]);
+  await writeToAnn(service, 'chen', 'welcome to the lab', SAMPLE_SPACES.blueLab);
+  await row(ann, '陈晨').getByText('welcome to the lab').waitFor();
+  expect(await conversations(ann).getByRole('listitem').count()).toBe(2);
+
+  await open(ann, '陈晨');
+  await switchSpace(ann, 'Acme');
+  await row(ann, 'Design').waitFor();
+  expect(await log(ann).count()).toBe(0);
+});
+
+test('a list that failed to load can be asked for again', async ({ newProfile, service }) => {
+  const ann = await newProfile({ user: 'ann' });
+  await service.fault({ path: 'conversation/sync', status: 500 });
+  await ann.goto('/');
+  await ann.getByText('Failed to load conversations').waitFor();
+  await ann.route('**/conversation/sync*', (route) => route.fulfill({ json: { conversations: [] } }));
+  await ann.getByRole('button', { name: 'Retry' }).click();
+  await ann.getByText('No conversations yet').waitFor();
+});
+
+test('a name that the service fails to give is asked for three times, then not for 30 seconds', async ({
+  newProfile,
+  service,
+}) => {
+  const ann = await newProfile({ user: 'ann' });
+  const tries = async () => (await service.requests('channels/liming/1')).length;
+  await service.fault({ path: 'channels/liming/1', status: 503, times: 3 });
+  await ann.clock.install();
+  await start(ann);
+  await writeToAnn(service, 'liming', 'first');
+  await row(ann, 'Name unavailable').waitFor();
+  await writeToAnn(service, 'liming', 'second');
+  await row(ann, 'Name unavailable').getByText('second').waitFor();
+  expect(await tries()).toBe(3);
+
+  await ann.clock.setSystemTime(Date.now() + 31_000);
+  await writeToAnn(service, 'liming', 'third');
+  await row(ann, '李明').waitFor();
+  expect(await tries()).toBe(4);
+});
+
+test('a session that the service no longer accepts ends in one logout', async ({ newProfile, service }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  const loads = countPageLoads(ann);
+  await service.fault({ path: 'channels/', status: 401 });
+  await service.command({ to: 'ann', cmd: 'channelUpdate', param: { channel_id: 'bo', channel_type: 1 } });
+  await service.command({ to: 'ann', cmd: 'channelUpdate', param: { channel_id: 'chen', channel_type: 1 } });
+  await expect.poll(loads).toBe(1);
+  await ann.getByLabel('Password', { exact: true }).waitFor();
+  expect(loads()).toBe(1);
+});
+
+test('a token that the IM server refuses ends in one logout', async ({ newProfile, service }) => {
+  const ann = await newProfile({ user: 'ann' });
+  let expired = false;
+  await ann.routeWebSocket(service.imUrl, (socket) => {
+    const server = socket.connectToServer();
+    socket.onMessage((frame) => server.send(expired ? String(frame).replace('"token":"', '$&old') : frame));
+  });
+  await ann.goto('/');
+  await connected(ann);
+  const loads = countPageLoads(ann);
+  expired = true;
+  await service.im('stop');
+  await service.im('start');
+  await expect.poll(loads).toBe(1);
+  await ann.getByLabel('Password', { exact: true }).waitFor();
+  expect(loads()).toBe(1);
+});

@@ -1,0 +1,151 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { test } from '../support/journey';
+import {
+  duringOutage,
+  field,
+  holdRequests,
+  log,
+  message,
+  open,
+  row,
+  send,
+  start,
+  texts,
+  topOf,
+  unreadOf,
+  writeToAnn,
+} from './steps';
+
+const lastTexts = async (page: Page, count: number) => (await texts(page)).slice(-count);
+const scrollToTop = (page: Page) => log(page).evaluate((list) => list.scrollTo(0, 0));
+
+test('two users write to each other, also across a restart of the IM server', async ({ newProfile, service }) => {
+  const [ann, bo] = [await start(await newProfile({ user: 'ann' })), await start(await newProfile({ user: 'bo' }))];
+  await open(ann, 'Bo Berg');
+  await open(bo, 'Ann Lee');
+  await expect.poll(() => ann.title()).toContain('Bo Berg');
+
+  await send(ann, 'hi');
+  await message(bo, 'hi').waitFor();
+  await send(bo, 'hello');
+  await message(ann, 'hello').waitFor();
+
+  const waiting = message(ann, 'written offline');
+  await duringOutage(service, [ann, bo], async () => {
+    await send(ann, 'written offline');
+    await waiting.getByText('Sending').waitFor();
+    await waiting.evaluate((bubble) => bubble.setAttribute('data-first-drawn', ''));
+    await writeToAnn(service, 'bo', 'sent from the phone');
+  });
+
+  for (const page of [ann, bo]) {
+    await expect.poll(() => lastTexts(page, 4)).toEqual(['hi', 'hello', 'sent from the phone', 'written offline']);
+  }
+  expect(await waiting.getAttribute('data-first-drawn')).toBe('');
+  expect(await waiting.getAttribute('data-message-seq')).toBe(
+    await message(bo, 'written offline').getAttribute('data-message-seq'),
+  );
+  await row(bo, 'Ann Lee').getByText('written offline').waitFor();
+});
+
+test('a refused message stays through a reconnection, and goes out once when sent again', async ({
+  newProfile,
+  service,
+}) => {
+  const owner = await service.signIn('ann');
+  await service.call(owner, 'PUT', 'groups/launch/members/bo', { forbidden: 1 });
+  const bo = await start(await newProfile({ user: 'bo' }));
+  await open(bo, 'Launch');
+  await send(bo, 'may I');
+  const refusal = message(bo, 'may I').getByText('You are muted, or all members are muted.');
+  await refusal.waitFor();
+
+  const missed = { from: 'ann', channel_id: 'launch', channel_type: 2, payload: { type: 1, content: 'one moment' } };
+  await duringOutage(service, [bo], () => service.message(missed));
+  await message(bo, 'one moment').waitFor();
+  expect(await refusal.count()).toBe(1);
+
+  await service.call(owner, 'PUT', 'groups/launch/members/bo', { forbidden: 0 });
+  await bo.getByRole('button', { name: 'Send again' }).click();
+  await expect.poll(() => lastTexts(bo, 2)).toEqual(['one moment', 'may I']);
+  expect(await message(bo, 'may I').getAttribute('data-message-seq')).not.toBeNull();
+});
+
+test('older pages come in without a jump, and the first message can be reached after a reconnection', async ({
+  newProfile,
+  service,
+}) => {
+  service.seedMessages({ from: 'ann', channel_id: 'liming', channel_type: 1, count: 100 });
+  const ann = await start(await newProfile({ user: 'ann', viewport: { width: 960, height: 600 } }));
+  await open(ann, '李明');
+
+  // The row at the edge loses its name line to the page that comes, so its text is what has to stay.
+  const edge = log(ann).getByText('Message 71', { exact: true });
+  const release = await holdRequests(ann, '**/message/channel/sync');
+  await scrollToTop(ann);
+  const before = await topOf(edge);
+  release();
+  await message(ann, 'Message 41').waitFor();
+  expect(await topOf(edge)).toBe(before);
+
+  await writeToAnn(service, 'liming', 'are you there');
+  await message(ann, 'are you there').waitFor();
+  await expect.poll(() => unreadOf(ann, '李明')).toBe(1);
+  expect(await topOf(edge)).toBe(before);
+
+  const reachFirst = () => expect.poll(() => scrollToTop(ann).then(() => texts(ann))).toContain('Message 1');
+  await reachFirst();
+  await duringOutage(service, [ann]);
+  await message(ann, 'Message 1').waitFor({ state: 'detached' });
+  await reachFirst();
+  expect(await texts(ann)).toHaveLength(101);
+});
+
+test('a chat opens at its unread marker, and reading to the end clears the count', async ({ newProfile }) => {
+  const ann = await start(await newProfile({ user: 'ann', viewport: { width: 960, height: 600 } }));
+  expect(await unreadOf(ann, 'Design')).toBe(30);
+  await open(ann, 'Design');
+  await expect.poll(() => unreadOf(ann, 'Design')).toBeLessThan(30);
+  expect(await unreadOf(ann, 'Design')).toBeGreaterThan(0);
+  expect(await topOf(log(ann).getByText('New', { exact: true }))).toSatisfy((top) => top > 56 && top < 300);
+
+  await ann.getByRole('button', { name: 'Go to the latest message' }).click();
+  await expect.poll(() => unreadOf(ann, 'Design')).toBe(0);
+});
+
+test('the field leaves Enter to an input method, and keeps its draft', async ({ newProfile, service }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await row(ann, 'Design').focus();
+  await ann.keyboard.press('ArrowDown');
+  await ann.keyboard.press('Enter');
+  await expect.poll(() => field(ann).evaluate((element) => element === document.activeElement)).toBe(true);
+  await ann.keyboard.type('ni hao');
+  await field(ann).dispatchEvent('keydown', { key: 'Enter', isComposing: true });
+  await ann.keyboard.press('Shift+Enter');
+  await ann.keyboard.type('again');
+
+  await open(ann, 'Launch');
+  await row(ann, 'Bo Berg').getByText('[Draft]').waitFor();
+  await start(ann);
+  await open(ann, 'Bo Berg');
+  expect(await field(ann).inputValue()).toBe('ni hao\nagain');
+
+  await field(ann).press('Enter');
+  await expect
+    .poll(async () => (await service.requests('conversations/bo/1/extra')).at(-1)?.body)
+    .toMatchObject({ draft: '' });
+  expect(await lastTexts(ann, 1)).toEqual(['ni hao\nagain']);
+});
+
+test('a burst of messages arrives whole and in order, and the list follows it to the end', async ({
+  newProfile,
+  service,
+}) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await open(ann, 'Bo Berg');
+  service.seedMessages({ from: 'bo', channel_id: 'ann', channel_type: 1, count: 300 });
+  await expect.poll(() => lastTexts(ann, 300)).toEqual(Array.from({ length: 300 }, (_, at) => `Message ${at + 1}`));
+  await expect.poll(() => unreadOf(ann, 'Bo Berg')).toBe(0);
+  expect(await topOf(message(ann, 'Message 300'))).toBeLessThan((await topOf(field(ann))) ?? 0);
+});

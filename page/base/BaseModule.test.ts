@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { spaceUnreadStore } from '@/chat/store/spaceUnreadStore';
+import { group, infoOf, person, startFakeSession, thread } from '@/chat/testing/fakeSession';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { resetApp } from '@/framework/testing/testApp';
+import { notifyImChannelInfoListeners, setImChannelInfoCache } from '@/im/client/cache/channelInfo';
+import { UploadContent } from '@/im/client/contents';
+import type { CommandFrame, JsonObject, WireMessage } from '@/im/client/frames';
+import { MessageTask, TaskStatus } from '@/im/client/messageTask';
+import type { FakeSocket } from '@/im/client/testing/fakeIm';
+import { ConversationVM } from '@/im/conversation/ConversationVM';
+import { MessageWrap } from '@/im/message/messageWrap';
+import { TypingManager } from '@/im/services/typingManager';
+import { BaseModule } from './BaseModule';
+import { quickMuteStore } from './quickMute/quickMuteStore';
+import * as sessionCode from './sessionCode';
+import { getCurrentImUnreadCount } from './unread/unreadObserver';
+
+let session: ReturnType<typeof startFakeSession>;
+let socket: FakeSocket;
+
+const command = (cmd: string, param: JsonObject, fields: Partial<CommandFrame> = {}) =>
+  socket.receive({ t: 'command', cmd, param, timestamp: 1, ...fields });
+
+/** The session's code arrives with the first `settle`. */
+beforeEach(() => {
+  session = startFakeSession();
+  // The module listens to the window for good, and this window outlives the test.
+  vi.spyOn(window, 'addEventListener').mockReturnValue();
+  new BaseModule(async () => sessionCode).init();
+  ZERuv.mittBus.emit('vz:auth-state-changed');
+  socket = session.connect();
+});
+
+afterEach(() => {
+  TypingManager.shared.resetAll();
+  spaceUnreadStore.reset();
+  quickMuteStore.setUserId('');
+  resetApp();
+  vi.useRealTimers();
+});
+
+test('what arrives while the session’s code is on its way is carried out afterwards, in order', async () => {
+  const typing = (channel_id: string) => command('typing', { channel_id, channel_type: 2, from_uid: 'bo' });
+  typing('g1');
+  socket.deliver({ channel_id: 'g1' });
+  socket.deliver({ channel_id: 'g2' });
+  typing('g2');
+  await session.settle();
+  expect(['g1', 'g2'].map((id) => TypingManager.shared.hasTyping(group(id)))).toEqual([false, true]);
+});
+
+test('the total leaves out what is muted, archived or elsewhere, and follows a reading on another device', async () => {
+  const { im, conversation, settle } = session;
+  await settle();
+  for (const [id, space_id] of Object.entries({ g1: 'A', muted: 'A', lab: 'B' })) {
+    setImChannelInfoCache(im, infoOf(group(id), { mute: id === 'muted', orgData: { space_id } }));
+  }
+  setImChannelInfoCache(im, infoOf(thread('g1____old'), { orgData: { thread: { status: 2 } } }));
+  im.conversationManager.conversations = [
+    ...['g1', 'muted', 'lab'].map((id) => conversation(group(id), { unread: 3 })),
+    ...['g1____old', 'muted____t'].map((id) => conversation(thread(id), { unread: 3 })),
+    conversation(person('bo'), { unread: 9, extra: { spaceUnread: 2 } }),
+  ];
+  expect(getCurrentImUnreadCount()).toBe(5);
+  command('unreadClear', { channel_id: 'bo', channel_type: 1, unread: -1 });
+  expect(getCurrentImUnreadCount()).toBe(3);
+});
+
+test.each<[string, Partial<WireMessage>, object]>([
+  ['a group of another space', { channel_id: 'lab' }, { B: 1 }],
+  ['a thread of it', { channel_id: 'lab____t', channel_type: 5 }, { B: 1 }],
+  ['a person writing there', { channel_id: 'bo', channel_type: 1, payload: { type: 1, space_id: 'C' } }, { C: 1 }],
+  ['a group joined from this space', { channel_id: 'guest' }, {}],
+  ['a muted group', { channel_id: 'muted' }, {}],
+  ['a group that may be muted', { channel_id: 'unknown' }, {}],
+  ['the user', { channel_id: 'lab', from_uid: 'ann' }, {}],
+  ['a sender who wants no red dot', { channel_id: 'lab', header: { red_dot: 0 } }, {}],
+])('the other spaces’ counts after a message from %s', async (_name, message, expected) => {
+  await session.settle();
+  for (const channel of [group('lab'), group('guest'), group('muted'), person('bo')]) {
+    setImChannelInfoCache(
+      session.im,
+      infoOf(channel, { mute: channel.channelID === 'muted', orgData: { space_id: 'B' } }),
+    );
+  }
+  spaceUnreadStore.replaceMemberships([
+    { channel_id: 'guest', space_id: 'B', my_source_space_id: 'A' },
+    { channel_id: 'unknown', space_id: 'B' },
+  ]);
+  socket.deliver(message);
+  expect(spaceUnreadStore.getSnapshot().totalBySpace).toEqual(expected);
+});
+
+test('only the service revokes, and only the message that it names', async () => {
+  await session.settle();
+  const last = () => session.im.conversationManager.findConversation(group('g1'))?.lastMessage?.remoteExtra;
+  const inGroup = { channel_id: 'g1', channel_type: 2, from_uid: 'chen' };
+  socket.deliver({ message_seq: 2, payload: { type: 99, cmd: 'messageRevoke', param: { message_id: 'id2' } } });
+  command('messageRevoke', { message_id: 'id1' }, inGroup);
+  expect(last()?.revoke).toBe(false);
+  command('messageRevoke', { message_id: 'id2' }, inGroup);
+  expect(last()).toMatchObject({ revoke: true, revoker: 'chen' });
+});
+
+test('friend requests of this space are kept, and marked when they are accepted', async () => {
+  await session.settle();
+  command('friendRequest', { apply_uid: 'bo', apply_name: 'Bo', token: 't' });
+  command('friendRequest', { apply_uid: 'chen', space_id: 'B' });
+  command('friendAccept', { to_uid: 'bo', from_uid: 'ann' });
+  expect(ZERuv.shared.getFriendApplys()).toMatchObject([{ uid: 'bo', to_name: 'Bo', status: 1, unread: false }]);
+  expect(session.fetches).toMatchObject([{ channelID: 'ann' }]);
+});
+
+test('the login session follows the user’s own profile, and nobody else’s', async () => {
+  await session.settle();
+  notifyImChannelInfoListeners(session.im, infoOf(person('ann'), { title: 'Ann Lee', orgData: { short_no: 'a1' } }));
+  notifyImChannelInfoListeners(session.im, infoOf(group('ann'), { title: 'A group' }));
+  expect(ZERuv.loginInfo).toMatchObject({ name: 'Ann Lee', shortNo: 'a1' });
+});
+
+test('a failed upload is announced only while its message is still queued', async () => {
+  class IdleTask extends MessageTask {
+    start() {}
+    restart() {}
+    cancel() {
+      this.status = TaskStatus.cancelled;
+      this.update();
+    }
+  }
+  const { im, settle } = session;
+  const announced = vi.fn();
+  ZERuv.mittBus.on('task-upload-failed', announced);
+  im.config.provider.messageUploadTaskCallback = (message) => new IdleTask(message);
+  await settle();
+  await im.chatManager.send(new UploadContent(), group('g1'));
+  ConversationVM.sendQueue.add(new MessageWrap(await im.chatManager.send(new UploadContent(), group('g2'))));
+
+  for (const task of im.taskManager.taskMap.values()) task.cancel();
+  expect(announced.mock.calls).toEqual([[{ channelKey: '2@g2' }]]);
+});

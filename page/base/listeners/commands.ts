@@ -1,0 +1,120 @@
+// Only the service can send a command: the IM client never reads one out of a message.
+import {
+  findCurrentImConversation,
+  notifyCurrentImConversationListeners,
+  removeCurrentImConversation,
+  syncCurrentImConversationExtra,
+} from '@/chat/store/currentImConversations';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { getCurrentImChannelInfo, notifyCurrentImChannelInfoListeners } from '@/framework/im/currentImChannels';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { FriendApplyState } from '@/framework/people/friendApplies';
+import { EndpointCategory } from '@/framework/registry/endpointKeys';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/im/client/channelIds';
+import { textOf } from '@/im/client/contents';
+import type { JsonObject } from '@/im/client/frames';
+import { Channel, type CommandMessage, ConversationAction, setConversationUnread } from '@/im/client/records';
+import { TypingManager } from '@/im/services/typingManager';
+import { quickMuteStore } from '../quickMute/quickMuteStore';
+import { inBackground, refetchChannelInfo, resyncMembers } from './backgroundWork';
+
+type Handler = (param: JsonObject, command: CommandMessage) => void;
+
+const channelIn = (param: JsonObject) => new Channel(textOf(param.channel_id), Number(param.channel_type));
+const person = (uid: unknown) => new Channel(textOf(uid), CHANNEL_TYPE_PERSON);
+const group = (groupNo: unknown) => new Channel(textOf(groupNo), CHANNEL_TYPE_GROUP);
+
+const HANDLERS: Record<string, Handler> = {
+  'user.notification_pause.changed': (param) => quickMuteStore.applyRemoteCMD(param),
+  channelUpdate: (param) => refetchChannelInfo(channelIn(param)),
+  typing: (param) => TypingManager.shared.addTyping(channelIn(param), textOf(param.from_uid), textOf(param.from_name)),
+  groupAvatarUpdate,
+  unreadClear,
+  conversationDeleted: (param) => removeCurrentImConversation(channelIn(param)),
+  friendRequest,
+  friendAccept,
+  friendDeleted: resyncContacts,
+  memberUpdate: (param) => resyncMembers(group(param.group_no)),
+  onlineStatus,
+  syncConversationExtra: () => inBackground('conversation extra sync', syncCurrentImConversationExtra()),
+  syncReminders: () => inBackground('reminder sync', currentImRuntime().reminderManager.sync()),
+  messageRevoke,
+  userAvatarUpdate,
+};
+
+export function onCommand(command: CommandMessage): void {
+  const { cmd, param } = command.content;
+  if (Object.hasOwn(HANDLERS, cmd)) HANDLERS[cmd]?.(param, command);
+}
+
+function unreadClear(param: JsonObject): void {
+  const conversation = findCurrentImConversation(channelIn(param));
+  if (!conversation) return;
+  setConversationUnread(conversation, Math.max(Number(param.unread) || 0, 0));
+  notifyCurrentImConversationListeners(conversation, ConversationAction.update);
+}
+
+function messageRevoke(param: JsonObject, { channel, fromUID }: CommandMessage): void {
+  const conversation = findCurrentImConversation(channel);
+  if (!conversation) return;
+  // A person chat may show another message than its last one: the last one of this space.
+  const shown = [conversation.lastMessage, conversation.extra.spaceLastMessage].filter((last) => last !== undefined);
+  const revoked = shown.filter(({ messageID }) => messageID && messageID === String(param.message_id));
+  for (const message of revoked) {
+    message.remoteExtra.revoke = true;
+    message.remoteExtra.revoker = fromUID;
+    message.revision++;
+  }
+  if (revoked.length > 0) notifyCurrentImConversationListeners(conversation, ConversationAction.update);
+}
+
+function groupAvatarUpdate(param: JsonObject): void {
+  const channel = group(param.group_no);
+  ZERuv.shared.changeChannelAvatarTag(channel);
+  refetchChannelInfo(channel);
+}
+
+function userAvatarUpdate(param: JsonObject): void {
+  ZERuv.shared.changeChannelAvatarTag(person(param.uid));
+  ZERuv.dataSource.notifyContactsChange();
+}
+
+function onlineStatus(param: JsonObject): void {
+  const channel = person(param.uid);
+  const info = getCurrentImChannelInfo(channel);
+  if (!info) {
+    refetchChannelInfo(channel);
+    return;
+  }
+  info.online = param.online === 1;
+  if (!info.online) info.lastOffline = Date.now() / 1000;
+  notifyCurrentImChannelInfoListeners(info);
+}
+
+function friendRequest(param: JsonObject, { timestamp }: CommandMessage): void {
+  const { currentSpaceId } = ZERuv.shared;
+  if (param.space_id && currentSpaceId && param.space_id !== currentSpaceId) return;
+  ZERuv.shared.addFriendApply({
+    uid: textOf(param.apply_uid),
+    to_name: textOf(param.apply_name),
+    status: FriendApplyState.apply,
+    remark: textOf(param.remark),
+    token: textOf(param.token),
+    unread: true,
+    createdAt: timestamp,
+  });
+}
+
+function friendAccept(param: JsonObject): void {
+  if (!param.to_uid) return;
+  if (param.from_uid) refetchChannelInfo(person(param.from_uid));
+  resyncContacts();
+  const request = ZERuv.shared.getFriendApplys().find(({ uid }) => uid === param.to_uid);
+  if (!request) return;
+  ZERuv.shared.updateFriendApply({ ...request, unread: false, status: FriendApplyState.accepted });
+  ZERuv.endpointManager.invokes(EndpointCategory.friendApplyDataChange);
+}
+
+function resyncContacts(): void {
+  inBackground('contacts sync', ZERuv.dataSource.contactsSync());
+}

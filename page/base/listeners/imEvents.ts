@@ -1,0 +1,40 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { CHANNEL_TYPE_PERSON } from '@/im/client/channelIds';
+import { textOf } from '@/im/client/contents';
+import { type MessageTask, TaskStatus } from '@/im/client/messageTask';
+import { type ChannelInfo, type Message, MessageStatus } from '@/im/client/records';
+import { ConversationVM } from '@/im/conversation/ConversationVM';
+import { MessageContentTypeConst } from '@/im/model/contentTypes';
+import { TypingManager } from '@/im/services/typingManager';
+import { recordIncomingSpaceUnread } from '../unread/incomingSpaceUnread';
+import { refetchChannelInfo, resyncMembers } from './backgroundWork';
+
+export function onMessage(message: Message): void {
+  const { channel, contentType } = message;
+  recordIncomingSpaceUnread(message);
+  if (TypingManager.shared.hasTyping(channel)) TypingManager.shared.removeTyping(channel);
+
+  const { channelUpdate, addMembers, removeMembers } = MessageContentTypeConst;
+  if (contentType === channelUpdate) refetchChannelInfo(channel);
+  if (contentType === addMembers || contentType === removeMembers) resyncMembers(channel);
+}
+
+/** The login session follows the user's own profile. */
+export function onChannelInfo({ channel, title, orgData }: ChannelInfo): void {
+  const { loginInfo } = ZERuv;
+  if (channel.channelType !== CHANNEL_TYPE_PERSON || channel.channelID !== loginInfo.uid) return;
+  loginInfo.name = title;
+  // A record without the field says nothing about it.
+  if (orgData.short_no !== undefined) loginInfo.shortNo = textOf(orgData.short_no);
+  if (typeof orgData.sex === 'number') loginInfo.sex = orgData.sex;
+  loginInfo.save();
+}
+
+/** Tells the open conversation that a message of its queue has failed with its upload. */
+export function onUploadTask({ status, message }: MessageTask): void {
+  if (status !== TaskStatus.failed && status !== TaskStatus.cancelled) return;
+  const queued = ConversationVM.sendQueue.find(message.clientMsgNo);
+  if (!queued) return;
+  queued.status = MessageStatus.failed;
+  ZERuv.mittBus.emit('task-upload-failed', { channelKey: message.channel.getChannelKey() });
+}

@@ -1,0 +1,52 @@
+import { isOfOtherSpace } from '@/chat/store/conversationRules';
+import { getCurrentImConversationsDirectly } from '@/chat/store/currentImConversations';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { addImChannelInfoListener } from '@/im/client/cache/channelInfo';
+import type { ImClient } from '@/im/client/ImClient';
+import type { Unsubscribe } from '@/im/client/listeners';
+import { ConversationWrap } from '@/im/model/conversationWrap';
+import { isChannelMuted, isInactiveThread } from '@/im/model/quietChannels';
+import { createUnreadCountObserver, type UnreadCountObserver } from './countObserver';
+
+/** The counts of the current space's unread conversations, without the muted ones and archived threads. */
+export function effectiveUnreadCounts(): number[] {
+  const counts: number[] = [];
+  for (const conversation of getCurrentImConversationsDirectly()) {
+    const { channel } = conversation;
+    const { unread } = new ConversationWrap(conversation);
+    if (!Number.isFinite(unread) || unread <= 0) continue;
+    if (!isOfOtherSpace(conversation) && !isChannelMuted(channel) && !isInactiveThread(channel)) counts.push(unread);
+  }
+  return counts;
+}
+
+export function getCurrentImUnreadCount(): number {
+  return Math.floor(effectiveUnreadCounts().reduce((total, unread) => total + unread, 0));
+}
+
+const observers = new WeakMap<ImClient, UnreadCountObserver>();
+
+export function getCurrentImUnreadObserver(): UnreadCountObserver {
+  const im = currentImRuntime();
+  const observer =
+    observers.get(im) ??
+    createUnreadCountObserver({
+      readCount: getCurrentImUnreadCount,
+      subscribeChanges: (onChange) => subscribeToUnreadChanges(im, onChange),
+      onError: (error) => console.error('[im-unread] observer failed', error),
+    });
+  observers.set(im, observer);
+  return observer;
+}
+
+function subscribeToUnreadChanges(im: ImClient, onChange: () => void): Unsubscribe {
+  const stopConversations = im.conversationManager.addConversationListener(onChange);
+  const stopChannels = addImChannelInfoListener(im, onChange);
+  ZERuv.mittBus.on('conversation-list-refreshed', onChange);
+  return () => {
+    ZERuv.mittBus.off('conversation-list-refreshed', onChange);
+    stopChannels();
+    stopConversations();
+  };
+}

@@ -1,0 +1,54 @@
+import { CircleAlert, MessageCircle } from 'lucide-react';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { EmptyState } from '@/framework/controls/EmptyState';
+import { VZButton } from '@/framework/controls/VZButton';
+import { NavSignalBadge } from '@/framework/im/ConnectionStatus';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { useListener, useViewModel } from '@/framework/viewModel/useViewModel';
+import { ChatVM } from './ChatVM';
+import { ConversationList, ConversationListSkeleton } from './list/ConversationList';
+import './ChatPage.css';
+
+/** The chat menu's page: the column of conversations. */
+export function ChatPage() {
+  const { t } = useI18n();
+  const vm = useViewModel(() => new ChatVM());
+  useListener(ZERuv.shared);
+  return (
+    <section className="vz-chat" aria-label={t('base.chatPage.title')}>
+      <header className="vz-chat__head" data-desktop-chrome="header">
+        <h1 className="vz-chat__title">{t('base.chatPage.title')}</h1>
+        <NavSignalBadge />
+      </header>
+      <ListArea vm={vm} />
+    </section>
+  );
+}
+
+function ListArea({ vm }: { vm: ChatVM }) {
+  const { t } = useI18n();
+  if (vm.loadFailed) {
+    return (
+      <EmptyState
+        error
+        icon={<CircleAlert />}
+        title={t('base.chatPage.conversationLoadFailed')}
+        description={t('base.chatPage.conversationLoadFailedHint')}
+        action={<VZButton onClick={vm.retryConversationLoad}>{t('base.chatPage.conversationRetry')}</VZButton>}
+      />
+    );
+  }
+  if (vm.loading) return <ConversationListSkeleton />;
+
+  const { conversations } = vm;
+  if (conversations.length === 0) {
+    return (
+      <EmptyState
+        icon={<MessageCircle />}
+        title={t('base.chatPage.emptyTitle')}
+        description={t('base.chatPage.emptyDescription')}
+      />
+    );
+  }
+  return <ConversationList conversations={conversations} select={ZERuv.shared.openChannel} onOpen={vm.open} />;
+}

@@ -1,0 +1,44 @@
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { titleContextStore } from '@/framework/title/titleContextStore';
+import type { ChannelRef } from '@/im/client/channelIds';
+import type { Channel, ChannelInfo } from '@/im/client/records';
+import { parentGroupOf } from '@/im/model/quietChannels';
+
+/** Puts the names of the open conversation into the window title. */
+class ChatPageTitleController {
+  #open?: { channel: Channel; page: object };
+
+  activate(channel: Channel, page: object): void {
+    this.#open = { channel, page };
+    this.#sync();
+  }
+
+  /** A page that leaves after its successor has come changes nothing. */
+  deactivate(page: object): void {
+    if (this.#open?.page === page) this.clear();
+  }
+
+  clear(): void {
+    this.#open = undefined;
+    this.#sync();
+  }
+
+  handleChannelInfoChanged({ channel }: ChannelInfo): void {
+    const open = this.#open?.channel;
+    if (open && (channel.isEqual(open) || channel.isEqual(parentGroupOf(open)))) this.#sync();
+  }
+
+  #sync(): void {
+    const channel = this.#open?.channel;
+    const primaryTitle = titleOf(channel);
+    const parentTitle = titleOf(channel && parentGroupOf(channel));
+    if (primaryTitle) titleContextStore.set('chat', { primaryTitle, parentTitle }, this);
+    else titleContextStore.clear('chat', this);
+  }
+}
+
+function titleOf(channel: ChannelRef | undefined): string | undefined {
+  return channel && getCurrentImChannelInfo(channel)?.title.trim();
+}
+
+export const chatPageTitleController = new ChatPageTitleController();

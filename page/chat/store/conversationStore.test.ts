@@ -1,0 +1,235 @@
+// @vitest-environment node
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { resetApp } from '@/framework/testing/testApp';
+import { notifyImChannelInfoListeners, setImChannelInfoCache } from '@/im/client/cache/channelInfo';
+import { ConversationAction, type ImConversation, setConversationUnread } from '@/im/client/records';
+import { group, infoOf, person, startFakeSession, thread } from '../testing/fakeSession';
+import { type CurrentImConversationStore, getCurrentImConversationStore } from './conversationStore';
+import { syncCurrentImConversations } from './conversationSync';
+import { createCurrentEmptyImConversation } from './currentImConversations';
+import { createOwnedChannelInfoFetcher } from './ownedChannelInfoFetcher';
+import { applyImSpaceContext } from './spaceContext';
+import { spaceUnreadStore } from './spaceUnreadStore';
+
+let session: ReturnType<typeof startFakeSession>;
+let store: CurrentImConversationStore;
+
+beforeEach(() => {
+  session = startFakeSession({ '/v1/user/pinned': [{ channel_id: 'g1____t', channel_type: 5 }] });
+  store = getCurrentImConversationStore();
+});
+
+afterEach(() => {
+  store.dispose();
+  spaceUnreadStore.reset();
+  resetApp();
+  vi.useRealTimers();
+});
+
+const listed = () => store.getSnapshot().conversations.map(({ channel }) => channel.channelID);
+const space = (space_id: string) => ({ space_id, name: space_id, member_count: 1, max_users: 0, role: 0 });
+const fromBo = (message_seq: number, space_id: string) => ({
+  ...{ channel_id: 'bo', channel_type: 1, message_seq },
+  payload: { type: 1, content: 'hi', space_id },
+});
+
+async function startWith(...conversations: ImConversation[]) {
+  const socket = session.connect();
+  store.retain();
+  await session.syncs[0]?.answer(conversations);
+  return socket;
+}
+
+describe('syncing', () => {
+  test('one sync serves all holders and gives the space’s list, pinned ones first', async () => {
+    const { conversation, syncs, connect, im } = session;
+    connect();
+    store.retain();
+    const ensured = store.ensureSnapshot();
+    const synced = [
+      conversation(group('g1'), { timestamp: 5 }),
+      conversation(group('elsewhere'), { timestamp: 9, extra: { spaceId: 'B' } }),
+      conversation(group('guest'), { timestamp: 7, extra: { spaceId: 'B', mySourceSpaceId: 'A' } }),
+      conversation(thread('g1____t'), { timestamp: 1 }),
+    ];
+    await syncs[0]?.answer(Object.assign(synced, { spaceUnreads: { B: 3 } }));
+    await ensured;
+    await store.ensureSnapshot();
+
+    expect(syncs).toHaveLength(1);
+    expect(listed()).toEqual(['g1____t', 'guest', 'g1']);
+    expect(im.conversationManager.conversations).toHaveLength(3);
+    expect(spaceUnreadStore.getSnapshot().totalBySpace).toEqual({ B: 3 });
+    expect(store.getSnapshot()).toBe(store.getSnapshot());
+  });
+
+  test('a sync that a live message has overtaken is made again, with a pause after every third', async () => {
+    const { conversation, syncs, connect } = session;
+    const socket = connect();
+    store.retain();
+    for (const seq of [1, 2, 3]) {
+      socket.deliver(fromBo(seq, 'A'));
+      await syncs.at(-1)?.answer([]);
+    }
+    expect([syncs.length, store.loading, listed()]).toEqual([3, true, ['bo']]);
+
+    await vi.advanceTimersByTimeAsync(1000);
+    await syncs[3]?.answer([conversation(person('bo'))]);
+    expect([store.freshness, listed()]).toEqual(['ready', ['bo']]);
+  });
+
+  test('a sync from before the connection, or one that hangs, is made again', async () => {
+    const { conversation, syncs, connect } = session;
+    store.retain();
+    await vi.advanceTimersByTimeAsync(8000);
+    connect();
+    await syncs[0]?.answer([]);
+    await vi.advanceTimersByTimeAsync(8000);
+    await syncs[1]?.answer([]);
+    expect(store.loading).toBe(true);
+    await syncs[2]?.answer([conversation(group('g1'))]);
+    expect(listed()).toEqual(['g1']);
+  });
+
+  test('after a switch of space the old space’s late answer changes nothing', async () => {
+    const { conversation, syncs } = session;
+    await startWith(conversation(group('g1')));
+    store.refreshInBackground(true);
+    const changes: string[] = [];
+    store.subscribe((change) => changes.push(change));
+
+    expect([applyImSpaceContext(space('A')), applyImSpaceContext(space('B'))]).toEqual([false, true]);
+    expect([changes, listed(), store.loading]).toEqual([['space', 'data'], [], true]);
+    await syncs[2]?.answer([conversation(group('lab'), { extra: { spaceId: 'B' } })]);
+    await syncs[1]?.answer([conversation(person('bo'))]);
+    expect(listed()).toEqual(['lab']);
+  });
+
+  test('a list for a space that was set without the event still hears live messages', async () => {
+    const socket = await startWith();
+    ZERuv.shared.currentSpaceId = 'B';
+    const ensured = store.ensureSnapshot();
+    await session.syncs[1]?.answer([]);
+    await ensured;
+    socket.deliver(fromBo(1, 'B'));
+    expect(listed()).toEqual(['bo']);
+  });
+
+  test('a failure leaves no list "unavailable" and a list "stale"; a reconnection catches up', async () => {
+    const { conversation, syncs, connect, clock, latestSocket } = session;
+    const socket = connect();
+    store.retain();
+    await syncs[0]?.fail();
+    expect([store.freshness, store.loading]).toEqual(['unavailable', false]);
+
+    store.refreshInBackground(false);
+    await syncs[1]?.answer([conversation(group('g1'))]);
+    socket.drop();
+    expect(store.freshness).toBe('stale');
+    clock.advance(1000);
+    latestSocket().accept();
+    await syncs[2]?.fail();
+    expect([store.freshness, listed()]).toEqual(['stale', ['g1']]);
+  });
+
+  test('it runs until the last holder lets go, and a second release counts for nothing', async () => {
+    const socket = session.connect();
+    const [first, second] = [store.retain({ syncOnStart: false }), store.retain()];
+    first();
+    first();
+    createCurrentEmptyImConversation(person('chen'));
+    second();
+    socket.deliver(fromBo(1, 'A'));
+    expect([listed(), vi.getTimerCount()]).toEqual([['chen'], 0]);
+  });
+
+  test('only the newest sync commits, and only once', async () => {
+    const [older, newer] = [syncCurrentImConversations(), syncCurrentImConversations({ deferCommit: true })];
+    for (const sync of session.syncs) await sync.answer([]);
+    const result = await newer;
+    expect([await older, result?.commit(), result?.commit()]).toEqual([undefined, true, false]);
+  });
+});
+
+describe('between two syncs', () => {
+  test.each([
+    ['A', ['new', 'g1']],
+    ['B', ['g1']],
+  ])('a new group waits until its information names its space: %s', async (space_id, expected) => {
+    const socket = await startWith(session.conversation(group('g1')));
+    socket.deliver({ channel_id: 'new' });
+    expect([listed(), session.fetches.length]).toEqual([['g1'], 1]);
+    await session.fetches[0]?.answer(infoOf(group('new'), { orgData: { space_id } }));
+    expect(listed()).toEqual(expected);
+  });
+
+  test('a group that turns out to be of another space leaves with its threads', async () => {
+    const { conversation, im } = session;
+    await startWith(conversation(group('g1')), conversation(thread('g1____t')), conversation(group('g2')));
+    notifyImChannelInfoListeners(im, infoOf(group('g1'), { orgData: { space_id: 'B' } }));
+    expect(listed()).toEqual(['g2']);
+  });
+
+  test('a message lifts its conversation below the pinned ones, and only that one gets a new wrapper', async () => {
+    const { conversation, im } = session;
+    const socket = await startWith(...['g1', 'g2', 'g3'].map((id) => conversation(group(id))));
+    notifyImChannelInfoListeners(im, infoOf(group('g2'), { top: true }));
+    const before = store.conversations;
+    socket.deliver({ channel_id: 'g3' });
+    expect(listed()).toEqual(['g2', 'g3', 'g1']);
+    expect(store.conversations.map((wrap) => before.includes(wrap))).toEqual([true, false, true]);
+  });
+
+  test('a person who wrote elsewhere first shows with the first message here, and stays in step', async () => {
+    const socket = await startWith();
+    socket.deliver(fromBo(1, 'B'));
+    expect(listed()).toEqual([]);
+    socket.deliver(fromBo(2, 'A'));
+    socket.deliver(fromBo(3, 'B'));
+    const [shown] = store.conversations;
+    if (!shown) throw new Error('Bo is not listed');
+
+    setConversationUnread(shown.conversation, 0);
+    session.im.conversationManager.notifyConversationListeners(shown.conversation, ConversationAction.update);
+    expect(store.conversations[0]).not.toBe(shown);
+  });
+
+  test('deleting the last message makes the one before it the last', async () => {
+    const socket = await startWith();
+    const [first, second] = [1, 2].map((seq) => {
+      socket.deliver(fromBo(seq, 'A'));
+      return store.conversations[0]?.lastMessage;
+    });
+    if (!first || !second) throw new Error('The messages did not arrive');
+    ZERuv.shared.notifyMessageDeleteListener(first, undefined);
+    expect(store.conversations[0]?.lastMessage).toBe(second);
+    ZERuv.shared.notifyMessageDeleteListener(second, first);
+    expect(store.conversations[0]?.lastMessage).toBe(first);
+  });
+
+  test('a change that a subscriber causes waits until all have heard the first, also when one throws', () => {
+    const heard: string[] = [];
+    store.subscribe((change) => {
+      if (change === 'space') store.publish('data');
+      throw new Error('broken view');
+    });
+    store.subscribe((change) => heard.push(change));
+    store.publish('space');
+    expect(heard).toEqual(['space', 'data']);
+  });
+});
+
+test('an owned fetch is shared, stored under the id that was asked for, and loses against a newer write', async () => {
+  const { im, fetches } = session;
+  const fetchInfo = createOwnedChannelInfoFetcher(im, () => true);
+  const prefixed = person(`s${'a'.repeat(32)}_bo`);
+  expect(fetchInfo(prefixed)).toBe(fetchInfo(prefixed));
+  await fetches[0]?.answer(infoOf(person('bo')));
+  expect(im.channelManager.getChannelInfo(prefixed)?.title).toBe('bo');
+
+  const late = fetchInfo(group('g1'));
+  setImChannelInfoCache(im, infoOf(group('g1'), { title: 'renamed here' }));
+  await fetches[1]?.answer(infoOf(group('g1')));
+  expect([await late, im.channelManager.getChannelInfo(group('g1'))?.title]).toEqual([undefined, 'renamed here']);
+});

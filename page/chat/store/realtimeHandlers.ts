@@ -1,0 +1,184 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import {
+  CHANNEL_TYPE_GROUP,
+  CHANNEL_TYPE_PERSON,
+  CHANNEL_TYPE_THREAD,
+  type ChannelRef,
+  hasSpacePrefix,
+  owningGroupOf,
+  spaceMapKeyOf,
+} from '@/im/client/channelIds';
+import type { ImClient } from '@/im/client/ImClient';
+import { Channel, type ChannelInfo, ConversationAction, type ImConversation, type Message } from '@/im/client/records';
+import { ConversationWrap } from '@/im/model/conversationWrap';
+import { threadStatusOf } from '@/im/model/quietChannels';
+import { shouldSkipChannelForSpace, spaceIdOfMessage } from '@/im/model/spaceRules';
+import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+import { isOfOtherSpace, maskPreview } from './conversationRules';
+import { createOwnedChannelInfoFetcher } from './ownedChannelInfoFetcher';
+
+/** As much of the conversation store as the handlers work on. */
+interface ConversationList {
+  readonly sdk: ImClient;
+  readonly pendingSpaceConversations: Map<string, ImConversation>;
+  readonly lastThreadStatusByChannel: Map<string, unknown>;
+  conversations: readonly ConversationWrap[];
+  findConversation(channel: ChannelRef): ConversationWrap | undefined;
+  removeConversation(channel: ChannelRef): void;
+  removeThreadsOfParent(groupNo: string): void;
+  sortConversations(): unknown;
+  publish(change: 'data' | 'update'): void;
+}
+
+/** Keeps the store's list in step with the IM client between two syncs. Call them only while the gate holds. */
+export function createConversationRealtimeHandlers(store: ConversationList, gate: () => boolean) {
+  const manager = store.sdk.conversationManager;
+  const fetchChannelInfo = createOwnedChannelInfoFetcher(store.sdk, gate);
+  const knowsSpaceOf = (group: ChannelRef) => ZERuv.shared.channelSpaceMap.has(spaceMapKeyOf(group));
+
+  function fetchInBackground(channel: Channel, what: string): void {
+    fetchChannelInfo(channel).catch((error) => console.warn(`[conversationRealtime] fetch ${what} failed`, error));
+  }
+
+  /** Always in a new wrapper: records change in place, so the wrapper's identity is what tells a row to redraw. */
+  function list(conversation: ImConversation): ConversationWrap {
+    const wrap = new ConversationWrap(conversation);
+    const index = store.conversations.findIndex((listed) => listed.isEqual(wrap));
+    store.conversations = index < 0 ? [wrap, ...store.conversations] : store.conversations.with(index, wrap);
+    return wrap;
+  }
+
+  /** The group waits until its channel information tells its space. */
+  function park(conversation: ImConversation, what: string): void {
+    store.pendingSpaceConversations.set(spaceMapKeyOf(conversation.channel), conversation);
+    fetchInBackground(conversation.channel, what);
+  }
+
+  function learnSpaceOfThread(channel: Channel): void {
+    const parent = channel.channelType === CHANNEL_TYPE_THREAD ? owningGroupOf(channel) : undefined;
+    if (!parent || knowsSpaceOf(parent) || !ZERuv.shared.currentSpaceId) return;
+    fetchInBackground(new Channel(parent.channelID, parent.channelType), 'parent channelInfo');
+  }
+
+  function onAdd(conversation: ImConversation): void {
+    const { channel } = conversation;
+    if (channel.channelType === CHANNEL_TYPE_GROUP && !knowsSpaceOf(channel)) {
+      const spaceId = conversation.channelInfo?.orgData.space_id || conversation.extra.spaceId;
+      if (spaceId) {
+        ZERuv.shared.channelSpaceMap.set(spaceMapKeyOf(channel), spaceId);
+      } else if (ZERuv.shared.currentSpaceId && !hasSpacePrefix(channel.channelID)) {
+        park(conversation, 'pending channelInfo');
+        return;
+      }
+    }
+    learnSpaceOfThread(channel);
+    if (isOfOtherSpace(conversation)) return;
+    maskPreview(conversation.lastMessage);
+    list(conversation);
+    store.publish('data');
+  }
+
+  function onUpdate(conversation: ImConversation): void {
+    const { channel, extra } = conversation;
+    const listed = store.findConversation(channel);
+    const isPerson = channel.channelType === CHANNEL_TYPE_PERSON;
+    if (channel.channelType === CHANNEL_TYPE_GROUP && !knowsSpaceOf(channel)) {
+      park(conversation, 'update channelInfo');
+      return;
+    }
+    learnSpaceOfThread(channel);
+
+    if (isOfOtherSpace(conversation)) {
+      // The person wrote last in another space. The row keeps its place, but its count here may have changed.
+      if (!listed || !isPerson) return;
+      list(conversation);
+      store.publish('data');
+      return;
+    }
+
+    // A person who wrote in another space first is known to the IM client, so their first message here is no "add".
+    if (listed || (isPerson && manager.findConversation(channel))) {
+      if (channel.channelType === CHANNEL_TYPE_THREAD && listed?.extra.top === 1) extra.top = 1;
+      const { currentSpaceId } = ZERuv.shared;
+      const sentIn = spaceIdOfMessage(conversation.lastMessage);
+      if (!currentSpaceId || !sentIn || sentIn === currentSpaceId) extra.spaceLastMessage = undefined;
+      maskPreview(list(conversation).lastMessage);
+    }
+    store.sortConversations();
+    store.publish('update');
+  }
+
+  function noteStatusOfUnlistedThread(info: ChannelInfo): void {
+    const statuses = store.lastThreadStatusByChannel;
+    const { channelID } = info.channel;
+    if (statuses.has(channelID) && statuses.get(channelID) === threadStatusOf(info)) return;
+    statuses.set(channelID, threadStatusOf(info));
+    store.publish('data');
+  }
+
+  function admitGroup(channel: Channel, isCurrent: () => boolean): void {
+    const key = spaceMapKeyOf(channel);
+    const known = manager.findConversation(channel);
+    // A parked record is older than what a sync or a live message has given the IM client since.
+    const candidate = known ?? store.pendingSpaceConversations.get(key);
+    store.pendingSpaceConversations.delete(key);
+    if (!candidate || shouldSkipChannelForSpace(channel)) return;
+
+    if (!known) manager.conversations = [candidate, ...manager.conversations];
+    maskPreview(candidate.lastMessage);
+    list(candidate);
+    store.sortConversations();
+    store.publish('data');
+    if (!known && isCurrent()) manager.notifyConversationListeners(candidate, ConversationAction.add);
+  }
+
+  return {
+    conversationListener(conversation: ImConversation, action: ConversationAction): void {
+      const { channel } = conversation;
+      if (!conversation.channelInfo) fetchInBackground(channel, 'channelInfo');
+      if (action === ConversationAction.add) {
+        onAdd(conversation);
+      } else if (action === ConversationAction.update) {
+        onUpdate(conversation);
+      } else {
+        store.pendingSpaceConversations.delete(spaceMapKeyOf(channel));
+        store.removeConversation(channel);
+      }
+    },
+
+    channelListener(info: ChannelInfo): void {
+      const { channel, orgData } = info;
+      const contextIsCurrent = captureCurrentImConversationSyncContext();
+      const isCurrent = () => gate() && contextIsCurrent();
+
+      if (channel.channelType === CHANNEL_TYPE_GROUP && orgData.space_id) {
+        ZERuv.shared.channelSpaceMap.set(spaceMapKeyOf(channel), orgData.space_id);
+        if (shouldSkipChannelForSpace(channel)) {
+          store.pendingSpaceConversations.delete(spaceMapKeyOf(channel));
+          store.removeConversation(channel);
+          if (isCurrent()) store.removeThreadsOfParent(channel.channelID);
+          return;
+        }
+      }
+
+      const listed = store.findConversation(channel);
+      if (listed) {
+        if (channel.channelType !== CHANNEL_TYPE_THREAD) listed.extra.top = info.top ? 1 : 0;
+        list(listed.conversation);
+        store.sortConversations();
+        store.publish('data');
+      } else if (channel.channelType === CHANNEL_TYPE_THREAD) {
+        noteStatusOfUnlistedThread(info);
+      } else if (channel.channelType === CHANNEL_TYPE_GROUP) {
+        admitGroup(channel, isCurrent);
+      }
+    },
+
+    messageDeleteListener(message: Message, replacement?: Message): void {
+      const conversation = manager.findConversation(message.channel);
+      if (!conversation || conversation.lastMessage?.clientMsgNo !== message.clientMsgNo) return;
+      conversation.lastMessage = replacement;
+      manager.notifyConversationListeners(conversation, ConversationAction.update);
+    },
+  };
+}
