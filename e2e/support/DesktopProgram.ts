@@ -16,13 +16,16 @@ export class DesktopProgram {
   readonly userData = join(this.appData, '穗澜');
   readonly pageFolder = join(this.home, 'program/page');
   readonly env: NodeJS.ProcessEnv;
-  readonly #program: string;
+  readonly program: string;
+  readonly arguments: string[] = [];
+  /** What the shell has logged. */
+  log = '';
   readonly #portFile = join(this.home, 'debug-port');
   readonly #openedFile = join(this.home, 'opened');
   #browser?: Browser;
 
   constructor(serviceOrigin: string, display: string) {
-    this.#program = stageDesktop(join(this.home, 'program'), serviceOrigin);
+    this.program = stageDesktop(join(this.home, 'program'), serviceOrigin);
     this.env = {
       PATH: `${join(this.home, 'bin')}:${process.env.PATH}`,
       LANG: 'en_US.UTF-8',
@@ -50,15 +53,29 @@ export class DesktopProgram {
 
   /** Launches the shell and resolves to its exit code. */
   async launch(): Promise<number | null> {
-    const shell = spawn(process.execPath, [this.#program], { env: this.env, stdio: ['ignore', 'ignore', 'inherit'] });
+    const shell = spawn(process.execPath, [this.program, ...this.arguments], {
+      cwd: this.home,
+      env: this.env,
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    for (const output of [shell.stdout, shell.stderr]) {
+      output.on('data', (chunk) => {
+        this.log += chunk;
+      });
+    }
     const [code] = await once(shell, 'exit');
     return code;
   }
 
   /** Starts the shell and gives the page of its main window, also when the shell restarts itself first. */
-  async start(): Promise<Page> {
+  start(): Promise<Page> {
+    return this.attachAfter(() => void this.launch());
+  }
+
+  /** Gives the page of the main window of the run that the step brings about. */
+  async attachAfter(step: () => void): Promise<Page> {
     rmSync(this.#portFile, { force: true });
-    void this.launch();
+    step();
     const address = () => `http://127.0.0.1:${readFileSync(this.#portFile, 'utf8').trim()}`;
     // The defaults would take downloads and focus away from the shell.
     this.#browser = await vi.waitFor(() => chromium.connectOverCDP(address(), { noDefaults: true }), PATIENCE);
@@ -72,7 +89,10 @@ export class DesktopProgram {
 
   /** Waits for a window whose address fits. */
   page(fits: (url: URL) => boolean): Promise<Page> {
-    return vi.waitUntil(() => this.pages().find((page) => URL.canParse(page.url()) && fits(new URL(page.url()))), PATIENCE);
+    return vi.waitUntil(
+      () => this.pages().find((page) => URL.canParse(page.url()) && fits(new URL(page.url()))),
+      PATIENCE,
+    );
   }
 
   isRunning(): boolean {
@@ -87,6 +107,8 @@ export class DesktopProgram {
 
   async uninstall(): Promise<void> {
     await this.quit();
+    // The runner shows it for a failed test only.
+    console.info(this.log);
     rmSync(this.home, { recursive: true, force: true, maxRetries: 10 });
   }
 
@@ -94,7 +116,7 @@ export class DesktopProgram {
   #shellProcesses(): number[] {
     const runsProgram = (id: string) => {
       try {
-        return readFileSync(`/proc/${id}/cmdline`, 'utf8').split('\0').includes(this.#program);
+        return readFileSync(`/proc/${id}/cmdline`, 'utf8').split('\0').includes(this.program);
       } catch {
         return false;
       }

@@ -38,9 +38,9 @@ async function viteBuild(config) {
   }
 }
 
-async function buildPage() {
-  const outDir = join(dist, 'page');
-  await viteBuild({ configFile: join(root, 'vite.config.ts'), root: join(root, 'page'), build: { outDir } });
+/** @param {import('vite').Plugin[]} [plugins] for a journey that needs a page of its own */
+export async function buildPage(outDir = join(dist, 'page'), plugins = []) {
+  await viteBuild({ configFile: join(root, 'vite.config.ts'), root: join(root, 'page'), plugins, build: { outDir } });
   writeFileSync(join(outDir, 'desktop-config.json'), JSON.stringify(desktopConfig(buildSettings()), null, 2));
 }
 

@@ -4,6 +4,7 @@ import type zhCN from './zh-CN';
 export default {
   'common.back': 'Back',
 
+  'invite.accepted': 'Invitation accepted',
   'invite.invalidCode': 'Invalid invite code',
   'invite.inviteYouJoin': 'invited you to join',
   'invite.joinFailed': 'Failed to join',
@@ -97,20 +98,29 @@ export default {
   'onboarding.intro.meanings.open.description': 'The source is open, and there’s room for your own bots and tools.',
   'onboarding.links.aboutCorvelle': 'About Corvelle',
   'onboarding.links.openSource': 'Open source',
+  'onboarding.loadFailed': 'The guide couldn’t be loaded. Check your connection and try again.',
   'onboarding.nav.welcome': 'Welcome!',
+  'onboarding.pictures.decisions': 'Decisions',
+  'onboarding.pictures.goals': 'Goals',
+  'onboarding.pictures.nextSteps': 'Next steps',
+  'onboarding.pictures.people': 'People',
+  'onboarding.pictures.product': 'Suilan',
+  'onboarding.pictures.resources': 'Resources',
+  'onboarding.pictures.rules': 'Rules',
+  'onboarding.pictures.yourBot': 'Your Bot',
   'onboarding.sections.organization.label': 'Organization',
   'onboarding.sections.organization.title': 'How Suilan organizes work',
   'onboarding.sections.organization.description':
-    'Chat the way you always have.\nIn Suilan, people, resources, rules and AI belong to one organization.\nThey all work from the same context, so nothing has to be passed along by hand.',
+    'Chat the way you always have.\nIn Suilan, people, resources, rules and AI belong to one organization.\nThey all share one context, so nothing has to be passed along by hand.',
   'onboarding.sections.threads.label': 'Threads',
   'onboarding.sections.threads.title': 'Move tasks into threads',
   'onboarding.sections.threads.description':
-    'One task, one thread.\nStart a thread from any message in a group, and its discussion, files and results stay together.\nWhen you come back, open the thread instead of searching the chat.',
+    'One task, one thread.\nStart one from any message to keep discussion and files together.\nWhen you come back, open the thread instead of searching the chat.',
   'onboarding.sections.threads.imageAlt': 'A thread being started from a message in a group chat',
   'onboarding.sections.following.label': 'Following',
   'onboarding.sections.following.title': 'Follow the work that matters',
   'onboarding.sections.following.description':
-    'Your shortcut to important work.\nFollow the chats and threads you use most, and they stay in the sidebar however busy the day gets.',
+    'Your shortcut to important work.\nThe chats and threads you follow stay in the sidebar, however busy the day gets.',
   'onboarding.sections.following.imageAlt': 'The list of followed chats in the sidebar',
   'onboarding.sections.groupMd.label': 'GROUP.md',
   'onboarding.sections.groupMd.title': 'Set group chat rules in GROUP.md',
@@ -120,7 +130,7 @@ export default {
   'onboarding.sections.smartSummary.label': 'AI Summary',
   'onboarding.sections.smartSummary.title': 'Summarize multiple conversations in one click',
   'onboarding.sections.smartSummary.description':
-    'Catch up without reading every message.\nPick group chats, direct messages and threads, and AI gathers the decisions and next steps into one summary.',
+    'Catch up without reading every message.\nPick group chats, direct messages and threads, and AI sums them up for you.',
   'onboarding.sections.smartSummary.imageAlt': 'Several conversations flowing into one summary',
   'onboarding.sections.webhook.label': 'Webhook',
   'onboarding.sections.webhook.title': 'Get key updates via Webhook',
@@ -130,12 +140,11 @@ export default {
   'onboarding.sections.browserExtension.label': 'Extension',
   'onboarding.sections.browserExtension.title': 'Bring Suilan into your browser',
   'onboarding.sections.browserExtension.description':
-    'Keep the conversation beside your work.\nThe extension opens Suilan next to the page you’re on, so you can ask a colleague or AI without switching windows.',
+    'Keep the conversation beside your work.\nAsk a colleague or AI right next to the page you’re on.',
   'onboarding.sections.browserExtension.imageAlt': 'Suilan open in a panel beside a web page',
   'onboarding.sections.createBot.label': 'Create your Bot',
   'onboarding.sections.createBot.title': 'Create your Bot',
-  'onboarding.sections.createBot.description':
-    'Open a chat with BotFather, and it walks you through creating your first bot.',
+  'onboarding.sections.createBot.description': 'Chat with BotFather to create your first bot.',
   'onboarding.sections.createBot.imageAlt': 'The BotFather entry in the contacts',
 
   'spaceGate.createTeam': 'Create new organization',

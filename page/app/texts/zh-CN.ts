@@ -5,6 +5,7 @@
 export default {
   'common.back': '返回',
 
+  'invite.accepted': '已接受邀请',
   'invite.invalidCode': '邀请码无效',
   'invite.inviteYouJoin': '邀请你加入',
   'invite.joinFailed': '加入失败',
@@ -93,7 +94,16 @@ export default {
   'onboarding.intro.meanings.open.description': '源代码公开，你自己的Bot和工具都能接进来。',
   'onboarding.links.aboutCorvelle': '关于澄枢',
   'onboarding.links.openSource': '开源地址',
+  'onboarding.loadFailed': '引导加载失败，检查网络后再试一次。',
   'onboarding.nav.welcome': '欢迎',
+  'onboarding.pictures.decisions': '结论',
+  'onboarding.pictures.goals': '目标',
+  'onboarding.pictures.nextSteps': '待办',
+  'onboarding.pictures.people': '成员',
+  'onboarding.pictures.product': '穗澜',
+  'onboarding.pictures.resources': '资料',
+  'onboarding.pictures.rules': '规则',
+  'onboarding.pictures.yourBot': '你的Bot',
   'onboarding.sections.organization.label': '组织',
   'onboarding.sections.organization.title': '先看 穗澜 如何组织工作',
   'onboarding.sections.organization.description':

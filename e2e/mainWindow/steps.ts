@@ -1,0 +1,37 @@
+import { SAMPLE_SPACES } from '@service/sample/sampleIds';
+import type { Page } from 'playwright-core';
+import type { Service } from '../support/profile';
+import { rail } from '../support/steps';
+
+export const currentMenu = (page: Page) => rail(page).locator('[aria-current=page]').getAttribute('aria-label');
+
+export const pathOf = (page: Page) => new URL(page.url()).pathname;
+
+export const contacts = (page: Page) => page.getByRole('region', { name: 'Contacts' });
+
+export const handle = (page: Page, column: 'list' | 'navigation') =>
+  page.getByRole('separator', { name: `Width of the ${column}` });
+
+/** The rail's and the left column's, as drawn. */
+export function columnWidths(page: Page): Promise<number[]> {
+  const columns = page.locator('.vz-layout-tab, .vz-layout-content-left');
+  return columns.evaluateAll((elements) => elements.map((element) => element.clientWidth));
+}
+
+export async function drag(page: Page, column: 'list' | 'navigation', distance: number): Promise<void> {
+  const box = await handle(page, column).boundingBox();
+  if (!box) throw new Error(`The handle of the ${column} is hidden`);
+  const x = box.x + box.width / 2;
+  await page.mouse.move(x, 300);
+  await page.mouse.down();
+  await page.mouse.move(x + distance, 300, { steps: 3 });
+  await page.mouse.up();
+}
+
+/** Bo writes to Ann in Acme. */
+export async function writeToAnn(service: Service, count: number): Promise<void> {
+  for (let number = 1; number <= count; number++) {
+    const payload = { type: 1, content: `Question ${number}`, space_id: SAMPLE_SPACES.acme };
+    await service.message({ from: 'bo', channel_id: 'ann', channel_type: 1, payload });
+  }
+}

@@ -1,0 +1,164 @@
+import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
+import { act, fireEvent, screen } from '@testing-library/react';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { reloadApp, resetApp } from '@/framework/testing/testApp';
+import { consumeJoinSuccessNotice } from '../space/joinSuccessNotice';
+import { persistActiveSpace, readLastSpaceId } from '../space/spacePersistence';
+import { showCarriedToasts } from './carriedToast';
+import { buildPostLoginRedirectUrl } from './postLoginRedirect';
+import {
+  ACME,
+  answerWith,
+  finishSignIn,
+  noReply,
+  ORIGIN,
+  openPage,
+  refusal,
+  showGate,
+  signInAnn,
+} from './testing/gatePage';
+
+afterEach(() => resetApp());
+
+const heading = (name: string | RegExp) => screen.findByRole('heading', { name });
+
+describe('after a sign-in', () => {
+  it.each([
+    ['/login', '/'],
+    ['/chat/login/?lang=en-US#top', '/chat/'],
+    ['/api/v12/login', '/'],
+    ['/apiary/index.html', '/apiary/'],
+    ['/login?doc=d 1&space=s&other=1', '/?doc=d+1&space=s'],
+    ['/login?space=s&folder=f', '/'],
+    ['/s/T-9?sp=s2&sid=abc123#top', '/s/T-9?sp=s2#top'],
+    ['/mail/authorize?code=x', '/mail/authorize?code=x'],
+  ])('%s leads to %s', async (path, target) => {
+    const navigations = openPage(path);
+    await showGate();
+    await finishSignIn();
+    expect(navigations[0]?.replace(ORIGIN, '')).toBe(`replace ${target}`);
+    expect(sessionStorage.getItem('zuno.docs.standaloneReturn')).toBeNull();
+  });
+
+  it('carries the kept authorisation query when there is no return path', async () => {
+    sessionStorage.setItem('zuno.mail.authorize.pending-search', '?code=+x+&mailbox=&space_id=s&other=1');
+    const navigations = openPage('/mail/authorize');
+    await showGate();
+    fireEvent(window, new Event('zuno-mail-authorization-resolved'));
+    await finishSignIn();
+    expect(navigations).toEqual([`replace ${ORIGIN}/mail/authorize/?code=x&space_id=s`]);
+  });
+
+  it('stays in the shell’s document, under the window’s session id', () => {
+    reloadApp(`${SHELL_DOCUMENT_URL}?sid=abc123&invite=abc#top`);
+    expect(buildPostLoginRedirectUrl('?doc=1')).toBe(`${SHELL_DOCUMENT_URL}?doc=1&sid=abc123`);
+  });
+
+  it('leaves the login page standing until it has finished, and waits for no permission prompt', async () => {
+    vi.stubGlobal('Notification', { requestPermission: () => new Promise(() => {}) });
+    const navigations = openPage('/');
+    await showGate();
+    signInAnn();
+    await act(async () => ZERuv.shared.notifyListener());
+    expect(await heading('Login form')).toBeVisible();
+    await finishSignIn();
+    expect(navigations).toHaveLength(1);
+  });
+});
+
+describe('a pending invite', () => {
+  async function signInWith(joinAnswer: unknown, code = 'abc', mine = ['home', 'acme']) {
+    localStorage.setItem('pendingInviteCode', code);
+    const requests = answerWith({
+      'space/invite/': ACME,
+      'space/join': joinAnswer,
+      'space/my': mine.map((space_id) => ({ space_id })),
+    });
+    const navigations = openPage('/login');
+    await showGate();
+    await finishSignIn();
+    return { navigations, requests };
+  }
+
+  it.each([
+    { answer: {}, last: '', space: 'acme', kept: null, notice: { spaceName: 'Acme', crossSpace: false } },
+    { answer: {}, last: 'home', space: 'home', kept: null, notice: { spaceId: 'acme', crossSpace: true } },
+    { answer: refusal(400, { msg: '你已是成员' }), last: 'home', space: 'acme', kept: null, notice: null },
+    { answer: refusal(404, { msg: 'expired' }), last: 'home', space: 'home', kept: null, notice: null },
+    { answer: refusal(503), last: 'home', space: 'home', kept: 'abc', notice: null },
+    { answer: noReply, last: 'home', space: 'home', kept: 'abc', notice: null },
+  ])('case %# ends in the application, in the space $space', async ({ answer, last, space, kept, notice }) => {
+    persistActiveSpace('ann', last);
+    const { navigations } = await signInWith(answer);
+    await vi.waitFor(() => expect(navigations).toEqual([`replace ${ORIGIN}/`]));
+    expect([readLastSpaceId('ann'), localStorage.getItem('pendingInviteCode')]).toEqual([space, kept]);
+    expect(consumeJoinSuccessNotice()).toEqual(notice && expect.objectContaining(notice));
+  });
+
+  it.each([
+    [{}, ['Invitation accepted']],
+    [refusal(400, { msg: 'It was already used' }), []],
+  ])('leads into no space that the user’s list lacks, case %#', async (answer, toasts) => {
+    const { navigations } = await signInWith(answer, 'abc', ['home']);
+    await vi.waitFor(() => expect(navigations).toHaveLength(1));
+    expect([readLastSpaceId('ann'), consumeJoinSuccessNotice()]).toEqual(['home', null]);
+    await act(async () => showCarriedToasts());
+    expect(screen.queryAllByRole('status').map(({ textContent }) => textContent)).toEqual(toasts);
+  });
+
+  it('is kept for a full space, of which the next page tells', async () => {
+    const { navigations } = await signInWith(refusal(400, { msg: '组织成员已满' }));
+    await vi.waitFor(() => expect(navigations).toHaveLength(1));
+    expect(localStorage.getItem('pendingInviteCode')).toBe('abc');
+    act(showCarriedToasts);
+    expect(await screen.findByRole('alert')).toHaveTextContent('Organization is full and cannot be joined.');
+  });
+
+  it.each([{ status: 'need_space' }, refusal(400, { status: 'need_space' })])(
+    'waits for a first space',
+    async (answer) => {
+      const { navigations } = await signInWith(answer);
+      await heading(/^Welcome to/);
+      expect([localStorage.getItem('pendingInviteCode'), consumeJoinSuccessNotice()]).toEqual(['abc', null]);
+      expect(navigations).toEqual([]);
+    },
+  );
+
+  it.each([
+    ['NEED_APPROVAL', 'Request submitted'],
+    ['PENDING', 'Request pending'],
+  ])('answered %s shows "%s", from which the way leads on', async (status, title) => {
+    const { navigations } = await signInWith({ status });
+    await heading(title);
+    expect(navigations).toEqual([]);
+    fireEvent.click(screen.getByRole('button', { name: 'Got it' }));
+    expect(navigations).toEqual([`replace ${ORIGIN}/`]);
+    expect(screen.queryByRole('heading')).toBeNull();
+  });
+
+  it('that is no code is left alone', async () => {
+    const { navigations, requests } = await signInWith({}, '../my');
+    expect([navigations.length, requests, localStorage.getItem('pendingInviteCode')]).toEqual([1, [], '../my']);
+  });
+});
+
+describe('a signed-in user without a space', () => {
+  it('gets the join page, from one request', async () => {
+    const requests = answerWith({ 'space/my': { data: [] } });
+    openPage('/');
+    signInAnn();
+    await showGate();
+    expect(await screen.findByRole('button', { name: 'Join with invite code' })).toBeVisible();
+    expect(requests).toHaveLength(1);
+  });
+
+  it('keeps the landing of an invite link', async () => {
+    const requests = answerWith({ 'space/my': [], 'space/invite/': ACME });
+    openPage('/?invite=abc');
+    signInAnn();
+    await showGate();
+    await heading('Acme');
+    expect(requests.map(({ path }) => path)).not.toContain('space/my');
+  });
+});

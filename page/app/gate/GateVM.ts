@@ -1,0 +1,109 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import type { JoinApprovalStatus } from '@/framework/registry/endpointCommon';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { callListeners } from '@/login/enterClient';
+import { loadMySpaces } from '@/spaces/mySpaces';
+import { joinPendingInvite } from '../invite/pendingInvite';
+import { chooseSpaceForNextPage } from '../space/currentSpace';
+import { chooseScreen, isLoginPath, type Screen, thisVisit, type Visit } from './chooseScreen';
+import { enterApplication, redirectAfterLogin } from './postLoginRedirect';
+import { isMailAuthorizePath } from './standalonePaths';
+import { clearStandaloneReturn, persistStandaloneReturn } from './standaloneReturn';
+
+const MAIL_AUTHORIZATION_RESOLVED = 'zuno-mail-authorization-resolved';
+
+/** The root gate: which one screen the window shows, and where a sign-in or a join leads. */
+export class GateVM extends ProviderListener {
+  readonly #visit: Visit;
+  #showJoinSpace = false;
+  #joinApproval: JoinApprovalStatus | undefined;
+  /**
+   * Stays whatever the session does. A sign-in page has work left once the session exists, and nothing may flash up
+   * between that work and the page load that ends it.
+   */
+  #held: Screen | undefined;
+  #spaceChecked = false;
+  #removals: (() => void)[] = [];
+
+  constructor(visit: Visit = thisVisit()) {
+    super();
+    this.#visit = visit;
+  }
+
+  screen(): Screen {
+    if (this.#joinApproval) return { kind: 'approval', status: this.#joinApproval };
+    if (this.#showJoinSpace) return { kind: 'joinSpace' };
+    const screen = this.#held ?? chooseScreen(this.#visit);
+    if (screen.kind === 'signIn') this.#held = screen;
+    return screen;
+  }
+
+  override didMount(): void {
+    const { endpoints } = ZERuv;
+    window.addEventListener(MAIL_AUTHORIZATION_RESOLVED, clearStandaloneReturn);
+    this.#removals = [
+      () => window.removeEventListener(MAIL_AUTHORIZATION_RESOLVED, clearStandaloneReturn),
+      endpoints.addOnNeedJoinSpace(() => {
+        this.#showJoinSpace = true;
+        this.notifyListener();
+      }),
+      endpoints.addOnJoinApproval((status) => {
+        this.#joinApproval = status;
+        this.notifyListener();
+      }),
+      endpoints.addOnLogin(() => void this.#onLogin()),
+    ];
+
+    // The authorisation page may find its session expired at any time, so its way back is always kept.
+    if (isMailAuthorizePath(this.#visit.address.pathname)) persistStandaloneReturn();
+    // The landing holds a code already. Who has no space must not be asked to type one.
+    else if (ZERuv.shared.isLogined() && this.screen().kind !== 'inviteLanding') void this.#checkSpaceOnColdStart();
+  }
+
+  override didUnMount(): void {
+    for (const remove of this.#removals.splice(0)) remove();
+  }
+
+  /** The join page has done its work; the sign-in that it interrupted goes on. */
+  readonly leaveJoinPage = (): void => {
+    this.#showJoinSpace = false;
+    this.#held = { kind: 'leaving' };
+    if (!callListeners('callOnLogin')) this.#held = undefined;
+    this.notifyListener();
+  };
+
+  readonly dismissApproval = (): void => {
+    this.#joinApproval = undefined;
+    this.#held = undefined;
+    if (this.#showJoinSpace) {
+      this.leaveJoinPage();
+      return;
+    }
+    // Under these addresses the gate would show the login form or the same invitation again.
+    if (isLoginPath() || this.#visit.address.searchParams.has('invite')) {
+      this.#held = { kind: 'leaving' };
+      enterApplication();
+    }
+    this.notifyListener();
+  };
+
+  async #onLogin(): Promise<void> {
+    // The prompt stays open until the user answers it, so nothing waits for it.
+    void globalThis.Notification?.requestPermission().catch(() => {});
+    if ((await joinPendingInvite()) === 'stay') return;
+    chooseSpaceForNextPage();
+    redirectAfterLogin(this.#visit.handlers);
+  }
+
+  async #checkSpaceOnColdStart(): Promise<void> {
+    if (this.#spaceChecked) return;
+    this.#spaceChecked = true;
+    const { sessionRevision } = ZERuv.loginInfo;
+    try {
+      const spaces = await loadMySpaces();
+      if (spaces.length === 0 && sessionRevision === ZERuv.loginInfo.sessionRevision) ZERuv.endpoints.onNeedJoinSpace();
+    } catch (error) {
+      console.warn('T5 space/my check failed, skipping:', error);
+    }
+  }
+}

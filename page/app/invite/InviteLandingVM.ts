@@ -1,0 +1,143 @@
+import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { loadPage } from '@/framework/navigation/loadPage';
+import { ApiFetchError, apiFetchJson } from '@/framework/rest/apiFetch';
+import { apiPath, isPathSegment } from '@/framework/rest/apiPath';
+import { t } from '@/framework/text/i18n';
+import { joinOutcomeOf, type SpaceInviteInfo, type SpaceJoinReply } from '@/im/spaces/spaceRecords';
+import { callListeners } from '@/login/enterClient';
+import { savePendingInviteCode } from '@/login/pendingInvite';
+import { failureMessage, isFullSpace, isUnauthorized, needsSpaceFirst } from '@/spaces/inviteRules';
+import { type JoinResult, joinByInvite } from '@/spaces/joinByInvite';
+import { carryToast } from '../gate/carriedToast';
+import { buildPostLoginRedirectUrl, enterApplication } from '../gate/postLoginRedirect';
+import { ensureSession } from '../gate/standaloneSession';
+import { currentOrLastSpaceId, recordMembership } from '../space/currentSpace';
+import { JoinVM } from './JoinVM';
+
+const WARNING_READING_MS = 600;
+
+type Face =
+  | { name: 'loading' }
+  | { name: 'needSpace' }
+  | { name: 'error'; text: string }
+  | { name: 'invite'; info: SpaceInviteInfo };
+
+/** The page behind an invite link. Its requests are plain ones: a refused token must not log out and lose the link. */
+export class InviteLandingVM extends JoinVM {
+  face: Face = { name: 'loading' };
+
+  readonly #code: string;
+
+  constructor(inviteCode: string) {
+    super();
+    this.#code = inviteCode;
+  }
+
+  override didMount(): void {
+    void this.settle(
+      fetchInvite(this.#code),
+      (info) => {
+        if (!info) this.face = { name: 'error', text: t('app.invite.invalidCode') };
+        else if (info.status === 'need_space') this.onNeedsSpace();
+        else this.face = { name: 'invite', info };
+      },
+      (failure) => {
+        if (needsSpaceFirst(failure)) this.onNeedsSpace();
+        else this.face = { name: 'error', text: loadFailureText(failure) };
+      },
+    );
+  }
+
+  async join(): Promise<void> {
+    const { face } = this;
+    if (face.name !== 'invite') return;
+    ensureSession({ persist: false });
+    const { token } = ZERuv.loginInfo;
+    if (!token) {
+      this.#warnAndGoToSignIn(t('app.invite.needLoginBeforeJoin'));
+      return;
+    }
+    this.complaint.withdraw();
+    await this.submit(
+      () => joinByInvite(this.#code, face.info, (code) => postJoin(code, token)),
+      (result) => this.#afterJoin(result, face.info),
+      (failure) => this.#afterRefusal(failure),
+    );
+  }
+
+  goToSignIn(): void {
+    savePendingInviteCode(this.#code);
+    loadPage(buildPostLoginRedirectUrl(`?invite=${encodeURIComponent(this.#code)}&action=login`));
+  }
+
+  joinSpaceFirst(): void {
+    savePendingInviteCode(this.#code);
+    callListeners('onNeedJoinSpace');
+  }
+
+  leave(): void {
+    const address = new URL(location.href);
+    address.searchParams.delete('invite');
+    loadPage(address.href);
+  }
+
+  #afterJoin(result: JoinResult, info: SpaceInviteInfo): void {
+    this.followJoin(result, this.#code, (membership) => {
+      recordMembership(membership, info.space_name, currentOrLastSpaceId());
+      this.#enter();
+    });
+  }
+
+  #afterRefusal(failure: unknown): void {
+    if (isUnauthorized(failure)) this.#warnAndGoToSignIn(t('app.invite.sessionExpiredJoin'));
+    else if (isFullSpace(failure)) this.complaint.show(t('app.invite.spaceFullCannotJoin'));
+    else if (failure instanceof ApiFetchError) this.complaint.show(failureMessage(failure));
+    // Without a reply there are only the browser's own words, which are not meant for users.
+    else this.complaint.show(t('app.invite.joinFailed'));
+  }
+
+  protected override onNeedsSpace(): void {
+    savePendingInviteCode(this.#code);
+    this.face = { name: 'needSpace' };
+  }
+
+  protected override onGuest(confirmation: string): void {
+    carryToast('success', confirmation);
+    this.#enter();
+  }
+
+  #enter(): void {
+    this.busy = true;
+    enterApplication();
+  }
+
+  #warnAndGoToSignIn(warning: string): void {
+    savePendingInviteCode(this.#code);
+    toast.warning(warning);
+    this.busy = true;
+    this.after(WARNING_READING_MS, () => this.goToSignIn());
+    this.notifyListener();
+  }
+}
+
+async function fetchInvite(code: string): Promise<SpaceInviteInfo | undefined> {
+  if (!isPathSegment(code)) return undefined;
+  return apiFetchJson(ZERuv.apiClient.config.apiURL + apiPath`space/invite/${code}`);
+}
+
+async function postJoin(code: string, token: string): Promise<SpaceJoinReply> {
+  const reply = await apiFetchJson<SpaceJoinReply | undefined>(`${ZERuv.apiClient.config.apiURL}space/join`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', token },
+    body: JSON.stringify({ invite_code: code }),
+  });
+  if (joinOutcomeOf(reply) === 'joined') Zoz.shared.track('space_join_new');
+  return reply ?? {};
+}
+
+function loadFailureText(failure: unknown): string {
+  if (!(failure instanceof ApiFetchError)) return t('app.invite.networkError');
+  return (failure.backendMessage && failure.message) || t('app.invite.invalidCode');
+}

@@ -1,0 +1,84 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { replaceWithShellDocument } from '@/framework/desktop/shellDocument';
+import { t } from '@/framework/text/i18n';
+import { isFullSpace } from '@/spaces/inviteRules';
+import { type JoinResult, joinByInvite } from '@/spaces/joinByInvite';
+import { loadMySpaces } from '@/spaces/mySpaces';
+import { setCurrentSpace } from '../space/currentSpace';
+import { resolveInitialSpaceForUser } from '../space/spacePersistence';
+import { JoinVM } from './JoinVM';
+
+const RELOAD_AFTER_MS = 300;
+
+/** Enters one of the user's spaces; without any, lets them join one. */
+export class SpaceGateVM extends JoinVM {
+  face: 'loading' | 'choice' | 'inviteCode' = 'loading';
+  inviteCode = '';
+
+  #entered = false;
+
+  override didMount(): void {
+    void this.checkSpaces();
+  }
+
+  show(face: 'choice' | 'inviteCode'): void {
+    this.face = face;
+    this.notifyListener();
+  }
+
+  setInviteCode(text: string): void {
+    this.inviteCode = text;
+    this.notifyListener();
+  }
+
+  checkSpaces(): Promise<void> {
+    const showCard = () => {
+      if (this.face === 'loading') this.face = 'choice';
+    };
+    return this.settle(
+      loadMySpaces(),
+      (spaces) => {
+        const space = resolveInitialSpaceForUser(spaces, ZERuv.loginInfo.uid, ZERuv.shared.currentSpaceId);
+        if (space) this.#enterSpace(space.space_id);
+        else showCard();
+      },
+      showCard,
+    );
+  }
+
+  async joinSpace(): Promise<void> {
+    const code = this.inviteCode.trim();
+    if (!code) {
+      this.complaint.show(t('app.joinSpace.validation.inviteRequired'), 'warning');
+      return;
+    }
+    this.complaint.withdraw();
+    await this.submit(
+      () => joinByInvite(code, undefined),
+      (result) => this.#afterJoin(result, code),
+      (failure) => this.complaint.show(joinFailureText(failure)),
+    );
+  }
+
+  #afterJoin(result: JoinResult, code: string): void {
+    this.followJoin(result, code, () => {
+      toast.success(t('app.spaceGate.joinedSpace'));
+      void this.checkSpaces();
+    });
+  }
+
+  #enterSpace(spaceId: string): void {
+    if (this.#entered) return;
+    this.#entered = true;
+    setCurrentSpace(spaceId);
+    ZERuv.shared.spaceChecked = true;
+    // Should the card outlast the root gate's next render, a new page finds the space in the storage.
+    if (this.face !== 'loading') this.after(RELOAD_AFTER_MS, replaceWithShellDocument);
+    ZERuv.shared.notifyListener();
+  }
+}
+
+function joinFailureText(failure: unknown): string {
+  return t(isFullSpace(failure) ? 'app.invite.spaceFullCannotJoin' : 'app.joinSpace.inviteInvalidOrExpired');
+}

@@ -1,0 +1,56 @@
+// An invitation that had to wait for a sign-in, or for the user's first space.
+
+import { ZERuv } from '@/framework/app/ZERuv';
+import { t } from '@/framework/text/i18n';
+import { SpaceService } from '@/im/spaces/spaceService';
+import { clearPendingInviteCode, getPendingInviteCode } from '@/login/pendingInvite';
+import { failureMessage, isFullSpace, isWorthRetrying } from '@/spaces/inviteRules';
+import { type JoinResult, joinByInvite } from '@/spaces/joinByInvite';
+import { carryToast } from '../gate/carriedToast';
+import { currentOrLastSpaceId, recordMembership } from '../space/currentSpace';
+
+/** Whether the sign-in goes on to its redirect, or another screen has taken over. */
+type NextStep = 'proceed' | 'stay';
+
+export async function joinPendingInvite(): Promise<NextStep> {
+  const code = getPendingInviteCode();
+  if (!code) return 'proceed';
+
+  const { sessionRevision } = ZERuv.loginInfo;
+  const sessionEnded = () => sessionRevision !== ZERuv.loginInfo.sessionRevision;
+  const previousSpaceId = currentOrLastSpaceId();
+  const invitation = await SpaceService.shared.getInviteInfo(code).catch(() => undefined);
+  if (sessionEnded()) return 'stay';
+
+  return joinByInvite(code, invitation).then(
+    (result) => (sessionEnded() ? 'stay' : afterJoin(result, code, invitation?.space_name ?? '', previousSpaceId)),
+    (failure) => (sessionEnded() ? 'stay' : afterFailure(failure)),
+  );
+}
+
+function afterJoin(result: JoinResult, code: string, spaceName: string, previousSpaceId: string): NextStep {
+  if (result.outcome === 'needsSpace') {
+    // The join page ends in the on-login listeners, which try the kept code again.
+    ZERuv.endpoints.onNeedJoinSpace();
+    return 'stay';
+  }
+  clearPendingInviteCode();
+  if (result.outcome === 'awaitsApproval') {
+    ZERuv.endpoints.onJoinApproval(result.status, code);
+    return 'stay';
+  }
+  if (result.outcome === 'guest') carryToast('success', result.confirmation);
+  else recordMembership(result, spaceName, previousSpaceId);
+  return 'proceed';
+}
+
+/** The code is kept for the next sign-in whenever a later try may succeed. */
+function afterFailure(failure: unknown): NextStep {
+  if (isFullSpace(failure)) {
+    carryToast('error', t('app.invite.spaceFullCannotJoin'));
+  } else {
+    if (!isWorthRetrying(failure)) clearPendingInviteCode();
+    console.warn('Auto-join space failed:', failureMessage(failure));
+  }
+  return 'proceed';
+}

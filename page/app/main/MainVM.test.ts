@@ -1,0 +1,117 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { Menus } from '@/framework/navigation/menus';
+import { reloadApp, resetApp } from '@/framework/testing/testApp';
+import { MainVM } from './MainVM';
+import { holdSwitches, mounted, recordEvents } from './testing/mainWindow';
+
+afterEach(() => resetApp());
+
+function open(path = '/') {
+  reloadApp(`http://localhost:3000${path}`);
+  const pressMarket = vi.fn();
+  const menu = (id: string, routePath: string, onPress?: () => void) => new Menus(id, routePath, id, '', '', onPress);
+  ZERuv.menus.register('chat', () => menu('chat', '/'), 1);
+  ZERuv.menus.register('contacts', () => menu('contacts', '/contacts'), 2);
+  ZERuv.menus.register('mail', () => (ZERuv.remoteConfig.mailOn ? menu('mail', '/mail') : null), 3);
+  ZERuv.menus.register('market', () => menu('market', '/market', pressMarket), 4);
+  ZERuv.menus.register('skills', () => menu('skills', '/market/skills'), 5);
+
+  const emptied: string[] = [];
+  ZERuv.routeLeft.setPopToRoot = () => emptied.push('left');
+  ZERuv.routeRight.setPopToRoot = () => emptied.push('right');
+
+  const vm = mounted(new MainVM());
+  function click(id: string) {
+    for (const listed of vm.menusList) if (listed.id === id) vm.handleMenuClick(listed);
+  }
+  return { vm, click, pressMarket, emptied };
+}
+
+function setMailOn(on: boolean) {
+  ZERuv.remoteConfig.mailOn = on;
+  ZERuv.remoteConfig.notifyConfigChangeListeners();
+}
+
+it.each([
+  ['/contacts/bo', 'contacts'],
+  ['/contactsX', 'chat'],
+  ['/market/skills/7/', 'skills'],
+  ['/market/tools', 'market'],
+])('opens %s in the menu %s', (path, id) => {
+  expect(open(path).vm.currentMenus?.id).toBe(id);
+  expect(ZERuv.currentMenuId).toBe(id);
+});
+
+it('follows a deep link once its menu appears, and leaves that menu when it vanishes', () => {
+  const { vm, emptied } = open('/mail');
+  const changes = recordEvents('vz:active-menu-changed');
+  expect(vm.currentMenus?.id).toBe('chat');
+
+  setMailOn(true);
+  expect(vm.historyRoutePaths).toEqual(['/', '/mail']);
+
+  setMailOn(false);
+  expect(vm.historyRoutePaths).toEqual(['/']);
+  expect(emptied).toEqual(['right']);
+  expect(location.pathname).toBe('/');
+
+  setMailOn(true);
+  expect(changes).toEqual([{ menuId: 'mail' }, { menuId: 'chat' }]);
+});
+
+it('forgets the deep link when the user has gone elsewhere', () => {
+  const { vm, click } = open('/mail');
+  click('contacts');
+  setMailOn(true);
+  expect(vm.currentMenus?.id).toBe('contacts');
+});
+
+it('empties both columns at a click, except that a second click on the chats keeps the conversation', () => {
+  const { click, emptied, pressMarket } = open();
+  const track = vi.spyOn(Zoz.shared, 'track');
+  const activations = recordEvents('vz:nav-menu-activated');
+
+  click('chat');
+  expect(emptied.splice(0)).toEqual(['left']);
+  click('contacts');
+  click('contacts');
+  expect(emptied.splice(0)).toEqual(['left', 'right', 'left', 'right']);
+  expect(track.mock.calls).toEqual([['contacts_module_entered']]);
+
+  click('market');
+  click('market');
+  expect(pressMarket.mock.calls).toEqual([[false], [true]]);
+  expect(emptied).toEqual([]);
+  expect(location.pathname).toBe('/market');
+  expect(activations).toHaveLength(5);
+});
+
+it('asks the guards for every menu but the mailbox', () => {
+  const { vm, click } = open();
+  setMailOn(true);
+  const held = holdSwitches();
+
+  click('mail');
+  click('contacts');
+  expect([vm.currentMenus?.id, location.pathname, held.length]).toEqual(['mail', '/mail', 1]);
+  held[0]?.();
+  expect([vm.currentMenus?.id, location.pathname]).toEqual(['contacts', '/contacts']);
+});
+
+it('runs the after-step of a switch from code only when the guards let it pass and the menu exists', () => {
+  open();
+  const held = holdSwitches();
+  const steps: unknown[] = [];
+  for (const id of ['nowhere', 'chat', 'contacts']) {
+    ZERuv.switchToMenuById?.(id, () => steps.push([id, ZERuv.currentMenuId]));
+  }
+  expect(steps).toEqual([]);
+
+  for (const proceed of held) proceed();
+  expect(steps).toEqual([
+    ['chat', 'chat'],
+    ['contacts', 'contacts'],
+  ]);
+});

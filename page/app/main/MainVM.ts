@@ -1,0 +1,147 @@
+import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
+import type { Menus } from '@/framework/navigation/menus';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { requestMailWorkspaceSwitch } from '@/mail/workspaceSwitch';
+import { requestGuardedMenuChange, requestProgrammaticMenuChange } from './menuGuards';
+import { findMenuForRoute, reconcileMenuState, withVisit } from './menuState';
+
+declare module '@/framework/app/bus' {
+  interface BusEvents {
+    'vz:active-menu-changed': { menuId: string | undefined };
+    /** The user went to the menu, by a click or with the back or forward button. Also after a second click. */
+    'vz:nav-menu-activated': { menuId: string };
+  }
+}
+
+const ENTRY_EVENTS: Record<string, string> = { contacts: 'contacts_module_entered', appbot: 'apps_module_entered' };
+
+/** Keeps the current main menu in step with the rail, the address, the history and the remote configuration. */
+export class MainVM extends ProviderListener {
+  #currentMenus: Menus | undefined;
+  #historyRoutePaths: readonly string[] = [];
+  /** An address that no menu serves yet. The configuration may still bring that menu. */
+  #pendingRouteActivation: string | undefined;
+  #removals: (() => void)[] = [];
+
+  get menusList(): Menus[] {
+    return ZERuv.menus.menusList();
+  }
+
+  get currentMenus(): Menus | undefined {
+    return this.#currentMenus;
+  }
+
+  /** The route paths of the pages that stay mounted. */
+  get historyRoutePaths(): readonly string[] {
+    return this.#historyRoutePaths;
+  }
+
+  override didMount(): void {
+    const { menus, remoteConfig, route } = ZERuv;
+    const path = route.addressPath();
+    const served = findMenuForRoute(this.menusList, path);
+    this.#makeCurrent(served ?? this.menusList[0]);
+    if (!served) this.#awaitMenuFor(path);
+
+    menus.setRefresh = () => this.notifyListener();
+    ZERuv.switchToMenuById = this.#switchToMenuById;
+    this.#removals = [
+      remoteConfig.addConfigChangeListener(() => {
+        this.#reconcileActiveMenu();
+        this.#activatePendingRouteMenu();
+        this.notifyListener();
+      }),
+      route.setHistoryGuard((target, proceed) => {
+        const menu = findMenuForRoute(this.menusList, target);
+        return !menu || menu.id === this.#currentMenus?.id || requestMailWorkspaceSwitch(proceed);
+      }),
+      route.addHistoryListener((target) => this.#syncMenuFromBrowserPath(target)),
+    ];
+  }
+
+  override didUnMount(): void {
+    for (const remove of this.#removals.splice(0)) remove();
+    ZERuv.menus.setRefresh = undefined;
+    ZERuv.switchToMenuById = undefined;
+    ZERuv.currentMenuId = undefined;
+  }
+
+  readonly handleMenuClick = (menu: Menus): void => {
+    requestGuardedMenuChange(menu.id, requestMailWorkspaceSwitch, () => {
+      const again = menu.id === this.#currentMenus?.id;
+      const entryEvent = ENTRY_EVENTS[menu.id];
+      if (entryEvent && !again) Zoz.shared.track(entryEvent);
+      this.#goTo(menu);
+
+      if (menu.onPress) {
+        menu.onPress(again);
+      } else {
+        ZERuv.routeLeft.popToRoot();
+        const keepsConversation = again && menu.id === 'chat';
+        if (!keepsConversation) ZERuv.routeRight.popToRoot();
+      }
+      ZERuv.mittBus.emit('vz:nav-menu-activated', { menuId: menu.id });
+    });
+  };
+
+  readonly #switchToMenuById = (menuId: string, afterSwitch?: () => void): void => {
+    const menu = this.menusList.find(({ id }) => id === menuId);
+    if (!menu) return;
+    const apply = () => this.#goTo(menu);
+    requestProgrammaticMenuChange(this.#currentMenus?.id, menuId, requestMailWorkspaceSwitch, apply, afterSwitch);
+  };
+
+  #goTo(menu: Menus): void {
+    this.#makeCurrent(menu);
+    ZERuv.route.syncPath(menu.routePath);
+  }
+
+  #makeCurrent(menu: Menus | undefined): void {
+    this.#historyRoutePaths = withVisit(this.#historyRoutePaths, menu);
+    this.#pendingRouteActivation = undefined;
+    this.#announce(menu);
+    this.notifyListener();
+  }
+
+  #announce(menu: Menus | undefined): void {
+    this.#currentMenus = menu;
+    ZERuv.currentMenuId = menu?.id;
+    ZERuv.mittBus.emit('vz:active-menu-changed', { menuId: menu?.id });
+  }
+
+  #awaitMenuFor(path: string): void {
+    if (path !== '/') this.#pendingRouteActivation = path;
+  }
+
+  #syncMenuFromBrowserPath(path: string): void {
+    const menu = findMenuForRoute(this.menusList, path);
+    if (!menu) {
+      this.#awaitMenuFor(path);
+    } else if (menu.id !== this.#currentMenus?.id) {
+      this.#makeCurrent(menu);
+      ZERuv.mittBus.emit('vz:nav-menu-activated', { menuId: menu.id });
+    }
+  }
+
+  #reconcileActiveMenu(): void {
+    const next = reconcileMenuState({
+      menusList: this.menusList,
+      currentMenu: this.#currentMenus,
+      historyRoutePaths: this.#historyRoutePaths,
+    });
+    if (!next.changed) return;
+    this.#historyRoutePaths = next.historyRoutePaths;
+    this.#announce(next.currentMenu);
+    if (!next.activeMenuVanished) return;
+    ZERuv.routeRight.popToRoot();
+    if (next.currentMenu) ZERuv.route.syncPath(next.currentMenu.routePath, 'replace');
+  }
+
+  #activatePendingRouteMenu(): void {
+    const menu = this.menusList.find(({ routePath }) => routePath === this.#pendingRouteActivation);
+    if (!menu) return;
+    this.#pendingRouteActivation = undefined;
+    if (menu.id !== this.#currentMenus?.id) this.#makeCurrent(menu);
+  }
+}

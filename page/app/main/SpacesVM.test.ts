@@ -1,0 +1,120 @@
+import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
+import { screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { connectApp, reloadApp, resetApp, signInApp } from '@/framework/testing/testApp';
+import { recordNavigations, stubShell } from '@/framework/testing/testWindow';
+import type { SpaceRecord } from '@/im/spaces/spaceRecords';
+import { SpacesVM } from './SpacesVM';
+import { spaceManagementAction } from './spaceManagement';
+import { holdSwitches, mounted, recordEvents } from './testing/mainWindow';
+
+const space = (id: string): SpaceRecord => ({
+  space_id: id,
+  name: `Space ${id}`,
+  member_count: 1,
+  max_users: 0,
+  role: 0,
+});
+const [a, b, c] = [space('a'), space('b'), space('c')];
+
+beforeEach(() => signInApp({ uid: 'ann', token: 't' }));
+afterEach(() => resetApp());
+
+/** The view model with a service whose answers the test gives, each when it likes. */
+function open() {
+  const requests: ((answer: SpaceRecord[] | Error) => void)[] = [];
+  const load = () =>
+    new Promise<SpaceRecord[]>((resolve, reject) => {
+      requests.push((answer) => (answer instanceof Error ? reject(answer) : resolve(answer)));
+    });
+  async function answer(request: number, spaces: SpaceRecord[] | Error) {
+    requests[request]?.(spaces);
+    await new Promise((settled) => setTimeout(settled));
+  }
+  const changes = recordEvents('space-changed');
+  const ready = recordEvents('space-ready');
+  return { vm: mounted(new SpacesVM({ first: load, again: load })), answer, requests, changes, ready };
+}
+
+it.each([
+  { current: 'b', last: 'c', chosen: b, announced: [] },
+  { current: 'gone', last: 'c', chosen: c, announced: [c] },
+  { current: 'gone', last: 'gone', chosen: a, announced: [a] },
+])('starts in $chosen.space_id when $current is current and $last was last', async (start) => {
+  ZERuv.shared.currentSpaceId = start.current;
+  localStorage.setItem('zuno:last-space:ann', start.last);
+  const { answer, changes, ready } = open();
+  await answer(0, [a, b, c]);
+
+  expect([changes, ready]).toEqual([start.announced, [start.chosen]]);
+  expect(localStorage.getItem('zuno:last-space:ann')).toBe(start.chosen.space_id);
+});
+
+it('hands a user who has lost the last space back to the gate', async () => {
+  Object.assign(ZERuv.shared, { currentSpaceId: 'a', spaceChecked: true });
+  for (const key of ['currentSpaceId', 'zuno:last-space:ann']) localStorage.setItem(key, 'a');
+  const { answer, ready } = open();
+  await answer(0, []);
+
+  expect([ZERuv.shared.currentSpaceId, ZERuv.shared.spaceChecked, ready]).toEqual(['', false, []]);
+  expect(['currentSpaceId', 'zuno:last-space:ann'].map((key) => localStorage.getItem(key))).toEqual([null, null]);
+});
+
+it('announces a space that is not listed yet twice, and lets no late list undo the choice', async () => {
+  const { vm, answer, changes } = open();
+  vm.handleSpaceSelected('c');
+  await answer(1, [a, c]);
+  await answer(0, [a]);
+
+  expect(changes).toEqual([{ space_id: 'c', name: '' }, c]);
+  expect([ZERuv.shared.currentSpaceId, vm.allSpaces]).toEqual(['c', [a, c]]);
+});
+
+it('keeps a switch whose list could not be loaded again, and says so', async () => {
+  const { vm, answer, requests } = open();
+  await answer(0, [a, b]);
+  vm.handleSpaceSelected('a');
+  expect(requests).toHaveLength(1);
+
+  vm.handleSpaceSelected('b');
+  await answer(1, new Error('offline'));
+  expect((await screen.findByRole('alert')).textContent).toContain('Failed to refresh organization list');
+  expect([ZERuv.shared.currentSpaceId, localStorage.getItem('currentSpaceId')]).toEqual(['b', 'b']);
+});
+
+it('drops a held switch that another one has overtaken', async () => {
+  const { vm, answer } = open();
+  await answer(0, [a, b, c]);
+  const held = holdSwitches();
+  vm.handleSpaceSelected('b');
+  vm.handleSpaceSelected('c');
+  expect(ZERuv.shared.currentSpaceId).toBe('a');
+
+  for (const proceed of held.reverse()) proceed();
+  expect(ZERuv.shared.currentSpaceId).toBe('c');
+});
+
+it('closes the dialog that creates a space when the configuration forbids that', () => {
+  const { vm } = open();
+  vm.showDialog('create');
+  ZERuv.remoteConfig.disableUserCreateSpace = true;
+  ZERuv.remoteConfig.notifyConfigChangeListeners();
+  expect(vm.dialog).toBeUndefined();
+});
+
+it('opens the administration in the tab, from the shell in the browser, and only for those who manage', () => {
+  const navigations = recordNavigations();
+  ZERuv.shared.currentSpaceId = 'a b';
+  expect(spaceManagementAction([{ role: 0 }])).toBeUndefined();
+  spaceManagementAction([{ role: 0 }, { role: 2 }])?.();
+  expect(navigations.splice(0)).toEqual(['assign /admin/space?spaceId=a%20b']);
+
+  const openExternal = vi.fn(async () => ({ ok: true }));
+  stubShell({ zunoDesktop: { links: { openExternal } } });
+  reloadApp(SHELL_DOCUMENT_URL);
+  expect(spaceManagementAction([{ role: 1 }])).toBeUndefined();
+  connectApp('https://chat.example/v1/');
+  spaceManagementAction([{ role: 1 }])?.();
+  expect([openExternal.mock.calls, navigations]).toEqual([[['https://chat.example/admin/space']], []]);
+});

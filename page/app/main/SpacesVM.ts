@@ -1,0 +1,140 @@
+import { applyImSpaceContext } from '@/chat/store/spaceContext';
+import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { safeLocalStorage } from '@/framework/session/safeStorage';
+import { t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+import type { SpaceRecord } from '@/im/spaces/spaceRecords';
+import { requestMailWorkspaceSwitch } from '@/mail/workspaceSwitch';
+import { showJoinSuccessToast } from '@/spaces/join/showJoinSuccessToast';
+import { loadMySpaces, reloadMySpaces } from '@/spaces/mySpaces';
+import { consumeJoinSuccessNotice } from '../space/joinSuccessNotice';
+import {
+  CURRENT_SPACE_STORAGE_KEY,
+  clearLastSpaceId,
+  persistActiveSpace,
+  requestGuardedSpaceChange,
+  resolveInitialSpaceForUser,
+} from '../space/spacePersistence';
+
+declare module '@/framework/app/bus' {
+  interface BusEvents {
+    /** Once, when the main window has settled on its first space. */
+    'space-ready': SpaceRecord;
+  }
+}
+
+type SpaceLoads = Record<'first' | 'again', () => Promise<SpaceRecord[]>>;
+
+const SERVICE_LOADS: SpaceLoads = { first: loadMySpaces, again: reloadMySpaces };
+
+/** The user's spaces: which one the window starts in, the switch to another, and the dialogs that add one. */
+export class SpacesVM extends ProviderListener {
+  allSpaces: SpaceRecord[] = [];
+  dialog: 'join' | 'create' | undefined;
+
+  readonly #load: SpaceLoads;
+  /** Another token for every mount, and none in between. */
+  #mount: symbol | undefined;
+  #removeConfigListener: (() => void) | undefined;
+
+  constructor(load = SERVICE_LOADS) {
+    super();
+    this.#load = load;
+  }
+
+  override didMount(): void {
+    this.#mount = Symbol();
+    this.#removeConfigListener = ZERuv.remoteConfig.addConfigChangeListener(() => {
+      if (ZERuv.remoteConfig.disableUserCreateSpace && this.dialog === 'create') this.showDialog(undefined);
+    });
+    void this.#enterFirstSpace();
+  }
+
+  override didUnMount(): void {
+    this.#mount = undefined;
+    this.#removeConfigListener?.();
+  }
+
+  showDialog(dialog: SpacesVM['dialog']): void {
+    this.dialog = dialog;
+    this.notifyListener();
+  }
+
+  readonly handleSpaceSelected = (spaceId: string): void => {
+    const isCurrent = this.#captureContext();
+    if (!isCurrent()) return;
+    requestGuardedSpaceChange(spaceId, ZERuv.shared.currentSpaceId, requestMailWorkspaceSwitch, () => {
+      if (isCurrent()) void this.#applySpaceSelection(spaceId);
+    });
+  };
+
+  /** Being mounted is not enough: a late list must not undo a newer choice of space, account or service. */
+  #captureContext(): () => boolean {
+    const mount = this.#mount;
+    const isSameContext = captureCurrentImConversationSyncContext();
+    return () => mount !== undefined && mount === this.#mount && isSameContext();
+  }
+
+  async #enterFirstSpace(): Promise<void> {
+    const isCurrent = this.#captureContext();
+    let spaces: SpaceRecord[];
+    try {
+      spaces = await this.#load.first();
+    } catch (error) {
+      if (isCurrent()) console.error('[NavRail] Failed to load spaces:', error);
+      return;
+    }
+    if (!isCurrent()) return;
+
+    const { uid } = ZERuv.loginInfo;
+    const space = resolveInitialSpaceForUser(spaces, uid, ZERuv.shared.currentSpaceId);
+    this.allSpaces = spaces;
+    if (space) {
+      persistActiveSpace(uid, space.space_id);
+      applyImSpaceContext(space);
+      ZERuv.mittBus.emit('space-ready', space);
+    } else {
+      applyImSpaceContext(undefined);
+      ZERuv.shared.spaceChecked = false;
+      clearLastSpaceId(uid);
+      safeLocalStorage.removeItem(CURRENT_SPACE_STORAGE_KEY);
+    }
+    this.notifyListener();
+    ZERuv.shared.notifyListener();
+    this.#showPostJoinToastIfPending();
+  }
+
+  #showPostJoinToastIfPending(): void {
+    const notice = consumeJoinSuccessNotice();
+    if (!notice?.spaceId) return;
+    const { spaceId, spaceName, entityName, crossSpace } = notice;
+    const onSwitch = () => this.handleSpaceSelected(spaceId);
+    showJoinSuccessToast({ entityName: entityName || spaceName, spaceName, crossSpace, onSwitch });
+  }
+
+  async #applySpaceSelection(spaceId: string): Promise<void> {
+    if (spaceId) Zoz.shared.track('space_switched', { from_space: ZERuv.shared.currentSpaceId, to_space: spaceId });
+    const find = () => this.allSpaces.find(({ space_id }) => space_id === spaceId);
+    const known = find();
+    persistActiveSpace(ZERuv.loginInfo.uid, spaceId);
+    applyImSpaceContext(known ?? { space_id: spaceId, name: '' });
+    this.notifyListener();
+    ZERuv.shared.notifyListener();
+
+    const isCurrent = this.#captureContext();
+    const spaces = await this.#load.again().catch(() => undefined);
+    if (!isCurrent()) return;
+    if (!spaces) {
+      toast.error(t('app.main.spaceListRefreshFailed'));
+      return;
+    }
+    this.allSpaces = spaces;
+    if (this.dialog === 'join') this.dialog = undefined;
+    this.notifyListener();
+    const listed = find();
+    if (!known && listed) ZERuv.mittBus.emit('space-changed', listed);
+  }
+}

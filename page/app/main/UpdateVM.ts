@@ -1,0 +1,126 @@
+import {
+  IPC_UPDATE_AVAILABLE,
+  IPC_UPDATE_DOWNLOAD_PROGRESS,
+  IPC_UPDATE_DOWNLOADED,
+  IPC_UPDATE_ERROR,
+  IPC_UPDATE_NOT_AVAILABLE,
+  type ReceiveChannel,
+} from '@shared/channels';
+import type {
+  DesktopEventListener,
+  EventPayload,
+  UpdateAvailableEvent,
+  UpdateDownloadProgress,
+  UpdateErrorEvent,
+} from '@shared/desktopRecords';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { getDesktopIpcBridge, isDesktopPowered, sendDesktopCheckUpdate } from '@/framework/desktop/desktopBridge';
+import { startVersionCheck } from '@/framework/format/versionCheck';
+import { safeLocalStorage } from '@/framework/session/safeStorage';
+import { t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import type { AppUpdateState, AppVersionInfo } from '@/settings/appUpdate';
+import { reloadForNewVersion } from '@/settings/versionReload';
+import { getDesktopUpdateErrorText } from './desktopUpdateTexts';
+
+const VERSION_READ_KEY_PREFIX = 'pelmark_last_read_version_';
+
+const IDLE: AppUpdateState = {
+  showAppVersion: false,
+  showAppUpdate: false,
+  showAppUpdateOperation: false,
+  appUpdateProgress: 0,
+  appUpdateDownloadedBytes: 0,
+};
+const OFFERED: AppUpdateState = { ...IDLE, showAppVersion: true, showAppUpdateOperation: true };
+
+/** Follows the shell's updater or, in a browser, the version of the page. */
+export class UpdateVM extends ProviderListener {
+  state = IDLE;
+  /** A newer page exists, and the user hasn't dismissed it. */
+  hasNewVersion = false;
+
+  readonly #startVersionCheck: typeof startVersionCheck;
+  #removals: (() => void)[] = [];
+
+  constructor(versionCheck = startVersionCheck) {
+    super();
+    this.#startVersionCheck = versionCheck;
+  }
+
+  override didMount(): void {
+    if (!isDesktopPowered()) {
+      this.#removals.push(this.#startVersionCheck({ onNewVersion: this.#onNewPageVersion }));
+      return;
+    }
+    this.#on(IPC_UPDATE_AVAILABLE, (info) => this.#set({ ...OFFERED, lastVersionInfo: versionInfoOf(info) }));
+    this.#on(IPC_UPDATE_DOWNLOAD_PROGRESS, (progress) =>
+      this.#set({ showAppUpdate: true, showAppUpdateOperation: false, ...progressOf(progress) }),
+    );
+    this.#on(IPC_UPDATE_DOWNLOADED, (info) =>
+      this.#set({ ...IDLE, appUpdateProgress: 100, lastVersionInfo: versionInfoOf(info) }),
+    );
+    this.#on(IPC_UPDATE_NOT_AVAILABLE, () => {
+      this.#set(IDLE);
+      toast.success(t('app.main.updateAlreadyLatest'));
+    });
+    this.#on(IPC_UPDATE_ERROR, (error) => this.#onError(error));
+    sendDesktopCheckUpdate({ silent: true });
+  }
+
+  override didUnMount(): void {
+    for (const remove of this.#removals.splice(0)) remove();
+  }
+
+  readonly setShowAppVersion = (showAppVersion: boolean): void => {
+    if (!showAppVersion) this.markVersionRead();
+    this.#set({ showAppVersion });
+  };
+
+  readonly markVersionRead = (): void => {
+    const version = this.state.lastVersionInfo?.appVersion;
+    if (!version) return;
+    safeLocalStorage.setItem(VERSION_READ_KEY_PREFIX + (ZERuv.loginInfo.uid || 'default'), version);
+    this.hasNewVersion = false;
+    this.notifyListener();
+  };
+
+  readonly #onNewPageVersion = (reloadWanted: boolean, appVersion: string): void => {
+    if (reloadWanted && reloadForNewVersion()) return;
+    this.hasNewVersion = true;
+    this.#set({ lastVersionInfo: { appVersion, updateDesc: '', forceUpdate: false } });
+  };
+
+  #onError(error: string | Partial<UpdateErrorEvent> | undefined): void {
+    const { code, message }: Partial<UpdateErrorEvent> = typeof error === 'string' ? { message: error } : { ...error };
+    if (code === 'download-cancelled') {
+      this.#set(IDLE);
+      return;
+    }
+    this.#set(this.state.lastVersionInfo ? OFFERED : IDLE);
+    const fallback = message || t('base.navRail.settingsCenter.value.updateCheckFailed');
+    toast.error(getDesktopUpdateErrorText(code ?? '', fallback));
+  }
+
+  #on<Channel extends ReceiveChannel>(channel: Channel, handle: (payload: EventPayload<Channel>) => void): void {
+    const ipc = getDesktopIpcBridge();
+    const listener: DesktopEventListener<Channel> = (_event, payload) => handle(payload);
+    ipc?.on(channel, listener);
+    this.#removals.push(() => ipc?.removeListener(channel, listener));
+  }
+
+  #set(changes: Partial<AppUpdateState>): void {
+    this.state = { ...this.state, ...changes };
+    this.notifyListener();
+  }
+}
+
+function versionInfoOf({ version, releaseNotes = '', forceUpdate }: UpdateAvailableEvent): AppVersionInfo {
+  return { appVersion: version, updateDesc: releaseNotes, forceUpdate: Boolean(forceUpdate) };
+}
+
+function progressOf(progress: UpdateDownloadProgress): Partial<AppUpdateState> {
+  const { percent = -1, downloadedBytes = 0 } = typeof progress === 'number' ? { percent: progress } : progress;
+  return { appUpdateProgress: percent, appUpdateDownloadedBytes: downloadedBytes };
+}

@@ -1,0 +1,21 @@
+import { VZModal } from '@/framework/controls/VZModal';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { MeInfo } from './MeInfo';
+
+/** The Me panel as the main window shows it. */
+export function MeInfoModal({ onClose }: { onClose(): void }) {
+  const { t } = useI18n();
+  return (
+    <VZModal
+      visible
+      width={420}
+      className="vz-me-modal"
+      ariaLabel={t('base.meInfo.title')}
+      options={{ mask: false, closable: false }}
+      bodyStyle={{ padding: 0 }}
+      onCancel={onClose}
+    >
+      <MeInfo onClose={onClose} />
+    </VZModal>
+  );
+}

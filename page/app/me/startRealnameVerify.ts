@@ -1,0 +1,31 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { getDesktopLinksBridge } from '@/framework/desktop/desktopBridge';
+import { t } from '@/framework/text/i18n';
+import { realnameReturnAddress, resolveRealnameVerifyUrl } from './realnameVerifyUrl';
+
+/** Call it straight from the click: a browser lets only that open a window. */
+export async function startRealnameVerify(): Promise<void> {
+  const { loginInfo, remoteConfig, apiClient } = ZERuv;
+  const returnTo = realnameReturnAddress(location, apiClient.config.apiURL);
+  const page = resolveRealnameVerifyUrl(loginInfo.loginProvider, remoteConfig.oidcProviders, returnTo);
+  if (!page.ok) {
+    toast.error(
+      t(page.reason === 'no_account_url' ? 'base.me.realname.notConfigured' : 'base.me.realname.unsupported'),
+    );
+  } else if (!(await openOutside(page.url))) {
+    toast.warning(t('base.me.realname.popupBlocked'));
+  }
+}
+
+async function openOutside(address: string): Promise<boolean> {
+  const links = getDesktopLinksBridge();
+  if (links) return (await links.openExternal(address).catch(() => undefined))?.ok === true;
+
+  // Opened with "noopener", a window would look the same as a blocked one.
+  const opened = window.open('', '_blank');
+  if (!opened) return false;
+  Reflect.set(opened, 'opener', null);
+  opened.location.href = address;
+  return true;
+}

@@ -1,0 +1,99 @@
+import { Settings } from 'lucide-react';
+import { type ComponentProps, useSyncExternalStore } from 'react';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { VZAvatar } from '@/framework/controls/VZAvatar';
+import type { Menus } from '@/framework/navigation/menus';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { CHANNEL_TYPE_PERSON } from '@/im/client/channelIds';
+import { NavSettingsPanel, type NavSettingsPanelProps } from '@/settings/NavSettingsPanel';
+import { NavSpaceSwitcher } from '@/spaces/switcher/NavSpaceSwitcher';
+import { NavItem } from './NavItem';
+import { QuickMuteSidebar } from './QuickMuteSidebar';
+import { RailButton } from './RailButton';
+import { VersionBubble } from './VersionBubble';
+import './NavRail.css';
+
+interface NavRailProps {
+  menusList: readonly Menus[];
+  currentMenus: Menus | undefined;
+  onMenuClick(menu: Menus): void;
+  onAvatarClick(): void;
+  hasNewVersion: boolean;
+  onDismissNewVersion(): void;
+  settings: NavSettingsPanelProps;
+  spaceSwitcher: ComponentProps<typeof NavSpaceSwitcher>;
+}
+
+/** The column at the window's edge: the user, the main menus, and the controls that are always at hand. */
+export function NavRail({ menusList, currentMenus, settings, ...props }: NavRailProps) {
+  const { t } = useI18n();
+  return (
+    <>
+      <nav className="vz-navrail" aria-label={t('base.navRail.ariaLabel')}>
+        <NavUser onClick={props.onAvatarClick} />
+        <div className="vz-navrail__menus">
+          {menusList.map((menu) => {
+            const active = menu.id === currentMenus?.id;
+            return (
+              <NavItem
+                key={menu.id}
+                icon={active ? menu.selectedIcon : menu.icon}
+                label={menu.title}
+                shortLabel={menu.shortTitle}
+                active={active}
+                badge={menu.badge}
+                trackObjectId={menu.routePath}
+                onClick={() => props.onMenuClick(menu)}
+              />
+            );
+          })}
+        </div>
+        <div className="vz-navrail__bottom">
+          <QuickMuteSidebar />
+          <div className="vz-navrail__settings">
+            <RailButton
+              icon={<Settings size={20} />}
+              label={t('base.navRail.settings')}
+              aria-haspopup="dialog"
+              aria-expanded={settings.settingSelected}
+              onClick={settings.onToggleSetting}
+            />
+            <VersionBubble hasNewVersion={props.hasNewVersion} onDismiss={props.onDismissNewVersion} />
+          </div>
+          <NavSpaceSwitcher {...props.spaceSwitcher} />
+        </div>
+      </nav>
+      <NavSettingsPanel {...settings} />
+    </>
+  );
+}
+
+function NavUser({ onClick }: { onClick(): void }) {
+  const { t } = useI18n();
+  const isOnline = useSyncExternalStore(subscribeOnline, () => navigator.onLine);
+  const { uid, name } = ZERuv.loginInfo;
+  const label = t('base.navRail.me');
+  const avatar = (
+    <span className="vz-navrail__avatar">
+      <VZAvatar channel={{ channelID: uid, channelType: CHANNEL_TYPE_PERSON }} />
+      {isOnline && <span className="vz-navrail__online" />}
+    </span>
+  );
+  return (
+    <RailButton
+      className="vz-navrail__user"
+      data-testid="nav-user-avatar"
+      icon={avatar}
+      label={label}
+      onClick={onClick}
+    >
+      {name || uid || label}
+    </RailButton>
+  );
+}
+
+function subscribeOnline(onChange: () => void): () => void {
+  const listening = new AbortController();
+  for (const event of ['online', 'offline']) window.addEventListener(event, onChange, { signal: listening.signal });
+  return () => listening.abort();
+}

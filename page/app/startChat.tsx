@@ -1,0 +1,45 @@
+import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { resolveApiURL } from '@/framework/rest/resolveApiUrl';
+import { i18n } from '@/framework/text/i18n';
+import { App } from './gate/App';
+import { preloadFirstScreen } from './gate/lazyViews';
+import { modules } from './modules';
+import { renderPage } from './renderPage';
+import { serviceAddress } from './serviceAddress';
+import { appTexts } from './texts/appTexts';
+
+/** Starts the chat application. Every step relies on the ones before it. */
+export function startChat(): void {
+  configureClient();
+  ZERuv.loginInfo.load();
+  startTexts();
+  for (const module of modules) ZERuv.shared.registerModule(module);
+
+  ZERuv.shared.startup();
+  Zoz.shared.init();
+  preloadFirstScreen();
+  void renderPage(<App />);
+}
+
+function configureClient(): void {
+  const { apiClient, config, loginInfo } = ZERuv;
+  // A browser, too, calls the service at its own origin.
+  apiClient.config.apiURL = resolveApiURL({ isDesktop: true, isDev: false, rawApiURL: serviceAddress() });
+  apiClient.config.tokenCallback = () => loginInfo.token;
+  Zoz.shared.setTokenProvider(() => loginInfo.token);
+  apiClient.config.spaceIdCallback = () => ZERuv.shared.currentSpaceId;
+  config.appVersion = import.meta.env.BUILD_VERSION ?? config.appVersion;
+  config.appName = '穗澜';
+}
+
+function startTexts(): void {
+  i18n.registerNamespace('app', appTexts);
+  i18n.init();
+  ZERuv.config.locale = i18n.getLocale();
+  i18n.subscribe((locale) => {
+    ZERuv.config.locale = locale;
+    ZERuv.menus.refresh();
+    ZERuv.shared.notifyListener();
+  });
+}

@@ -1,0 +1,40 @@
+import { effectiveUnreadCounts } from '@/base/unread/unreadObserver';
+import { getCurrentImConversationStore } from '@/chat/store/conversationStore';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { i18n } from '@/framework/text/i18n';
+import { titleContextStore } from '@/framework/title/titleContextStore';
+import { DocumentTitleController } from './DocumentTitleController';
+import { subscribeBus, subscribeUnreadChanges } from './unreadChanges';
+
+/** Shared summaries and documents have addresses of their own, whatever menu is current. */
+export function resolveTitleMenuId(path: string, currentMenuId: string | undefined): string | undefined {
+  if (/^\/s\/(share\/)?[^/]+\/?$/.test(path)) return 'summary';
+  return /^\/d\/[^/]+\/?$/.test(path) ? 'docs' : currentMenuId;
+}
+
+const titleMenuId = () => resolveTitleMenuId(ZERuv.route.addressPath(), ZERuv.currentMenuId);
+
+export function createZunoDocumentTitleController(): DocumentTitleController {
+  return new DocumentTitleController({
+    target: document,
+    contexts: titleContextStore,
+    getActiveMenu() {
+      const id = titleMenuId();
+      return id ? (ZERuv.menus.menusList().find((menu) => menu.id === id) ?? { id, title: '' }) : undefined;
+    },
+    getUnreadConversationCount: () => effectiveUnreadCounts().length,
+    getIsLoggedIn: () => ZERuv.loginInfo.isLogined(),
+    subscribeActiveMenu: (onChange) => subscribeBus('vz:active-menu-changed', onChange),
+    subscribeAuthChanges: (onChange) => subscribeBus('vz:auth-state-changed', onChange),
+    subscribeLocaleChanges: i18n.subscribe,
+    subscribeUnreadChanges,
+    restoreUnreadState,
+  });
+}
+
+/** The chat page loads the conversations itself. Under any other page somebody has to, or the count stays 0. */
+async function restoreUnreadState(): Promise<void> {
+  const menuId = titleMenuId();
+  const showsChat = menuId ? menuId === 'chat' : ZERuv.route.addressPath() === '/';
+  if (ZERuv.loginInfo.isLogined() && !showsChat) await getCurrentImConversationStore().ensureSnapshot();
+}

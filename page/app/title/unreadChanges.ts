@@ -1,0 +1,23 @@
+import { type BusEvents, bus } from '@/framework/app/bus';
+import { addCurrentImChannelInfoListener } from '@/framework/im/currentImChannels';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { applyUnreadConversationUpdate, getBrowserUnreadConversationSync } from '@/im/services/unreadConversationSync';
+
+export function subscribeBus(event: keyof BusEvents, listener: () => void): () => void {
+  bus.on(event, listener);
+  return () => bus.off(event, listener);
+}
+
+/** Hears of everything that may change the unread count, and takes over other windows' counts. Answers the removal. */
+export function subscribeUnreadChanges(onChange: () => void): () => void {
+  const removals = [
+    currentImRuntime().conversationManager.addConversationListener(onChange),
+    addCurrentImChannelInfoListener(onChange),
+    getBrowserUnreadConversationSync().subscribe((update) => applyUnreadConversationUpdate(update)),
+    subscribeBus('space-changed', onChange),
+    subscribeBus('conversation-list-refreshed', onChange),
+  ];
+  return () => {
+    for (const remove of removals) remove();
+  };
+}

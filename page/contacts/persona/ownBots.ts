@@ -1,0 +1,33 @@
+import { APIClient } from '@/framework/rest/apiClient';
+import { listOf } from '@/im/sources/sourceRecords';
+
+export interface BotOption {
+  uid: string;
+  name: string;
+  description?: string;
+}
+
+type ServerBot = (Partial<BotOption> & { creator_uid?: string }) | null;
+
+/** The bots that the user created, each once: of those they have added, then of those in the space. */
+export async function loadOwnBots(uid: string, spaceId: string): Promise<BotOption[]> {
+  const lists = await Promise.all([
+    listBots('/robot/my_bots', spaceId),
+    spaceId ? listBots('/robot/space_bots', spaceId) : [],
+  ]);
+  const own = new Map<string, BotOption>();
+  for (const bot of lists.flat()) {
+    if (!uid || !bot?.uid || bot.creator_uid !== uid || own.has(bot.uid)) continue;
+    own.set(bot.uid, { uid: bot.uid, name: bot.name || bot.uid, description: bot.description });
+  }
+  return [...own.values()];
+}
+
+async function listBots(path: string, spaceId: string): Promise<ServerBot[]> {
+  try {
+    return listOf(await APIClient.shared.get<ServerBot[]>(path, spaceId ? { param: { space_id: spaceId } } : {}));
+  } catch (error) {
+    console.warn(`[PersonaSettings] ${path} failed`, error);
+    return [];
+  }
+}

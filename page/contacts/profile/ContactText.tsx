@@ -1,0 +1,32 @@
+import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { Tooltip } from '@/framework/controls/Tooltip';
+import { toast } from '@/framework/controls/toast';
+import { useI18n } from '@/framework/text/I18nProvider';
+import type { ContactValue } from './contactInfo';
+import './ContactText.css';
+
+interface ContactTextProps {
+  contact: ContactValue;
+  /** Makes the text that is shown; the whole value is copied all the same. */
+  shorten?: (value: string) => string;
+}
+
+/** A phone number or an e-mail address, which a click copies. */
+export function ContactText({ contact, shorten }: ContactTextProps) {
+  const { t } = useI18n();
+  if (contact.kind === 'empty') return t('base.profileContact.notAdded');
+  const { value } = contact;
+
+  async function copy() {
+    if (await copyToClipboard(value)) toast.success(t('base.promptForward.copied'));
+    else toast.error(t('base.module.contextMenus.copyFailed'));
+  }
+
+  return (
+    <Tooltip content={t('base.module.contextMenus.copy')}>
+      <button type="button" className="vz-contact-text" onClick={() => void copy()}>
+        {shorten?.(value) ?? value}
+      </button>
+    </Tooltip>
+  );
+}
