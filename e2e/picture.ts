@@ -1,0 +1,26 @@
+// Takes the README's picture from the built page and the local service's sample data.
+import { join } from 'node:path';
+import { startTestService } from '@service/testing/testService';
+import { dist } from '../scripts/lib/build.js';
+import { open, start } from './chat/steps';
+import { launchBrowser } from './support/browser';
+import { storageOf } from './support/profile';
+
+const service = await startTestService({ pageFolder: join(dist, 'page') });
+const browser = await launchBrowser();
+try {
+  const localStorage = await storageOf(service, { user: 'ann', storage: { 'vz-layout-navrail-width': '180' } });
+  const page = await browser.newPage({
+    baseURL: service.origin,
+    locale: 'en-US',
+    viewport: { width: 1200, height: 720 },
+    deviceScaleFactor: 1.5,
+    storageState: { cookies: [], origins: [{ origin: service.origin, localStorage }] },
+  });
+  await open(await start(page), 'Launch');
+  await page.waitForFunction(() => [...document.images].every((image) => image.complete));
+  await page.screenshot({ path: process.argv[2] });
+} finally {
+  await browser.close();
+  await service.close();
+}
