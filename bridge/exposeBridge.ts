@@ -22,7 +22,7 @@ function createDesktopBridge(ipc: DesktopIpcBridge): ZunoDesktopBridge {
     return (...values) => ipc.invoke(channel, ...values);
   }
 
-  function subscription<C extends channels.ReceiveChannel>(channel: C): BridgeSubscription<C> {
+  function subscribeDisposable<C extends channels.ReceiveChannel>(channel: C): BridgeSubscription<C> {
     return (callback) => {
       const listener: DesktopEventListener<C> = (_event, payload) => callback(payload);
       ipc.on(channel, listener);
@@ -43,8 +43,8 @@ function createDesktopBridge(ipc: DesktopIpcBridge): ZunoDesktopBridge {
       show: request(channels.IPC_NOTIFICATION_SHOW),
       close: request(channels.IPC_NOTIFICATION_CLOSE),
       closeAll: request(channels.IPC_NOTIFICATION_CLOSE_ALL),
-      onClicked: subscription(channels.IPC_NOTIFICATION_CLICKED),
-      onActionClicked: subscription(channels.IPC_NOTIFICATION_ACTION_CLICKED),
+      onClicked: subscribeDisposable(channels.IPC_NOTIFICATION_CLICKED),
+      onActionClicked: subscribeDisposable(channels.IPC_NOTIFICATION_ACTION_CLICKED),
       testNotificationIcon: request(channels.IPC_NOTIFICATION_TEST_ICON),
     },
     window: { isFocused: request(channels.IPC_WINDOW_IS_FOCUSED) },
@@ -52,7 +52,7 @@ function createDesktopBridge(ipc: DesktopIpcBridge): ZunoDesktopBridge {
     conversation: { setUnreadCount: message(channels.IPC_CONVERSATION_UNREAD_COUNT) },
     video: {
       compress: request(channels.IPC_VIDEO_COMPRESS),
-      onProgress: subscription(channels.IPC_VIDEO_COMPRESS_PROGRESS),
+      onProgress: subscribeDisposable(channels.IPC_VIDEO_COMPRESS_PROGRESS),
     },
     system: {
       startScreenshot: message(channels.IPC_SCREENSHOTS_START),

@@ -13,9 +13,10 @@ export function readJsonFile(file: string): unknown {
 /** Replaces the file in one step, so that a crash leaves the old content or the new one, never half of it. */
 export function writeJsonFile(file: string, content: unknown): void {
   const temporary = `${file}.${process.pid}.tmp`;
-  mkdirSync(dirname(file), { recursive: true });
+  // The profile is no business of the machine's other accounts.
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
   try {
-    writeFileSync(temporary, JSON.stringify(content, null, 2));
+    writeFileSync(temporary, JSON.stringify(content, null, 2), { mode: 0o600 });
     renameSync(temporary, file);
   } catch (error) {
     try {

@@ -92,7 +92,7 @@ function setUpJobs(shell: Shell, migrationPending: boolean): void {
 
   setUpKeepAwake(shell);
   setUpSystemSettings(shell);
-  const settings = setUpDesktopSettings(shell, () => tray.update());
+  const settings = setUpDesktopSettings(shell, () => tray.updateTray());
   const tray = setUpTray(shell, settings);
 
   const links = setUpExternalLinks(shell);
@@ -107,10 +107,10 @@ function setUpJobs(shell: Shell, migrationPending: boolean): void {
   createMainWindow();
   platform.app.setModelId(config.appId);
   try {
-    settings.apply();
+    settings.applyDesktopSettings();
   } catch (error) {
     // A system that refuses the login item is no reason not to run.
     console.error('[settings] could not be applied:', error);
-    tray.update();
+    tray.updateTray();
   }
 }

@@ -50,10 +50,17 @@ export async function showMigrationDialog(
   plan: UserDataMigrationPlan,
   { kind, noticeKey }: MigrationDialog,
 ): Promise<void> {
+  // A quit takes the box off the screen too, but nobody has dismissed it then.
+  let isQuitting = false;
+  const stopWatching = app.once('beforeQuit', () => {
+    isQuitting = true;
+  });
   try {
     await dialogs.showError(...migrationDialogCopy(kind, app.locale(), plan));
-    if (noticeKey) recordMigrationNotice(dirname(plan.oldDir), noticeKey);
+    if (noticeKey && !isQuitting) recordMigrationNotice(dirname(plan.oldDir), noticeKey);
   } catch (error) {
     console.error(`[userData] could not show the "${kind}" dialog:`, error);
+  } finally {
+    stopWatching();
   }
 }

@@ -8,7 +8,7 @@ import { bringToFront } from './windows/bringToFront';
 
 export interface ShellTray {
   /** Creates, refreshes or removes the tray, as the settings say. */
-  update(): void;
+  updateTray(): void;
   exists(): boolean;
 }
 
@@ -28,13 +28,13 @@ function toUnreadCount(value: unknown): number {
 export function setUpTray(shell: Shell, settings: CurrentSettings): ShellTray {
   const { platform, channels, lifecycle, config } = shell;
   const isMac = platform.system === 'macos';
-  const image = trayImage(shell);
+  const trayIcon = trayImage(shell);
   let tray: Tray | undefined;
   let currentUnreadCount = 0;
   let pendingDraw: NodeJS.Immediate | undefined;
 
   function create(): Tray {
-    const created = platform.desktop.createTray(image);
+    const created = platform.desktop.createTray(trayIcon);
     const menu = trayMenu(shell);
     if (isMac) created.on('secondaryClick', () => created.popUpMenu(menu));
     else created.setMenu(menu);
@@ -46,7 +46,7 @@ export function setUpTray(shell: Shell, settings: CurrentSettings): ShellTray {
   function draw(): void {
     try {
       tray ??= create();
-      tray.setImage(image);
+      tray.setImage(trayIcon);
       if (isMac) tray.setTitle(currentUnreadCount > 0 ? ` ${currentUnreadCount}` : '');
     } catch (error) {
       console.error('==updateTray==', error);
@@ -59,7 +59,7 @@ export function setUpTray(shell: Shell, settings: CurrentSettings): ShellTray {
     tray = undefined;
   }
 
-  function update(): void {
+  function updateTray(): void {
     if (platform.system === 'linux') return;
     if (!settings.current().showOnTray) {
       remove();
@@ -74,9 +74,9 @@ export function setUpTray(shell: Shell, settings: CurrentSettings): ShellTray {
   channels.on(IPC_CONVERSATION_UNREAD_COUNT, (window, count) => {
     if (window !== lifecycle.mainWindow) return;
     if (count !== undefined) currentUnreadCount = toUnreadCount(count);
-    update();
+    updateTray();
   });
   platform.app.on('beforeQuit', remove);
 
-  return { update, exists: () => tray !== undefined };
+  return { updateTray, exists: () => tray !== undefined };
 }

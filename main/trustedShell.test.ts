@@ -76,6 +76,6 @@ test('trust follows the committed document of the main frame, and nothing else',
   page.emit('navigated', { address: SHELL_DOCUMENT_URL, isMainFrame: false, status: 200 });
   expect(await ask()).toBe(REJECTED);
 
-  page.navigate(`${SHELL_DOCUMENT_URL}?sid=abc123&authcode=1#/chat`);
+  await page.load(`${SHELL_DOCUMENT_URL}?sid=abc123&authcode=1#/chat`);
   expect(await ask()).toBe(false);
 });

@@ -1,7 +1,9 @@
+import { spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync, realpathSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import { isRunning, test } from './theatre';
 
 const FIRST_SCRIPT = 'first script sees --from-shell at https://app.local/index.html?sid=1';
@@ -24,17 +26,37 @@ test('a second launch only knocks, and a killed shell leaves neither lock nor br
   expect(isRunning(browser)).toBe(false);
 });
 
-test.for(['with', 'without'])(
-  'a launch that lost the lock can show an error, %s zenity',
-  async (zenity, { theatre }) => {
-    if (zenity === 'without') theatre.hideZenity();
-    await theatre.start();
-    await theatre.inFront('Puppet page');
-    const exit = once(theatre.launch('--complain'), 'exit');
-    await theatre.dismiss('Already running', 'Return');
-    expect(await exit).toEqual([0, null]);
-  },
-);
+// Only root can play another account.
+test.runIf(process.getuid?.() === 0)("another account can't keep the program from starting", async ({ theatre }) => {
+  const first = await theatre.start();
+  const digest = createHash('sha256')
+    .update(realpathSync(join(theatre.home, '.config/Puppet')))
+    .digest('hex');
+  const name = new RegExp(`instance-0-${digest}[\\w-]*`).exec(readFileSync('/proc/net/unix', 'utf8'))?.[0] ?? '';
+  expect(name).not.toBe('');
+  first.kill();
+  await once(first, 'exit');
+
+  const squat = `net.createServer().listen('\\0${name}', () => console.log('taken'))`;
+  const squatter = spawn(process.execPath, ['-e', squat], { uid: 65534, cwd: '/' });
+  onTestFinished(() => void squatter.kill());
+  await once(squatter.stdout, 'data');
+  theatre.launch();
+  await theatre.noted('loaded', 2);
+
+  squatter.kill();
+  await once(squatter, 'exit');
+  expect(await once(theatre.launch(), 'exit')).toEqual([0, null]);
+  await theatre.noted('secondInstance');
+});
+
+test('a launch that lost the lock can show an error', async ({ theatre }) => {
+  await theatre.start();
+  await theatre.inFront('Puppet page');
+  const exit = once(theatre.launch('--complain'), 'exit');
+  await theatre.dismiss('Already running', 'Return');
+  expect(await exit).toEqual([0, null]);
+});
 
 test('a restart finds the lock free and the stored data in place', async ({ theatre }) => {
   await theatre.start();

@@ -129,3 +129,30 @@ test('clearing the authentication cache forgets HTTP credentials and keeps the c
   expect(credentials).toEqual([`Basic ${btoa('ann:secret')}`, undefined]);
   expect(cookies).toHaveLength(1);
 });
+
+test('the page stays when an address is unreachable or is a file on another origin', async ({ theatre }) => {
+  const { origin } = await serveProvider(theatre);
+  await theatre.start();
+  await theatre.run(({ platform, note }, path) => {
+    platform.session.on('download', (item) => {
+      item.setSavePath(path);
+      item.on('done', (outcome) => note(`${new URL(item.address).pathname} ${outcome}`));
+    });
+  }, `${theatre.home}/saved`);
+  const page = await theatre.page();
+  await page.getByLabel('Text').fill('half a sentence');
+
+  await page.evaluate(() => location.assign('http://127.0.0.1:1/'));
+  await theatre.noted('loadFailed http://127.0.0.1:1/ -2');
+  for (const [path, outcome] of [
+    ['/file', 'completed'],
+    ['/broken', 'interrupted'],
+  ]) {
+    await page.evaluate(
+      (href) => Object.assign(document.createElement('a'), { href, download: '' }).click(),
+      origin + path,
+    );
+    await theatre.noted(`${path} ${outcome}`);
+  }
+  expect(await page.getByLabel('Text').inputValue()).toBe('half a sentence');
+});

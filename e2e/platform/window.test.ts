@@ -1,5 +1,3 @@
-import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, vi } from 'vitest';
 import { test } from './theatre';
@@ -99,16 +97,16 @@ test('a question box gives button and check box, and its cancel button when it i
       }),
     );
     await theatre.inFront('Open link');
-    await painted(
-      await vi.waitUntil(
-        () =>
-          page
-            .context()
-            .pages()
-            .find((box) => box.url().includes('tools')),
-        10_000,
-      ),
+    const box = await vi.waitUntil(
+      () =>
+        page
+          .context()
+          .pages()
+          .find((candidate) => candidate.url().includes('tools')),
+      10_000,
     );
+    await expect.poll(() => box.evaluate(() => innerHeight - document.body.offsetHeight)).toBe(0);
+    await painted(box);
     await theatre.xdotool('key', ...keys);
     expect(await asked).toEqual(answer);
   }
@@ -171,37 +169,31 @@ test('a capture gives the marked part of the screen, and Esc gives none', async 
   expect(await dismissed).toBeUndefined();
 });
 
-test('a notification shows its text as text, and reports click, action and close', async ({ theatre }) => {
-  const signal = (text: string) => `/org/freedesktop/Notifications: org.freedesktop.Notifications.${text}`;
-  theatre.addProgram(
-    'gdbus',
-    `[ "$1" = monitor ] && exec tail -n +1 -F "$HOME/signals"\nprintf '%s\\n' "$@" >> "$HOME/notes"; echo '(uint32 7,)'`,
-  );
+test("a right click offers the commands for text, and the wheel doesn't zoom", async ({ theatre }) => {
   await theatre.start();
-  await theatre.run(({ platform, note }) => {
-    const notification = platform.desktop.createNotification({
-      title: "it's",
-      body: '<a',
-      silent: true,
-      urgency: 'normal',
-      timeoutType: 'default',
-      actions: [{ text: 'Reply' }],
-    });
-    notification.on('click', () => note('click'));
-    notification.on('action', (index) => note(`action ${index}`));
-    notification.on('close', () => note('close'));
-    return notification.show();
-  });
-  expect(theatre.notes()).toEqual(expect.arrayContaining(["'it\\U00000027s'", "'\\U00000026lt\\U0000003ba'"]));
+  const page = await theatre.page();
+  await theatre.inFront('Puppet page');
+  const field = page.getByLabel('Text');
+  async function choose(...keys: string[]): Promise<void> {
+    await field.click({ button: 'right', position: { x: 10, y: 10 } });
+    for (const key of [...keys, 'Enter']) await page.keyboard.press(key);
+  }
 
-  const signals = [
-    "ActionInvoked (uint32 8, 'default')",
-    "ActionInvoked (uint32 7, 'default')",
-    "ActionInvoked (uint32 7, '0')",
-    'NotificationClosed (uint32 7, uint32 2)',
-  ];
-  writeFileSync(join(theatre.home, 'signals'), `${signals.map(signal).join('\n')}\n`);
-  await theatre.noted('close');
-  expect(theatre.notes().slice(-3)).toEqual(['click', 'action 0', 'close']);
-  await theatre.noted('click');
+  await field.fill('draft');
+  await field.selectText();
+  await choose('ArrowDown');
+  await expect.poll(() => field.inputValue()).toBe('');
+  // With nothing selected, the first command is to paste.
+  await choose('ArrowDown');
+  await expect.poll(() => field.inputValue()).toBe('draft');
+
+  await page.evaluate(() =>
+    addEventListener('wheel', (event) => setTimeout(() => door.send('note', `kept ${event.defaultPrevented}`))),
+  );
+  await theatre.xdotool('mousemove', 700, 500, 'keydown', 'ctrl');
+  await theatre.xdotool('mousemove', 701, 500);
+  await painted(page);
+  await theatre.xdotool('click', 4, 'keyup', 'ctrl');
+  await theatre.noted('kept true');
+  expect(await page.evaluate(() => devicePixelRatio)).toBe(1);
 });

@@ -7,6 +7,7 @@ import { expect } from 'vitest';
 import { test } from '../support/desktop';
 import { installBareShell, invoke } from './bareShell';
 import { redirect } from './smallServer';
+import { answerDialog } from './steps';
 
 /** Resolves to the status with which the download ends. */
 function download(page: Page, address: string, filename: string): Promise<DownloadStatusEvent> {
@@ -52,10 +53,7 @@ test('a link opens in the browser after a question, and without one once its hos
   await dialog.getByRole('heading', { name: 'Open the link from “docs.example” in your browser?' }).waitFor();
   expect(desktop.opened()).toEqual([]);
   await dialog.getByRole('checkbox').check();
-  // The click closes the window that it would wait for.
-  await dialog
-    .getByRole('button', { name: 'Open' })
-    .evaluate((button: HTMLElement) => void setTimeout(() => button.click()));
+  await answerDialog(desktop, 'Open this link in the browser?', 'Open');
   await expect.poll(() => desktop.opened()).toEqual(['https://docs.example/plan?page=2']);
   expect(await invoke(page, IPC_TRUSTED_DOMAINS_GET)).toEqual(['docs.example']);
 

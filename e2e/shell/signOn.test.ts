@@ -65,6 +65,9 @@ test('a page of a foreign origin reaches nothing, and a reload leads back', asyn
   );
   const framed = page.frameLocator('iframe').getByRole('heading');
   expect(await framed.evaluate(() => typeof window.ipc)).toBe('undefined');
+  await framed.click();
+  const steerWindow = (_: Element, address: string) => top?.location.replace(address);
+  await expect(framed.evaluate(steerWindow, `${SHELL_DOCUMENT_URL}?sid=zzzzzz`)).rejects.toThrow('SecurityError');
 
   await leaveFor(page, `${service.origin}/index.html`);
   await page.getByRole('heading', { name: 'Foreign' }).waitFor();
@@ -97,10 +100,10 @@ test("a sign-out runs unseen with the provider's cookies, which are cleared afte
   service.routes['/bye'] = (response) => html(response, 'Bye');
 
   const page = await desktop.start();
-  const start = page.url();
   await leaveFor(page, `${provider.origin}/ask`);
   await page.getByRole('heading', { name: 'Signed in' }).waitFor();
-  await page.goto(start);
+  await page.keyboard.press('Control+r');
+  await page.getByRole('heading', { name: 'Shell page' }).waitFor();
 
   const signOut = (path: string) => invoke(page, IPC_OIDC_OPEN_EXTERNAL, provider.origin + path);
   const target = `?post_logout_redirect_uri=${service.origin}/bye`;
@@ -112,5 +115,22 @@ test("a sign-out runs unseen with the provider's cookies, which are cleared afte
 
   const logouts = provider.requests.filter(({ path }) => path === '/logout');
   expect(logouts.map(({ cookie }) => cookie)).toEqual(['user=lin', undefined]);
-  expect(page.url()).toBe(start);
+  expect(page.url()).toBe(SHELL_DOCUMENT_URL);
+});
+
+test("neither a foreign page nor a redirect chooses the shell page's query", async ({ display }) => {
+  const { desktop, service } = await installBareShell(display);
+  const forged = `${SHELL_DOCUMENT_URL}?sid=zzzzzz&__zuno_route=/oidc/bind&token=theirs`;
+  service.routes['/foreign'] = (response) => html(response, '<h1>Foreign</h1>');
+  service.routes['/hop'] = (response) => redirect(response, forged);
+  const page = await desktop.start();
+  const start = page.url();
+
+  for (const address of [forged, `${service.origin}/hop`, `${service.origin}/missing`]) {
+    await leaveFor(page, `${service.origin}/foreign`);
+    await page.getByRole('heading', { name: 'Foreign' }).waitFor();
+    await leaveFor(page, address);
+    await page.getByRole('heading', { name: 'Shell page' }).waitFor();
+    expect(page.url()).toBe(start);
+  }
 });

@@ -1,5 +1,14 @@
-import { spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, readlinkSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import {
   IPC_DESKTOP_SETTINGS_GET,
@@ -8,19 +17,9 @@ import {
   IPC_KEEP_AWAKE_SET,
 } from '@shared/channels';
 import { expect } from 'vitest';
-import type { DesktopProgram } from '../support/DesktopProgram';
 import { test } from '../support/desktop';
 import { installBareShell, invoke } from './bareShell';
-
-/** Acts on the screen as the user would. */
-function xdotool({ env }: DesktopProgram, ...command: string[]): string {
-  return spawnSync('xdotool', command, { env, encoding: 'utf8' }).stdout.trim();
-}
-
-/** The title of the window that has the focus. Asked of the screen: a page under test always thinks it has the focus. */
-function frontWindow(desktop: DesktopProgram): string {
-  return xdotool(desktop, 'getactivewindow', 'getwindowname');
-}
+import { answerDialog, frontWindow, xdotool } from './steps';
 
 test('the first start opens one window, and the next finds its session and its settings', async ({ display }) => {
   const { desktop } = await installBareShell(display);
@@ -32,6 +31,7 @@ test('the first start opens one window, and the next finds its session and its s
   expect(xdotool(desktop, 'getactivewindow', 'getwindowgeometry')).toContain('Geometry: 1200x800');
   expect(desktop.pages()).toHaveLength(1);
   expect(readdirSync(desktop.userData).filter((name) => name.endsWith('.json'))).toEqual(['main-window.json']);
+  expect(statSync(desktop.userData).mode & 0o777).toBe(0o700);
 
   await invoke(page, IPC_DESKTOP_SETTINGS_SET, { zoomFactor: 1.25 });
   await invoke(page, IPC_KEEP_AWAKE_SET, true);
@@ -94,7 +94,36 @@ test('a notice of the migration stands in front of the main window until it is d
 
   await desktop.start();
   await expect.poll(() => frontWindow(desktop)).toBe('Suilan data migration not performed');
+  await desktop.quit();
   expect(existsSync(notices)).toBe(false);
-  xdotool(desktop, 'key', 'Return');
+
+  await desktop.start();
+  await answerDialog(desktop, 'Suilan data migration not performed', 'OK');
   await expect.poll(() => [existsSync(notices), frontWindow(desktop)]).toEqual([true, '穗澜']);
+});
+
+test('a migration that fails is tried at three starts, then paused until its file is deleted', async ({ display }) => {
+  const { desktop } = await installBareShell(display);
+  // The longest path that the system allows. It doesn't fit below the staging directory, whose name is longer.
+  const former = join(desktop.appData, 'Pelmark');
+  let deepest = former;
+  while (deepest.length < 4090) deepest = join(deepest, 'd'.repeat(Math.min(200, 4091 - deepest.length)));
+  mkdirSync(deepest, { recursive: true });
+  const breadcrumb = join(former, '.migration-failed.json');
+  const attempts = () => JSON.parse(readFileSync(breadcrumb, 'utf8')).attempts;
+
+  for (const attempt of [1, 2, 3]) {
+    await desktop.start();
+    await answerDialog(desktop, 'Suilan data migration incomplete', 'OK');
+    await desktop.quit();
+    expect([attempts(), existsSync(desktop.userData)]).toEqual([attempt, false]);
+  }
+
+  await desktop.start();
+  expect(await answerDialog(desktop, 'Suilan data migration paused', 'OK')).toContain(breadcrumb);
+  await desktop.quit();
+
+  rmSync(breadcrumb);
+  await desktop.start();
+  expect(attempts()).toBe(1);
 });

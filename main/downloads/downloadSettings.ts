@@ -32,7 +32,7 @@ export function setUpDownloadSettings(shell: Shell, migrationPending: boolean): 
   const stored = isRecord(content) ? content : {};
   let settings = normalizeDownloadSettings(stored, platform);
 
-  function save(next: DownloadSettings): DownloadSettings {
+  function writeDownloadSettings(next: DownloadSettings): DownloadSettings {
     writeJsonFile(file, { version: DOWNLOAD_SETTINGS_VERSION, ...next });
     settings = next;
     return settings;
@@ -41,7 +41,7 @@ export function setUpDownloadSettings(shell: Shell, migrationPending: boolean): 
   // While a migration is pending the file still belongs to the former product.
   if (content !== undefined && stored.version !== DOWNLOAD_SETTINGS_VERSION && !migrationPending) {
     try {
-      save(settings);
+      writeDownloadSettings(settings);
     } catch {
       // The next start reads the old file the same way.
     }
@@ -54,11 +54,11 @@ export function setUpDownloadSettings(shell: Shell, migrationPending: boolean): 
     if ('directory' in patch) throw new Error('download directory must be selected natively');
     const { askBeforeSaving = settings.askBeforeSaving } = patch;
     if (typeof askBeforeSaving !== 'boolean') throw new Error('invalid download setting');
-    return save({ ...settings, askBeforeSaving });
+    return writeDownloadSettings({ ...settings, askBeforeSaving });
   });
   channels.handle(IPC_DOWNLOAD_DIRECTORY_CHOOSE, async () => {
     const directory = await platform.dialogs.chooseFolder(lifecycle.mainWindow);
-    return directory ? save({ ...settings, directory }) : settings;
+    return directory ? writeDownloadSettings({ ...settings, directory }) : settings;
   });
 
   return () => settings;

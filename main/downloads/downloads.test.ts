@@ -43,6 +43,7 @@ test.each([
   [`${'穗'.repeat(100)}.pdf`, `${'穗'.repeat(78)}.pdf`],
   [`${'😀'.repeat(70)}.a`, `${'😀'.repeat(59)}.a`],
   [`穗.${'x'.repeat(300)}`, `download.${'x'.repeat(239)}`],
+  ['plan\u202efdp.exe', 'plan_fdp.exe'],
 ])('the file name %j becomes %j', (name, expected) => {
   expect(sanitizeDownloadFilename(name)).toBe(expected);
 });

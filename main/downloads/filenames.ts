@@ -4,6 +4,8 @@ import { parse } from 'node:path';
 const MAX_NAME_BYTES = 240;
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
 const FORBIDDEN_CHARACTERS = /[\\/<>:"|?*\u0000-\u001f]/g;
+/** They turn the text around, so that a name ending in "fdp.exe" shows as one ending in "exe.pdf". */
+const DIRECTION_OVERRIDES = /[\u202a-\u202e\u2066-\u2069]/g;
 const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 
 function cutToBytes(text: string, limit: number): string {
@@ -14,7 +16,10 @@ function cutToBytes(text: string, limit: number): string {
 /** A name that is one harmless path segment on every system, whatever the sender of the file called it. */
 export function sanitizeDownloadFilename(value: unknown, fallback = 'download'): string {
   const text = typeof value === 'string' ? value.trim() : '';
-  const cleaned = text.replace(FORBIDDEN_CHARACTERS, '_').replace(/[. ]+$/, '');
+  const cleaned = text
+    .replace(FORBIDDEN_CHARACTERS, '_')
+    .replace(DIRECTION_OVERRIDES, '_')
+    .replace(/[. ]+$/, '');
   if (!cleaned) return fallback;
 
   const { name, ext } = parse(cleaned);

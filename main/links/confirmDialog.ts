@@ -34,7 +34,7 @@ export function createConfirmDialog({ app, dialogs }: Platform, hosts: TrustedHo
     const { button, checked } = await dialogs.ask(window, { ...copy, defaultButton: CANCEL, cancelButton: CANCEL });
     if (button !== OPEN) return false;
     try {
-      if (checked) hosts.remember(url.host);
+      if (checked) hosts.rememberConvoyTrustedHost(url.host);
     } catch {
       // The link opens all the same, and the next one asks again.
     }

@@ -47,7 +47,8 @@ export function setUpExternalLinks({ platform, channels, config, previewHosts, u
     const url = admit(address);
     if (!url) return;
     try {
-      if (hosts.has(url.host) || (await confirmOpenExternalInBrowser(window, url))) await openUrlExternally(url);
+      if (hosts.isTrustedOrigin(url.host) || (await confirmOpenExternalInBrowser(window, url)))
+        await openUrlExternally(url);
     } catch (error) {
       logFailure('confirm dialog', url, error);
     }
@@ -56,7 +57,7 @@ export function setUpExternalLinks({ platform, channels, config, previewHosts, u
   async function decideIssueLink(window: PlatformWindow, address: unknown): Promise<TrustHostDecision> {
     const url = parseHttpUrl(address);
     if (!url || !isConvoyIssuePathShape(url.pathname)) return { mode: 'cancel' };
-    if (hosts.has(url.host)) return { mode: 'preview' };
+    if (hosts.isTrustedOrigin(url.host)) return { mode: 'preview' };
     if (!(await confirmOpenExternalInBrowser(window, url))) return { mode: 'cancel' };
     void openUrlExternally(url);
     return { mode: 'open' };
@@ -73,7 +74,7 @@ export function setUpExternalLinks({ platform, channels, config, previewHosts, u
   channels.handle(IPC_OPEN_EXTERNAL_URL, openOnRequest, () => ({ ok: false, reason: 'untrusted-sender' }));
   channels.handle(IPC_TRUSTED_DOMAINS_GET, () => hosts.list());
   channels.handle(IPC_TRUSTED_DOMAIN_REMOVE, (_window, host) => {
-    hosts.remove(host);
+    hosts.removeConvoyTrustedHost(host);
     return hosts.list();
   });
 

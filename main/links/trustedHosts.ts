@@ -26,40 +26,40 @@ function requireHost(value: unknown): string {
 export class TrustedHosts {
   readonly #file: string;
   readonly #builtIn: Set<string>;
-  readonly #trusted: Set<string>;
+  readonly #trustedOrigins: Set<string>;
 
   constructor(userData: string, builtInHosts: (string | undefined)[]) {
     this.#file = join(userData, 'convoy-trusted-hosts.json');
     this.#builtIn = new Set(normalizeAll(builtInHosts));
-    this.#trusted = new Set([...this.#read(), ...this.#builtIn]);
+    this.#trustedOrigins = new Set([...this.#readConvoyTrustedHosts(), ...this.#builtIn]);
   }
 
-  has(host: string): boolean {
-    return this.#trusted.has(host);
+  isTrustedOrigin(host: string): boolean {
+    return this.#trustedOrigins.has(host);
   }
 
   /** The user's own choices; the built-in hosts can be neither seen nor removed. */
   list(): string[] {
-    return this.#read().filter((host) => !this.#builtIn.has(host));
+    return this.#readConvoyTrustedHosts().filter((host) => !this.#builtIn.has(host));
   }
 
-  remember(value: string): void {
+  rememberConvoyTrustedHost(value: string): void {
     const host = requireHost(value);
-    const stored = this.#read();
+    const stored = this.#readConvoyTrustedHosts();
     if (!stored.includes(host)) writeJsonFile(this.#file, [...stored, host]);
-    this.#trusted.add(host);
+    this.#trustedOrigins.add(host);
   }
 
-  remove(value: unknown): void {
+  removeConvoyTrustedHost(value: unknown): void {
     const host = requireHost(value);
     if (this.#builtIn.has(host)) return;
-    const stored = this.#read();
+    const stored = this.#readConvoyTrustedHosts();
     const remaining = stored.filter((entry) => entry !== host);
     if (remaining.length < stored.length) writeJsonFile(this.#file, remaining);
-    this.#trusted.delete(host);
+    this.#trustedOrigins.delete(host);
   }
 
-  #read(): string[] {
+  #readConvoyTrustedHosts(): string[] {
     return normalizeAll(readJsonFile(this.#file));
   }
 }

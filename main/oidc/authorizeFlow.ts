@@ -75,7 +75,9 @@ export function setUpAuthorizeFlows({ channels, config, trust }: Shell): Authori
     window.contents.on('willRedirect', watch);
     window.contents.on('loadFailed', ({ code, address, isMainFrame }) => {
       // When the shell page itself fails, loading it again would go round in circles.
-      if (isMainFrame && code !== LOAD_ABORTED && isArmed(window) && !trust.isShellPage(address)) restoreShell();
+      if (!isMainFrame || code === LOAD_ABORTED || trust.isShellPage(address)) return;
+      // Also without a sign-on: an error page offers no way back.
+      if (isArmed(window) || !trust.showsShellPage(window)) restoreShell();
     });
 
     const watchdog = setInterval(() => {

@@ -1,28 +1,12 @@
 import { IPC_OIDC_HTTP_REQUEST } from '@shared/channels';
 import type { OidcHttpProxyResponse } from '@shared/desktopRecords';
+import { readCappedResponseText } from '../cappedResponse';
 import { rejectWith } from '../pageChannels';
 import type { Shell } from '../shell';
 import { type ProxiedRequest, validateOidcHttpRequest } from './httpRules';
 
 const OIDC_HTTP_MAX_RESPONSE_BYTES = 2 * 1024 * 1024;
 const OIDC_HTTP_TIMEOUT_MS = 10_000;
-
-/** The text, or nothing as soon as it passes the cap: an endless body is never held. */
-async function readCappedResponseText(response: Response): Promise<string | undefined> {
-  const reader = response.body?.getReader();
-  if (!reader) return '';
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
-    size += chunk.value.byteLength;
-    if (size > OIDC_HTTP_MAX_RESPONSE_BYTES) {
-      await reader.cancel().catch(() => {});
-      return undefined;
-    }
-    chunks.push(chunk.value);
-  }
-  return new TextDecoder().decode(Buffer.concat(chunks));
-}
 
 function parseBody(text: string): { body?: unknown } {
   if (text === '') return {};
@@ -41,7 +25,9 @@ async function exchange({ url, method, body, token }: ProxiedRequest, signal: Ab
 
   // A redirect would carry the token to an address that nobody checked.
   const response = await fetch(url, { method, headers, body: json, redirect: 'error', signal });
-  const text = await readCappedResponseText(response).catch(rejectWith('OIDC response could not be read'));
+  const text = await readCappedResponseText(response, OIDC_HTTP_MAX_RESPONSE_BYTES).catch(
+    rejectWith('OIDC response could not be read'),
+  );
   if (text === undefined) throw new Error('OIDC response too large');
   return { ok: response.ok, status: response.status, ...parseBody(text) };
 }

@@ -8,7 +8,7 @@ import { isRecord } from '../values';
 export interface CurrentSettings {
   current(): DesktopSettings;
   /** Makes the current record take effect. Extra windows take the zoom at their next load. */
-  apply(): void;
+  applyDesktopSettings(): void;
 }
 
 const DEFAULTS: DesktopSettings = { zoomFactor: 1, launchAtLogin: true, showOnTray: true, closeBehavior: 'background' };
@@ -48,11 +48,11 @@ export function setUpDesktopSettings(shell: Shell, updateTray: () => void): Curr
   const file = join(shell.userData, 'desktop-settings.json');
   let settings = readDesktopSettings(file);
 
-  function write(): void {
+  function writeDesktopSettings(): void {
     writeJsonFile(file, settings);
   }
 
-  function apply(): void {
+  function applyDesktopSettings(): void {
     if (platform.system !== 'linux' && platform.app.startsAtLogin() !== settings.launchAtLogin) {
       platform.app.setStartsAtLogin(settings.launchAtLogin);
     }
@@ -62,7 +62,7 @@ export function setUpDesktopSettings(shell: Shell, updateTray: () => void): Curr
 
   function rollBackTo(previous: DesktopSettings): void {
     settings = previous;
-    for (const step of [write, apply]) {
+    for (const step of [writeDesktopSettings, applyDesktopSettings]) {
       try {
         step();
       } catch {
@@ -76,8 +76,8 @@ export function setUpDesktopSettings(shell: Shell, updateTray: () => void): Curr
     const previous = settings;
     settings = withPatch(previous, patch);
     try {
-      write();
-      apply();
+      writeDesktopSettings();
+      applyDesktopSettings();
     } catch (error) {
       rollBackTo(previous);
       throw error;
@@ -85,5 +85,5 @@ export function setUpDesktopSettings(shell: Shell, updateTray: () => void): Curr
     return settings;
   });
 
-  return { current: () => settings, apply };
+  return { current: () => settings, applyDesktopSettings };
 }

@@ -100,7 +100,9 @@ async function requestPackage(url: string, signal: AbortSignal) {
   const { ok, status, body, headers } = await fetch(url, { credentials: 'omit', redirect: 'error', signal });
   if (!ok) throw new Error(`Update download failed with status ${status}`);
   if (!body) throw new Error('Update download response has no body');
-  return { body, length: parseContentLength(headers.get('content-length')) };
+  // The length of a compressed reply says nothing of the bytes that come out of it.
+  const isCompressed = (headers.get('content-encoding') ?? 'identity') !== 'identity';
+  return { body, length: isCompressed ? undefined : parseContentLength(headers.get('content-length')) };
 }
 
 function parseContentLength(header: string | null): number | undefined {

@@ -1,8 +1,11 @@
+import { readCappedResponseText } from '../cappedResponse';
 import { buildUpdaterCheckUrl, isLocalhostHttpUrl, isNewerVersion } from './updateCore';
 import { parseUpdaterCheckResult, type UpdateInfo } from './updatePayload';
 import type { UpdaterHost } from './updaterHost';
 
 const CHECK_TIMEOUT_MS = 30_000;
+/** The body is not timed, so an endless one would fill the memory. */
+const MAX_REPLY_BYTES = 2 * 1024 * 1024;
 
 /** Asks the updater service. Resolves to an update that is newer than the running version, or to nothing. */
 export async function requestUpdateInfo(
@@ -19,8 +22,11 @@ export async function requestUpdateInfo(
     throw new Error(`Updater check failed with status ${response.status}`);
   }
 
+  const reply = await readCappedResponseText(response, MAX_REPLY_BYTES);
+  if (reply === undefined) throw new Error('Updater response is too large');
+
   const base = new URL(updaterApiUrl);
-  const update = parseUpdaterCheckResult(await response.json(), {
+  const update = parseUpdaterCheckResult(JSON.parse(reply), {
     allowInsecureHttp: isLocalhostHttpUrl(base),
     expectedDownloadOrigin: base.origin,
     platform: system,

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
 import type { SystemName } from '@platform/types';
 import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
 import { afterEach, describe, expect, it, vi } from 'vitest';
@@ -65,6 +66,24 @@ async function setUpWithPendingUpdate(options?: { system: SystemName }) {
 
 const useFakeClock = () => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
 afterEach(() => void vi.useRealTimers());
+
+it('a reply that never ends fails the check before it fills the memory', async () => {
+  const { service, page } = await setUp();
+  service.onCheck = (response) => response.write(Buffer.alloc(3 * 1024 * 1024, ' '));
+  expect(await page.ask('check-update', 'update-error')).toEqual({
+    code: 'check-failed',
+    message: 'Updater response is too large',
+  });
+});
+
+it('a package that is compressed on its way arrives whole', async () => {
+  const { service, page } = await setUpWithPendingUpdate();
+  const packed = gzipSync(PACKAGE);
+  service.onDownload = (response) =>
+    response.writeHead(200, { 'content-encoding': 'gzip', 'content-length': packed.length }).end(packed);
+  const { filePath } = Object(await page.ask('update-app', 'update-downloaded'));
+  expect(readFileSync(filePath)).toEqual(PACKAGE);
+});
 
 describe('a check', () => {
   it('tells of an update even when silent, and sends no credentials', async () => {

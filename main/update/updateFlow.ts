@@ -28,8 +28,8 @@ export class UpdateFlow {
   readonly #host: UpdaterHost;
   readonly #outlet: UpdateOutlet;
   /** What the last check found. It outlives a failed installation, so that the page can try again. */
-  #pendingUpdate: UpdateInfo | undefined;
-  #latestCheck = 0;
+  #pendingUpdateInfo: UpdateInfo | undefined;
+  #updateCheckSeq = 0;
   /** Present from the start of a download to the end of its installation. */
   #installation: AbortController | undefined;
   #pendingMacInstallError: Promise<UpdateErrorEvent | undefined> | undefined;
@@ -51,21 +51,21 @@ export class UpdateFlow {
     await this.#flushPendingMacInstallResult();
     const { config, log } = this.#host;
     if (this.#installation) {
-      if (!silent) this.#sendError('Update download is already in progress', 'download-in-progress');
+      if (!silent) this.#sendUpdateError('Update download is already in progress', 'download-in-progress');
       return;
     }
     if (!config.updaterApiUrl) {
       log.info('[updater] updater API URL is not configured; skipping update check');
-      if (!silent) this.#sendError('Updater API URL is not configured', 'updater-api-not-configured');
+      if (!silent) this.#sendUpdateError('Updater API URL is not configured', 'updater-api-not-configured');
       return;
     }
 
-    const thisCheck = ++this.#latestCheck;
-    const stillCounts = () => thisCheck === this.#latestCheck && !this.#installation;
+    const thisCheck = ++this.#updateCheckSeq;
+    const stillCounts = () => thisCheck === this.#updateCheckSeq && !this.#installation;
     try {
       const update = await requestUpdateInfo(config.updaterApiUrl, this.#host);
       if (!stillCounts()) return;
-      this.#pendingUpdate = update;
+      this.#pendingUpdateInfo = update;
       if (update) this.#outlet.send(IPC_UPDATE_AVAILABLE, describeUpdate(update));
       else if (!silent) this.#outlet.send(IPC_UPDATE_NOT_AVAILABLE, {});
     } catch (error) {
@@ -76,8 +76,8 @@ export class UpdateFlow {
 
   async downloadAndInstall(): Promise<void> {
     if (this.#installation) return;
-    const update = this.#pendingUpdate;
-    if (!update) return this.#sendError('No pending update download URL', 'no-pending-update');
+    const update = this.#pendingUpdateInfo;
+    if (!update) return this.#sendUpdateError('No pending update download URL', 'no-pending-update');
 
     this.#installation = new AbortController();
     try {
@@ -110,7 +110,7 @@ export class UpdateFlow {
     void discard(macInstallFiles(this.#host.updateFolder).resultFile);
   }
 
-  #sendError(message: string, code: UpdateErrorCode): void {
+  #sendUpdateError(message: string, code: UpdateErrorCode): void {
     this.#outlet.send(IPC_UPDATE_ERROR, { message, code });
   }
 }

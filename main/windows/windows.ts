@@ -12,6 +12,7 @@ import type { ShellTray } from '../tray';
 import type { Updater } from '../update/setUpUpdater';
 import { bringToFront } from './bringToFront';
 import { attachCloseBehavior } from './closeBehavior';
+import { attachEntryGuard } from './entryGuard';
 import { attachFileRootGuard } from './fileRootGuard';
 import { loadPage, shellPageUrl } from './loadPage';
 import { reloadShell } from './reloadShell';
@@ -65,6 +66,7 @@ export function setUpWindows(shell: Shell, collaborators: Collaborators): { crea
   function loadPackagedPage(window: PlatformWindow, sid: string): void {
     flows.registerOidcReturnRedirect(window, sid);
     attachFileRootGuard(window);
+    attachEntryGuard(window, trust, sid);
     loadPage(window, shellPageUrl({ sid }));
   }
 

@@ -113,6 +113,7 @@ export class ChromiumContents extends Emitter<ContentsEvents> implements Content
   #notice(notice: Notice): void {
     if (notice.kind === 'message') this.#owner.messages.deliver(this.#sender(), notice.channel, notice.values);
     else if (notice.kind === 'newWindow') this.emit('windowRequested', notice.address);
+    else if (notice.kind === 'download') this.startDownload(notice.address);
     else this.#owner.notice(notice);
   }
 

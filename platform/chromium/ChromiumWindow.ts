@@ -8,6 +8,7 @@ import { ChromiumContents } from './ChromiumContents';
 import type { Notice } from './DocumentLink';
 import { buildDocumentMenu, type Shortcut } from './documentMenu';
 import type { Bounds } from './protocol';
+import type { Words } from './tools/words';
 import { WindowFrame } from './WindowFrame';
 import { createQueue } from './waiting';
 
@@ -18,6 +19,7 @@ export interface WindowSurroundings {
   origin: string;
   messages: MessageRouter;
   bridgeSource: string;
+  words: Words;
   menus?: { application(): MenuItem[]; shortcuts(): Shortcut[] };
   startDownload?(address: string, contents: ChromiumContents): void;
 }
@@ -57,8 +59,9 @@ export class ChromiumWindow extends ClosableWindow implements PlatformWindow {
     this.#act(async (frame) => frame.place(await frame.bounds()));
   }
 
-  resize(width: number, height: number): void {
-    this.#act((frame) => frame.place({ width, height }));
+  fitContents(height: number): void {
+    this.#act((frame) => frame.setContentsHeight(height));
+    this.center();
   }
 
   show(): void {
@@ -111,8 +114,9 @@ export class ChromiumWindow extends ClosableWindow implements PlatformWindow {
   }
 
   refreshMenu(): void {
-    const { menus } = this.#surroundings;
-    const { menu, commands } = buildDocumentMenu(this.#menuBar ?? menus?.application() ?? [], menus?.shortcuts() ?? []);
+    const { menus, words } = this.#surroundings;
+    const bar = this.#menuBar ?? menus?.application() ?? [];
+    const { menu, commands } = buildDocumentMenu(bar, menus?.shortcuts() ?? [], words);
     this.#commands = commands;
     this.contents.showMenu(menu);
   }

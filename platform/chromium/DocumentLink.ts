@@ -5,6 +5,7 @@ import { linkWorlds } from './injected/linkWorlds';
 import { installMenu } from './injected/menu';
 import { startPageWorld } from './injected/pageWorld';
 import { startShellWorld } from './injected/shellWorld';
+import { installTextMenu } from './injected/textMenu';
 import { installWindowRules } from './injected/windowRules';
 import { createWire, type ToDocument, type ToShell, type Wire } from './injected/wire';
 
@@ -64,12 +65,13 @@ export class DocumentLink {
   async install(setup: LinkSetup): Promise<void> {
     const { session } = this.#page;
     const handshake = randomUUID();
-    const shellSetup = { handshake, arguments: setup.bridgeArguments, developerTools: setup.developerTools };
+    const { ownOrigin, developerTools } = setup;
+    const shellSetup = { handshake, arguments: setup.bridgeArguments, ownOrigin, developerTools };
     const shellWorld = `(${startShellWorld})(${JSON.stringify(shellSetup)}, {
       createWire: ${createWire}, linkWorlds: ${linkWorlds},
-      installMenu: ${installMenu}, installWindowRules: ${installWindowRules},
+      installMenu: ${installMenu}, installTextMenu: ${installTextMenu}, installWindowRules: ${installWindowRules},
     }, (bridgeHost) => {\n${setup.bridgeSource}\n})`;
-    const pageWorld = `(${startPageWorld})(${JSON.stringify({ handshake, ownOrigin: setup.ownOrigin })}, ${linkWorlds})`;
+    const pageWorld = `(${startPageWorld})(${JSON.stringify({ handshake, ownOrigin })}, ${linkWorlds})`;
     await Promise.all([
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: 'toShell', executionContextName: WORLD }),

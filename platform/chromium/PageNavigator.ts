@@ -27,6 +27,7 @@ export class PageNavigator implements DocumentGuard {
   /** What the shell has asked for and the browser has not yet requested. */
   readonly #shellLoads = new Set<string>();
   #status = 0;
+  #isShellLoad = false;
   #document: CommittedDocument | undefined;
   #awaited: { loaderId: string; settle(loaded: boolean): void } | undefined;
 
@@ -84,7 +85,8 @@ export class PageNavigator implements DocumentGuard {
     if (isMainFrame) {
       this.redirectChain = isRedirect ? [...this.redirectChain, address] : [address];
       this.#status = 0;
-      if (!isRedirect && this.#shellLoads.delete(address)) return true;
+      if (!isRedirect) this.#isShellLoad = this.#shellLoads.delete(address);
+      if (!isRedirect && this.#isShellLoad) return true;
     }
     const event = isRedirect ? 'willRedirect' : 'willNavigate';
     const allowed = passes(({ cancel }) => this.#events.emit(event, { address, isMainFrame, cancel }));
@@ -94,6 +96,13 @@ export class PageNavigator implements DocumentGuard {
 
   answered({ frameId, status }: { frameId: string; status: number }): undefined {
     if (frameId === this.#page.frameId) this.#status = status;
+  }
+
+  /** A page that can't reach the address it wanted to leave for stays, with all that the user has typed. */
+  failed({ address, frameId }: { address: string; frameId: string }): 'refuse' | undefined {
+    if (frameId !== this.#page.frameId || this.#isShellLoad) return undefined;
+    this.#events.emit('loadFailed', { code: LOAD_FAILED, address, isMainFrame: true });
+    return 'refuse';
   }
 
   #committed({ id, loaderId, url, urlFragment = '', unreachableUrl }: Frame): void {

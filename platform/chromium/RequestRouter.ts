@@ -12,6 +12,8 @@ export interface DocumentGuard {
   allows(request: { address: string; frameId: string; isRedirect: boolean }): boolean;
   /** Hears the final answer. It may refuse it or give it other headers. */
   answered?(answer: { frameId: string; status: number; headers: Header[] }): Header[] | 'refuse' | undefined;
+  /** Hears that no answer came. It may refuse the error page that the browser would show instead. */
+  failed?(request: { address: string; frameId: string }): 'refuse' | undefined;
 }
 
 const REDIRECT_STATUSES = [301, 302, 303, 307, 308];
@@ -60,8 +62,12 @@ export class RequestRouter {
 
   #passAnswer(paused: PausedRequest, guard: DocumentGuard | undefined): void {
     const { requestId, frameId, responseStatusCode: status, responseHeaders: headers = [] } = paused;
-    const isFinal = status !== undefined && !REDIRECT_STATUSES.includes(status);
-    const verdict = isFinal ? guard?.answered?.({ frameId, status, headers }) : undefined;
+    let verdict: Header[] | 'refuse' | undefined;
+    if (status !== undefined) {
+      if (!REDIRECT_STATUSES.includes(status)) verdict = guard?.answered?.({ frameId, status, headers });
+    } else if (paused.responseErrorReason !== 'Aborted') {
+      verdict = guard?.failed?.({ address: paused.request.url, frameId });
+    }
     if (verdict === 'refuse') this.#refuse(requestId);
     else if (!verdict) this.#root.post('Fetch.continueRequest', { requestId });
     else this.#root.post('Fetch.continueResponse', { requestId, responseCode: status, responseHeaders: verdict });

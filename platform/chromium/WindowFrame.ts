@@ -51,6 +51,11 @@ export class WindowFrame {
     await this.#setBounds({ left, top, width, height });
   }
 
+  /** The browser adds its frame. A document can't: it learns its outer and its inner size at different times. */
+  async setContentsHeight(height: number): Promise<void> {
+    await this.page.browser.root.send('Browser.setContentsSize', { windowId: this.#windowId, height });
+  }
+
   /** The browser goes from one special state to another only by way of the normal one. */
   async setState(windowState: Required<Bounds>['windowState']): Promise<void> {
     const current = (await this.bounds()).windowState;

@@ -59,7 +59,7 @@ export function createPlatform({ pageOrigin, pageDirectory, packaged, version }:
   });
 
   const words = wordsFor(app.locale());
-  const tools = new ToolWindows({ host, display });
+  const tools = new ToolWindows({ host, display, words });
   const dialogs = new ToolDialogs(tools, words);
 
   const session = new ChromiumSession({
@@ -86,6 +86,7 @@ export function createPlatform({ pageOrigin, pageDirectory, packaged, version }:
       display,
       origin: pageOrigin,
       messages,
+      words,
       bridgeSource: options.bridge ? readFileSync(options.bridge.scriptPath, 'utf8') : '',
       menus: { application: () => desktop.applicationMenu, shortcuts: () => desktop.shortcuts },
       startDownload: (address, contents) => session.startDownload(address, contents),

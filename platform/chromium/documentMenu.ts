@@ -1,11 +1,19 @@
 import { menuCommands } from '../common/menus';
 import type { MenuCommand, MenuItem } from '../types';
 import type { DocumentMenu, KeyCombination, MenuEntry } from './injected/wire';
+import type { Words } from './tools/words';
 
 export interface Shortcut {
   accelerator: string;
   action(): void;
 }
+
+const TEXT_COMMANDS = [
+  { role: 'cut', needsSelection: true, needsField: true },
+  { role: 'copy', needsSelection: true, needsField: false },
+  { role: 'paste', needsSelection: false, needsField: true },
+  { role: 'selectAll', needsSelection: false, needsField: true },
+] as const;
 
 const CONTROL_NAMES = ['ctrl', 'control', 'cmdorctrl', 'commandorcontrol'];
 
@@ -29,8 +37,14 @@ export function parseAccelerator(accelerator: string): KeyCombination | undefine
 export function buildDocumentMenu(
   bar: MenuItem[],
   shortcuts: Shortcut[],
+  words: Words,
 ): { menu: DocumentMenu; commands: MenuCommand[] } {
-  const commands: MenuCommand[] = [...menuCommands(bar), ...shortcuts.map((shortcut) => ({ label: '', ...shortcut }))];
+  const textCommands = TEXT_COMMANDS.map((command) => ({ ...command, label: words[command.role] }));
+  const commands: MenuCommand[] = [
+    ...textCommands,
+    ...menuCommands(bar),
+    ...shortcuts.map((shortcut) => ({ label: '', ...shortcut })),
+  ];
   const keysOf = ({ accelerator }: MenuCommand) => (accelerator ? parseAccelerator(accelerator) : undefined);
 
   function entriesOf(item: MenuItem): MenuEntry[] {
@@ -46,6 +60,7 @@ export function buildDocumentMenu(
       const keys = keysOf(item);
       return keys ? { command, keys } : [];
     }),
+    textEntries: textCommands.map((entry) => ({ ...entry, command: commands.indexOf(entry) })),
   };
   return { menu, commands };
 }

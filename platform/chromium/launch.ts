@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
 import { findProgram } from '../linux/programs';
@@ -18,6 +18,7 @@ const FLAGS = [
   '--disable-component-update',
   '--disable-sync',
   '--disable-quic',
+  '--disable-pinch',
   '--password-store=basic',
   '--hide-crash-restore-bubble',
   '--autoplay-policy=no-user-gesture-required',
@@ -27,11 +28,12 @@ const FLAGS = [
   '--disable-features=BackForwardCache,Translate,MediaRouter',
 ];
 
-/** A browser's offers to translate, fill in or save have no place in an application's window. */
+/** A browser's offers to translate, fill in or save, and its list of downloads, have no place in an application's window. */
 const FIRST_PREFERENCES = {
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
+  download_bubble: { partial_view_enabled: false },
 };
 
 /** The exit codes of a browser that found its profile in use. */
@@ -71,6 +73,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
 /** A window without tabs and address bar can only be asked for by a second start, which hands over and ends. */
 export function requestAppWindow(options: LaunchOptions, address: string): ChildProcess {
   return spawn(browserProgram(), [...commonArguments(options), `--app=${address}`], {
+    cwd: options.profileDirectory,
     env: utf8Environment(),
     stdio: 'ignore',
   });
@@ -80,13 +83,15 @@ function spawnBrowser(options: LaunchOptions): BrowserProcess {
   const own = ['--remote-debugging-pipe', '--no-startup-window', '--enable-unsafe-extension-debugging'];
   if (options.opensDebugPort) own.push('--remote-debugging-port=0');
   const child = spawn(browserProgram(), [...commonArguments(options), ...own], {
+    // A browser that can't use its download folder writes into the current one, which must not be the user's.
+    cwd: options.profileDirectory,
     env: utf8Environment(),
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
   });
   return {
     child,
     connection: new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable),
-    exitCode: new Promise((resolve) => child.once('exit', resolve).once('error', () => resolve(null))),
+    exitCode: new Promise((done) => child.once('exit', done).once('error', () => done(null))),
   };
 }
 
@@ -104,7 +109,8 @@ function commonArguments({ profileDirectory }: LaunchOptions): string[] {
 function browserProgram(): string {
   const program = process.env.ZUNO_BROWSER || PROGRAM_NAMES.map(findProgram).find(Boolean);
   if (!program) throw new Error('Chromium is not installed. Install it, or name its program in ZUNO_BROWSER.');
-  return program;
+  // The browser starts in another folder than this process.
+  return program.includes('/') ? resolve(program) : program;
 }
 
 function writeFirstPreferences(profileDirectory: string): void {

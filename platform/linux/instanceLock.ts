@@ -1,30 +1,72 @@
 import { createHash } from 'node:crypto';
-import { existsSync, realpathSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, readlinkSync, realpathSync, statSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { basename, dirname, join, resolve } from 'node:path';
+
+const MAX_NAMES = 1000;
 
 /**
  * The lock is a socket in the abstract namespace: it has no file that could go stale, and the system frees it when
  * its process ends. A launch that finds it taken knocks; the knock carries nothing, so there is nothing to trust.
+ *
+ * Any account can take such a name, and would keep the program from starting. So the lock has a row of names, and
+ * only a holder of our own account counts.
  */
 export function takeInstanceLock(directory: string, onKnock: () => void): { held: boolean; settled: Promise<void> } {
   const digest = createHash('sha256')
     .update(canonicalPath(resolve(directory)))
     .digest('hex');
-  const address = `\0instance-${process.getuid?.()}-${digest}`;
+  const prefix = `instance-${process.getuid?.()}-${digest}-`;
+
+  let holder = findOwnName(prefix);
+  for (let number = 0; !holder && number < MAX_NAMES; number++) {
+    if (bind(prefix + number, onKnock)) return { held: true, settled: Promise.resolve() };
+    // Another launch may have come in between.
+    holder = findOwnName(prefix);
+  }
+  return { held: false, settled: holder ? knock(holder) : Promise.resolve() };
+}
+
+function bind(name: string, onKnock: () => void): boolean {
   const server = createServer((socket) => {
     socket.destroy();
     onKnock();
   });
   // Binding happens inside `listen`; only the report of a failure comes later.
-  server.on('error', () => {}).listen(address);
-  if (server.listening) return { held: true, settled: Promise.resolve() };
+  return server.on('error', () => {}).listen(`\0${name}`).listening;
+}
 
-  const settled = new Promise<void>((done) => {
-    const knock = connect(address, () => knock.destroy());
-    knock.on('error', () => {}).once('close', () => done());
+function knock(name: string): Promise<void> {
+  return new Promise((done) => {
+    const socket = connect(`\0${name}`, () => socket.destroy());
+    socket.on('error', () => {}).once('close', () => done());
   });
-  return { held: false, settled };
+}
+
+/** The name with this prefix that a process of our own account holds. */
+function findOwnName(prefix: string): string | undefined {
+  const inodeAndName = new RegExp(` (\\d+) @(${prefix}\\d+)@*$`, 'gm');
+  const taken = [...readFileSync('/proc/net/unix', 'utf8').matchAll(inodeAndName)];
+  // A program with special rights hides its files even from its own account; then any holder has to count.
+  const isHidden = statSync('/proc/self/fd').uid !== process.getuid?.();
+  if (taken.length === 0 || isHidden) return taken[0]?.[2];
+  const ownFiles = new Set(readdirSync('/proc').filter(Number).flatMap(openFilesIfOwn));
+  return taken.find(([, inode]) => ownFiles.has(`socket:[${inode}]`))?.[2];
+}
+
+function openFilesIfOwn(processId: string): string[] {
+  const folder = `/proc/${processId}/fd`;
+  const descriptors = unlessGone(() => (statSync(folder).uid === process.getuid?.() ? readdirSync(folder) : []));
+  return descriptors.flatMap((descriptor) => unlessGone(() => [readlinkSync(join(folder, descriptor))]));
+}
+
+/** Processes end and close their files while they are being looked at. */
+function unlessGone(read: () => string[]): string[] {
+  try {
+    return read();
+  } catch {
+    return [];
+  }
 }
 
 /** Resolves links without creating the directory, which may not exist yet. */

@@ -1,10 +1,12 @@
 import type { DocumentMenu, MenuEntry } from './wire';
 
+type MenuBar = Pick<DocumentMenu, 'groups' | 'shortcuts'>;
+
 /**
  * The browser gives a window no menu bar, so the menu is drawn over the page while it is wanted: Alt or F10 opens it,
  * the arrow keys move, Esc closes. Its shortcuts work at any time. Returns the way to set the menu.
  */
-export function installMenu(run: (command: number) => void): (menu: DocumentMenu) => void {
+export function installMenu(run: (command: number) => void): (menu: MenuBar) => void {
   const STYLE = `
     dialog { position: fixed; inset: 0 0 auto; box-sizing: border-box; width: 100%; max-width: none; margin: 0;
       padding: 12px 16px; border: 0; outline: 0; color-scheme: light dark; background: Canvas; color: CanvasText;
@@ -19,7 +21,7 @@ export function installMenu(run: (command: number) => void): (menu: DocumentMenu
     button:disabled, kbd { opacity: 0.6; font: inherit; }
     hr { margin: 4px 8px; border: 0; border-top: 1px solid #8884; }`;
 
-  let menu: DocumentMenu = { groups: [], shortcuts: [] };
+  let menu: MenuBar = { groups: [], shortcuts: [] };
   let shown: { host: HTMLElement; dialog: HTMLDialogElement; columns: HTMLElement[][] } | undefined;
   let altAlone = false;
 

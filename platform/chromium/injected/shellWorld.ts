@@ -2,8 +2,9 @@ import type { BridgeHost, BridgeListener } from '../../types';
 import type { linkWorlds } from './linkWorlds';
 import type { installMenu } from './menu';
 import type { PageWorldEntry, ShellWorldEntry } from './pageWorld';
+import type { installTextMenu } from './textMenu';
 import type { installWindowRules } from './windowRules';
-import type { createWire, ToDocument, ToShell } from './wire';
+import type { createWire, DocumentMenu, ToDocument, ToShell } from './wire';
 
 /** The globals of the isolated world, by which the platform and this script reach each other. */
 interface ShellWorldGlobals {
@@ -16,12 +17,13 @@ interface Parts {
   createWire: typeof createWire;
   linkWorlds: typeof linkWorlds;
   installMenu: typeof installMenu;
+  installTextMenu: typeof installTextMenu;
   installWindowRules: typeof installWindowRules;
 }
 
 /** Runs in the isolated world of each document. It alone holds the channel to the shell. */
 export function startShellWorld(
-  setup: { handshake: string; arguments: string[]; developerTools: boolean },
+  setup: { handshake: string; arguments: string[]; ownOrigin: string; developerTools: boolean },
   parts: Parts,
   runBridgeScript: (bridgeHost: BridgeHost) => void,
 ): void {
@@ -58,14 +60,20 @@ export function startShellWorld(
     }
   }
 
-  const requestWindow = parts.installWindowRules(post, setup.developerTools);
-  const setMenu = parts.installMenu((command) => post({ kind: 'command', command }));
+  const run = (command: number) => post({ kind: 'command', command });
+  let textEntries: DocumentMenu['textEntries'] = [];
+  const openTextMenu = parts.installTextMenu(run);
+  const requestWindow = parts.installWindowRules(post, setup, (event) => openTextMenu(event, textEntries));
+  const setMenu = parts.installMenu(run);
 
   world.askedFiles = new Map();
   world.fromShell = (piece) => {
     const message = wire.read(piece);
     if (message?.kind === 'event') deliver(message.channel, message.payload);
-    if (message?.kind === 'menu') setMenu(message.menu);
+    if (message?.kind === 'menu') {
+      setMenu(message.menu);
+      textEntries = message.menu.textEntries;
+    }
     if (message?.kind === 'reply') {
       const waiter = awaited.get(message.id);
       awaited.delete(message.id);

@@ -1,7 +1,16 @@
 import type { ToShell } from './wire';
 
+interface NavigateEvent {
+  destination: { url: string };
+  sourceElement?: Element | null;
+}
+
 /** Makes a browser's window behave as an application's. Returns the way to report a wish for a new window. */
-export function installWindowRules(post: (message: ToShell) => void, developerTools: boolean) {
+export function installWindowRules(
+  post: (message: ToShell) => void,
+  { ownOrigin, developerTools }: { ownOrigin: string; developerTools: boolean },
+  openTextMenu: (event: MouseEvent) => void,
+) {
   function requestWindow(address: string): void {
     post({ kind: 'newWindow', address: (address && URL.parse(address, document.baseURI)?.href) || 'about:blank' });
   }
@@ -25,13 +34,23 @@ export function installWindowRules(post: (message: ToShell) => void, developerTo
   afterPage('click', catchLinkToNewWindow);
   afterPage('auxclick', catchLinkToNewWindow);
 
-  // For a scheme of another program the browser would block the window with a question of its own.
   const { navigation } = window as unknown as { navigation?: EventTarget };
   navigation?.addEventListener('navigate', (event) => {
-    const { url } = (event as unknown as { destination: { url: string } }).destination;
-    if (/^(https?|blob|data|about):/.test(url)) return;
-    event.preventDefault();
-    requestWindow(url);
+    const {
+      destination: { url },
+      sourceElement,
+    } = event as unknown as NavigateEvent;
+    const isForeignFile =
+      /^https?:/.test(url) && new URL(url).origin !== ownOrigin && sourceElement?.hasAttribute('download');
+    if (isForeignFile && location.origin === ownOrigin) {
+      // The browser ignores "download" on a link to another origin, and would show the file in place of the page.
+      event.preventDefault();
+      post({ kind: 'download', address: url });
+    } else if (!/^(https?|blob|data|about):/.test(url)) {
+      // For a scheme of another program it would block the window with a question of its own.
+      event.preventDefault();
+      requestWindow(url);
+    }
   });
 
   // Tabs, history, printing, saving, searching, zooming and the like.
@@ -46,10 +65,19 @@ export function installWindowRules(post: (message: ToShell) => void, developerTo
     if (opensDeveloperTools ? !developerTools : isBrowserKey) event.preventDefault();
   });
 
-  // The browser's own menu is of use for text only: copy, paste and spelling.
+  // A wheel listener that may cancel makes all scrolling wait for the page, so it is there only while Ctrl is held.
+  const keepZoom = (event: WheelEvent) => event.ctrlKey && event.preventDefault();
+  function watchWheel({ ctrlKey }: KeyboardEvent | PointerEvent): void {
+    if (ctrlKey) window.addEventListener('wheel', keepZoom, { passive: false });
+    else window.removeEventListener('wheel', keepZoom);
+  }
+  for (const type of ['keydown', 'keyup', 'pointermove'] as const) window.addEventListener(type, watchWheel, true);
+
+  // A developer keeps the browser's own menu, for its way to inspect an element.
   afterPage('contextmenu', (event) => {
-    const isEditable = event.target instanceof Element && event.target.matches(':read-write');
-    if (!developerTools && !isEditable && getSelection()?.isCollapsed !== false) event.preventDefault();
+    if (developerTools || event.defaultPrevented) return;
+    event.preventDefault();
+    openTextMenu(event);
   });
 
   // A file that is dropped where the page takes none would be opened in its place.

@@ -16,6 +16,8 @@ export type MenuEntry = { command: number; label: string; hint: string; enabled:
 export interface DocumentMenu {
   groups: { label: string; entries: MenuEntry[] }[];
   shortcuts: { command: number; keys: KeyCombination }[];
+  /** For a right click on text. */
+  textEntries: { command: number; label: string; needsSelection: boolean; needsField: boolean }[];
 }
 
 export type ToShell =
@@ -25,6 +27,7 @@ export type ToShell =
   | { kind: 'started' }
   | { kind: 'windowState'; focused: boolean }
   | { kind: 'newWindow'; address: string }
+  | { kind: 'download'; address: string }
   | { kind: 'command'; command: number };
 
 export type ToDocument =

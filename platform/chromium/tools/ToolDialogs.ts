@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, isAbsolute } from 'node:path';
-import { hasZenity, zenityChoose, zenityError } from '../../linux/zenity';
+import { hasZenity, zenityChoose } from '../../linux/zenity';
 import type { Answer, Dialogs, PlatformWindow, Question } from '../../types';
 import { ChromiumWindow } from '../ChromiumWindow';
 import { type BoxAnswer, type BoxQuestion, drawQuestionBox, QUESTION_BOX_STYLE } from './questionBox';
@@ -11,7 +11,7 @@ import type { Words } from './words';
 
 type Parent = PlatformWindow | undefined;
 
-/** The desktop's own dialogs where zenity is installed and has them, else small windows of the browser. */
+/** Small windows of the browser; for files and folders the desktop's own chooser, where zenity is installed. */
 export class ToolDialogs implements Dialogs {
   readonly #tools: ToolWindows;
   readonly #words: Words;
@@ -22,8 +22,7 @@ export class ToolDialogs implements Dialogs {
   }
 
   async showError(title: string, message: string): Promise<void> {
-    if (hasZenity()) await zenityError(title, message);
-    else await this.ask(undefined, { title, message, buttons: [this.#words.ok], defaultButton: 0, cancelButton: 0 });
+    await this.ask(undefined, { title, message, buttons: [this.#words.ok], defaultButton: 0, cancelButton: 0 });
   }
 
   async ask(parent: Parent, question: Question): Promise<Answer> {

@@ -7,6 +7,8 @@ import { NOT_FOUND, type Served, serveBytes } from '../pageFiles';
 /** Apart from the page's origin, so that the page can neither script these windows nor pass its zoom on to them. */
 export const TOOL_ORIGIN = 'https://tools.invalid';
 
+type ToolSurroundings = Pick<WindowSurroundings, 'host' | 'display' | 'words'>;
+
 interface Tool<Data> {
   width: number;
   height: number;
@@ -21,10 +23,10 @@ interface Tool<Data> {
 
 /** The platform's own small windows. The shell doesn't see them among its windows. */
 export class ToolWindows {
-  readonly #surroundings: Pick<WindowSurroundings, 'host' | 'display'>;
+  readonly #surroundings: ToolSurroundings;
   readonly #files = new Map<string, Buffer>();
 
-  constructor(surroundings: Pick<WindowSurroundings, 'host' | 'display'>) {
+  constructor(surroundings: ToolSurroundings) {
     this.#surroundings = surroundings;
   }
 
@@ -49,7 +51,7 @@ export class ToolWindows {
     window.contents.load(`${folder}index.html`).catch(() => {});
 
     let answer: Answer | undefined;
-    messages.on('fit', (_, height) => window.resize(tool.width, Number(height)));
+    messages.on('fit', (_, height) => window.fitContents(Number(height)));
     messages.on('answer', (_, value) => {
       answer = value as Answer;
       window.destroy();

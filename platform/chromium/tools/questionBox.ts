@@ -15,7 +15,8 @@ export const QUESTION_BOX_STYLE = `
   form { display: grid; gap: 12px; padding: 24px; overflow-wrap: anywhere; }
   h1, p { margin: 0; white-space: pre-wrap; }
   h1 { font: inherit; font-weight: 600; }
-  p { opacity: 0.75; }
+  /* An endless link must push neither the question nor the buttons off the screen. */
+  p { max-height: 8lh; overflow-y: auto; opacity: 0.75; }
   label { display: flex; gap: 8px; align-items: baseline; }
   footer { display: flex; flex-wrap: wrap; gap: 8px; justify-content: end; margin-top: 8px; }
   button, input[type='text'] { padding: 4px 12px; border: 1px solid #8886; border-radius: 6px; font: inherit; }
@@ -57,7 +58,5 @@ export function drawQuestionBox(host: BridgeHost, question: BoxQuestion): void {
   (question.text === undefined ? buttons[question.defaultButton] : field)?.focus();
   window.addEventListener('keydown', ({ key }) => key === 'Escape' && answer(question.cancelButton));
 
-  const fit = () =>
-    form.offsetHeight !== innerHeight && host.send('fit', form.offsetHeight + outerHeight - innerHeight);
-  new ResizeObserver(fit).observe(form);
+  new ResizeObserver(() => host.send('fit', form.offsetHeight)).observe(form);
 }

@@ -7,6 +7,10 @@ const ENGLISH = {
   saveAs: 'Save as',
   needsFullPath: 'Enter a full path that begins with "/".',
   fileExists: 'This file already exists. Replace it?',
+  cut: 'Cut',
+  copy: 'Copy',
+  paste: 'Paste',
+  selectAll: 'Select all',
   capture: 'Screenshot',
   captureHint: 'Drag to select an area. Enter confirms, Esc cancels.',
 };
@@ -22,6 +26,10 @@ const CHINESE: Words = {
   saveAs: '另存为',
   needsFullPath: '请输入以“/”开头的完整路径。',
   fileExists: '文件已存在，是否替换？',
+  cut: '剪切',
+  copy: '复制',
+  paste: '粘贴',
+  selectAll: '全选',
   capture: '截图',
   captureHint: '拖动鼠标选择区域，Enter 确认，Esc 取消。',
 };

@@ -1,0 +1,129 @@
+import { execFile } from 'node:child_process';
+import { cpSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import type { VideoCompressProgress } from '@shared/desktopRecords';
+import type { Plugin } from 'vite';
+import { expect } from 'vitest';
+import { buildPage } from '../../scripts/lib/build.js';
+import { test } from '../support/desktop';
+import { loginForm, logOut, mainWindow, press, signIn, storages, stored } from '../support/steps';
+import { startSmallServer } from './smallServer';
+import { startSignedIn, xdotool } from './steps';
+
+test('a login lasts over a restart until the user logs out', async ({ desktop }) => {
+  const first = await startSignedIn(desktop, 'ann');
+  await press(first, 'Settings');
+  await press(first, 'Check for updates');
+  await first.getByText('You are already on the latest version.').waitFor();
+  xdotool(desktop, 'key', 'alt+F4');
+  await expect.poll(() => desktop.isRunning()).toBe(false);
+
+  const second = await desktop.start();
+  await mainWindow(second).waitFor();
+  await logOut(second);
+  await loginForm(second).waitFor();
+  await desktop.quit();
+
+  await loginForm(await desktop.start()).waitFor();
+});
+
+test("a browser's login that is found in the window is replaced by signing in once", async ({ desktop, service }) => {
+  const page = await desktop.start();
+  await loginForm(page).waitFor();
+  const { uid, token, name } = await service.signIn('ann');
+  await page.evaluate(
+    (session) => {
+      const sid = new URLSearchParams(location.search).get('sid') ?? sessionStorage.getItem('zuno.session.sid');
+      for (const [field, value] of Object.entries(session)) localStorage.setItem(field + sid, value);
+      localStorage.setItem('zuno:onboarding:seen', 'seen');
+    },
+    { uid, token, name, login_provider: 'local', device_flag: '1' },
+  );
+  const lines: string[] = [];
+  const deviceFlags: number[] = [];
+  page.on('console', (message) => lines.push(message.text()));
+  page.on('websocket', (socket) =>
+    socket.on('framesent', ({ payload }) => {
+      const frame = JSON.parse(String(payload));
+      if (frame.t === 'connect') deviceFlags.push(frame.deviceFlag);
+    }),
+  );
+
+  await page.reload({ waitUntil: 'commit' });
+  await expect
+    .poll(() => lines)
+    .toContain('[im] device flag mismatch detected at startup (stored=1, expected=2); starting one-shot re-login');
+  await signIn(page, 'ann');
+  await mainWindow(page).waitFor();
+  await expect.poll(() => deviceFlags).toEqual([2]);
+  const { local, session } = await storages(page);
+  const markers = Object.keys({ ...local, ...session }).filter((key) => key.startsWith('zuno.device-flag-migration'));
+  expect([await stored(page, 'device_flag'), markers]).toEqual(['2', []]);
+});
+
+/** No screen offers a download yet. */
+const exposeDownloadFile: Plugin = {
+  name: 'expose-download-file',
+  transform: (code, file) =>
+    file.endsWith('/page/app/modules.ts')
+      ? `${code}\nimport { downloadFile } from '../framework/download/download';\nwindow.downloadFile = downloadFile;`
+      : null,
+};
+
+test("the page's download is saved by the shell and reported with a toast", async ({ desktop }) => {
+  const built = join(desktop.home, 'built');
+  await buildPage(built, [exposeDownloadFile]);
+  cpSync(built, desktop.pageFolder, { recursive: true, filter: (path) => !/-config\.js(on)?$/.test(path) });
+  const files = await startSmallServer();
+  files.routes['/plan'] = (response) => response.writeHead(200, { 'content-type': 'text/html' }).end('the plan');
+  const page = await startSignedIn(desktop, 'ann');
+
+  await page.evaluate(`downloadFile('${files.origin}/plan', '../计划.html')`);
+  await page.getByText('.._计划.html').waitFor();
+  expect(readFileSync(join(desktop.home, 'Downloads/穗澜/.._计划.html'), 'utf8')).toBe('the plan');
+
+  await page.evaluate(`downloadFile('${files.origin}/missing', 'gone.txt')`);
+  await page.getByRole('alert').getByText('gone.txt').waitFor();
+  await mainWindow(page).waitFor();
+});
+
+test('a picked video is compressed over the bridge, and a small one is not', async ({ desktop }) => {
+  const [large, small] = [join(desktop.home, '旅行.webm'), join(desktop.home, 'small.webm')];
+  const source = '-f lavfi -i testsrc2=size=854x480:duration=2,noise=alls=12:allf=t,scale=853:480,setsar=1';
+  const encoding = '-c:v libvpx -deadline realtime -cpu-used 8 -qmin 0 -qmax 0 -b:v 100M';
+  await promisify(execFile)('ffmpeg', [...`${source} ${encoding}`.split(' '), large]);
+  writeFileSync(small, readFileSync(large).subarray(0, 100_000));
+  expect(readFileSync(large).length).toBeGreaterThan(8 * 1024 * 1024);
+
+  const page = await desktop.start();
+  await loginForm(page).waitFor();
+  await page.evaluate(() => document.body.insertAdjacentHTML('beforeend', '<input type="file" multiple>'));
+  const devtools = await page.context().newCDPSession(page);
+  const field = await devtools.send('Runtime.evaluate', { expression: 'document.querySelector("[type=file]")' });
+  await devtools.send('DOM.setFileInputFiles', { objectId: field.result.objectId, files: [large, small] });
+  await page.waitForFunction('[...document.querySelector("[type=file]").files].every((file) => file.path)');
+
+  const { compressed, refused, progress } = await page
+    .locator('input[type=file]')
+    .evaluate(async (input: HTMLInputElement) => {
+      const [first, second] = input.files as unknown as [File & { path: string }, File];
+      const video = window.zunoDesktop?.video;
+      const progress: VideoCompressProgress[] = [];
+      video?.onProgress((step) => progress.push(step));
+      const result = await video?.compress({ jobId: 'j1', name: first.name, inputPath: first.path });
+      if (!result?.ok) throw new Error(result?.reason);
+      const player = document.createElement('video');
+      player.src = URL.createObjectURL(new Blob([new Uint8Array(result.data)]));
+      await new Promise((resolve, reject) => Object.assign(player, { onloadedmetadata: resolve, onerror: reject }));
+      return {
+        compressed: { name: result.name, bytes: result.data.length, seconds: Math.round(player.duration) },
+        refused: await video?.compress({ inputData: new Uint8Array(await second.arrayBuffer()) }),
+        progress,
+      };
+    });
+  expect(compressed).toMatchObject({ name: '旅行.mp4', seconds: 2 });
+  expect(compressed.bytes).toBeLessThan(7.6 * 1024 * 1024);
+  expect([progress[0]?.stage, progress.at(-1)]).toEqual(['crf', { jobId: 'j1', percent: 100, stage: 'done' }]);
+  expect(refused).toEqual({ ok: false, reason: 'too-small' });
+});

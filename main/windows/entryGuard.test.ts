@@ -1,0 +1,28 @@
+import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
+import { expect, test } from 'vitest';
+import { PROVIDER, settled, startTestShell } from '../testing/testShell';
+
+const FORGED = `${SHELL_DOCUMENT_URL}?sid=zzzzzz&__zuno_route=/oidc/bind&token=theirs`;
+const HOP = `${PROVIDER}/hop`;
+
+test.each([
+  ['a foreign page', [PROVIDER, FORGED]],
+  ['a redirect behind a foreign page', [PROVIDER, HOP]],
+  ['a redirect behind a link of the page', [HOP]],
+  ['a foreign page that fails to load', [`${PROVIDER}/broken`]],
+])('%s ends on the shell page with its own query', async (_, addresses) => {
+  const { page } = await startTestShell();
+  const home = page.address();
+  page.network = (address) => {
+    if (address.endsWith('/broken')) return { errorCode: -2 };
+    return address === HOP ? { redirect: FORGED } : { status: 200 };
+  };
+  for (const address of addresses) page.navigate(address);
+  await settled();
+  expect(page.address()).toBe(home);
+});
+
+test('the page itself may load its document with any query', async () => {
+  const { page } = await startTestShell();
+  expect(page.navigate(`${SHELL_DOCUMENT_URL}?invite=acme-open`)).toBe(true);
+});
