@@ -8,7 +8,8 @@ import { Connections } from './im/Connections';
 import { IM_PATH, ImServer } from './im/ImServer';
 import { prepareSampleData } from './sample/sampleData';
 import type { Service } from './service';
-import { switchSso } from './sso/provider';
+import { canPlayProvider, switchSso } from './sso/provider';
+import { lockFolder } from './store/folderLock';
 import { Store } from './store/Store';
 
 /** Longer than clients keep an idle connection, so that none is closed just as a request sets out on it. */
@@ -40,6 +41,17 @@ export interface RunningService {
 
 /** Starts the page, the REST interface, the IM server and the object store on one port. */
 export async function startService(options: ServiceOptions = {}): Promise<RunningService> {
+  const unlock = options.dataFolder === undefined ? undefined : await lockFolder(options.dataFolder);
+  try {
+    const running = await serve(options);
+    return { ...running, close: () => running.close().finally(unlock) };
+  } catch (error) {
+    unlock?.();
+    throw error;
+  }
+}
+
+async function serve(options: ServiceOptions): Promise<RunningService> {
   const { port = 0, host = '127.0.0.1', sample = true, log = console.error } = options;
   const fill = sample ? await prepareSampleData() : () => {};
   const store = new Store(options.dataFolder, log);
@@ -55,6 +67,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
     startAfresh();
   }
   if (store.isNew) startAfresh();
+  if (options.sso && !canPlayProvider(service)) throw new Error('The identity provider needs the sample data.');
   if (options.sso !== undefined) switchSso(service, options.sso);
 
   const im = new ImServer(service);

@@ -81,3 +81,14 @@ it('keeps drafts and settings for their owner alone', async () => {
   expect(await bo.post('conversation/extra/sync', { version: 0 })).toEqual([]);
   expect(await bo.get('channels/design/2')).toMatchObject({ mute: 0, stick: 0 });
 });
+
+it('tells the other windows of a stored draft, also those that share a login', async () => {
+  const [here, elsewhere] = [await as('ann'), await as('ann')];
+  const windows = [await here.connect(), await elsewhere.connect(), await elsewhere.connect()];
+  const told = () => Promise.all(windows.map(async (one) => (await one.commands('syncConversationExtra')).length));
+
+  await here.post('conversations/bo/1/extra', { draft: 'a' });
+  expect(await told()).toEqual([0, 1, 1]);
+  await elsewhere.post('conversations/bo/1/extra', { draft: 'b' });
+  expect(await told()).toEqual([1, 2, 2]);
+});

@@ -4,6 +4,7 @@ import { type Channel, enterRoom, findRoom } from '../domain/rooms';
 import { getSpace, isInSpace, requireSpaceRole } from '../domain/spaces';
 import type { Api, Call } from '../http/api';
 import { roomIn } from '../http/requestParts';
+import { numberOf } from '../im/protocol';
 
 const MAX_RECENT_MESSAGES = 100;
 
@@ -29,11 +30,11 @@ export function conversationRoutes(api: Api): void {
   });
 
   api.post('conversations/:id/:type/extra', (call) => {
-    const { service, uid, body } = call;
-    return savePosition(service, enterRoom(service, uid, channelInPath(call)), uid, {
+    const { service, uid, login, body } = call;
+    return savePosition(service, enterRoom(service, uid, channelInPath(call)), login, {
       browse_to: body.count('browse_to', 0),
       keep_message_seq: body.count('keep_message_seq', 0),
-      keep_offset_y: Number(body.all.keep_offset_y) || 0,
+      keep_offset_y: numberOf(body.all.keep_offset_y) || 0,
       draft: body.optionalText('draft') ?? '',
     });
   });

@@ -10,9 +10,10 @@ import {
 import { downloadUrl, keyOfAddress, objectKey, objects, previewPath, putObject } from '../domain/objects';
 import { checkPresigned, presign } from '../domain/presigning';
 import { invalid, notFound } from '../domain/Refusal';
-import { API_PREFIX, type Api, type Call, type OpenCall, requireSizeWithin, tooLarge } from '../http/api';
+import { API_PREFIX, type Api, type Call, type OpenCall } from '../http/api';
 import type { Fields } from '../http/Fields';
 import { objectResponse } from '../http/objectResponse';
+import { readBytes, tooLarge } from '../http/requestBody';
 import { storeUploadedImage } from '../http/uploadedImage';
 
 const MAX_FILE_BYTES = 1024 * 1024 * 1024;
@@ -139,8 +140,7 @@ function fileIn(fields: Fields) {
 /** The body of a PUT to a presigned address, which must have exactly the size that was signed. */
 async function presignedBytes({ service, query, http }: OpenCall): Promise<Uint8Array> {
   checkPresigned(service, http.req.url);
-  requireSizeWithin(http, query.count('size'));
-  const bytes = new Uint8Array(await http.req.arrayBuffer());
+  const bytes = await readBytes(http, query.count('size'));
   if (bytes.length !== query.count('size')) throw invalid('size');
   return bytes;
 }

@@ -116,3 +116,11 @@ it('runs a thread from its creation to its deletion', async () => {
   expect(await socket.commands('conversationDeleted')).toMatchObject([{ param: { channel_id, channel_type: 5 } }]);
   expect(await chen.conversation(String(channel_id))).toBeUndefined();
 });
+
+it('keeps the announcement from outsiders, and new threads from the muted', async () => {
+  const [ann, bo, liming] = [await as('ann'), await as('bo'), await as('liming')];
+  await ann.put('groups/launch', { notice: 'Still secret', forbidden: 1 });
+  expect(await bo.get('channels/launch/2')).toMatchObject({ notice: 'Still secret' });
+  expect(await liming.get('channels/launch/2')).toMatchObject({ name: 'Launch', notice: '' });
+  await expect(bo.post('groups/launch/threads', { name: 'Hear me' })).rejects.toMatchObject({ status: 403 });
+});

@@ -125,3 +125,11 @@ it('lists the files of a channel by category and page', async () => {
   const files = await (await as('ann')).post('message/channel/files', { ...design, category: 'image', limit: 2 });
   expect(files).toMatchObject({ total: 3, has_more: true, files: [{ name: 'cover-dusk.png', from_name: '陈晨' }, {}] });
 });
+
+it('takes no reaction from one who is blocked', async () => {
+  const toAnn = { channel_id: 'ann', channel_type: 1 };
+  const { message_id } = await service().message({ from: 'bo', ...toAnn, payload: text('hi') });
+  await (await as('ann')).post('user/blacklist/bo');
+  const reaction = (await as('bo')).post('reactions', { ...toAnn, message_id, emoji: 'any text' });
+  await expect(reaction).rejects.toMatchObject({ status: 403 });
+});

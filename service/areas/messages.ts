@@ -13,7 +13,7 @@ import { finishOwnReminders, syncReminders } from '../domain/reminders';
 import type { Api } from '../http/api';
 import type { Fields } from '../http/Fields';
 import { keywordIn, pageOf, roomIn } from '../http/requestParts';
-import { isRecord, parseRecord } from '../im/protocol';
+import { isStorablePayload, parseRecord } from '../im/protocol';
 
 const MAX_PAGE_SIZE = 1000;
 const MAX_EMOJI_LENGTH = 64;
@@ -58,7 +58,7 @@ export function messageRoutes(api: Api): void {
     const room = roomIn(call);
     const edit = body.all.content_edit;
     const payload = typeof edit === 'string' ? parseRecord(edit) : edit;
-    if (!isRecord(payload)) throw invalid('content_edit');
+    if (!isStorablePayload(payload)) throw invalid('content_edit');
     editMessage(service, room, getMessage(service, room, body.text('message_id')), uid, payload);
   });
 

@@ -68,7 +68,8 @@ function signInAtProvider({ service, query, body, http }: OpenCall) {
 /** The bind token travels to this address, so it must be the client's own page. */
 function returnAddressIn({ query, origin }: OpenCall): string {
   const address = URL.parse(query.text('return_to'), origin);
-  if (!address || (address.origin !== origin && !isTrustedOrigin(address.origin))) throw invalid('return_to');
+  const isOwnPage = address && (address.origin === origin || isTrustedOrigin(address.origin));
+  if (!isOwnPage || !address.protocol.startsWith('http')) throw invalid('return_to');
   return address.href;
 }
 

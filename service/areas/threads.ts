@@ -3,12 +3,14 @@ import { findMember, getGroup, requireReader } from '../domain/groups';
 import { getMessage } from '../domain/messageChanges';
 import { changePreferences } from '../domain/preferences';
 import { memberRecord, threadRecord } from '../domain/profiles';
-import { invalid, notFound } from '../domain/Refusal';
+import { forbidden, invalid, notFound } from '../domain/Refusal';
 import { groupRoom, threadRoom } from '../domain/rooms';
+import { checkRightToWrite } from '../domain/sending';
 import { changeThread, createThread, followThread, type ThreadChange } from '../domain/threadChanges';
 import { getThread, type Thread, ThreadStatus, threadsOf } from '../domain/threads';
 import type { Api, Call } from '../http/api';
 import { groupIn, keywordIn, pageOf, preferencesIn } from '../http/requestParts';
+import { Reason } from '../im/protocol';
 
 const MAX_NAME_LENGTH = 100;
 
@@ -40,6 +42,8 @@ export function threadRoutes(api: Api): void {
   api.post('groups/:no/threads', (call) => {
     const { service, uid, body } = call;
     const group = groupIn(call);
+    // A new thread is announced in the group, which would give a muted member a voice.
+    if (checkRightToWrite(service, groupRoom(group), uid) === Reason.notAllowed) throw forbidden();
     const sourceId = body.optionalText('source_message_id');
     const thread = createThread(service, group, uid, {
       name: body.text('name', MAX_NAME_LENGTH).trim(),

@@ -61,7 +61,8 @@ describe('single sign-on', () => {
 
   it('is off by default, and sends nobody to a foreign site', async () => {
     await expect(get('user/thirdlogin/authcode')).rejects.toMatchObject({ status: 404 });
-    expect((await depart('//evil.test/login')).status).toBe(400);
+    for (const address of ['//evil.test/login', 'blob:https://app.local/x'])
+      expect((await depart(address)).status).toBe(400);
   });
 
   it('links an identity to no account that was not proven', async () => {

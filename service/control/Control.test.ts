@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { get } from 'node:http';
 import { expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { serveSampleData } from '../testing/sampleService';
@@ -60,4 +61,20 @@ it('sends commands, echoes, and obeys no foreign site', async () => {
     headers: { origin: 'https://evil.test' },
   });
   expect(foreign.status).toBe(403);
+});
+
+it('shows the request log to no site that has pointed its name at this machine', async () => {
+  async function statusFor(host: string) {
+    const [response] = await once(get(`${service().origin}/__control/requests`, { headers: { host } }), 'response');
+    return response.resume().statusCode;
+  }
+  expect(await statusFor('evil.test:4310')).toBe(403);
+  expect(await statusFor('localhost:5173')).toBe(200);
+  expect(await statusFor('[::1]:4310')).toBe(200);
+});
+
+it('takes no fault that it could not answer', async () => {
+  await expect(service().fault({ path: 'health', status: 42 })).rejects.toMatchObject({ status: 400 });
+  await service().fault({ path: 'health', status: 204, body: {} });
+  expect((await fetch(`${service().apiUrl}health`)).status).toBe(204);
 });

@@ -3,17 +3,19 @@ import type { Duplex } from 'node:stream';
 import type { Next } from 'hono';
 import { WebSocketServer } from 'ws';
 import { changeAppConfig } from '../domain/appConfig';
-import { forbidden, internalFailure, Refusal } from '../domain/Refusal';
-import { API_PREFIX, type Api, type App, type HttpContext, readJson, refusalResponse } from '../http/api';
-import { isTrustedOrigin } from '../http/crossOrigin';
+import { forbidden, internalFailure, invalid, Refusal } from '../domain/Refusal';
+import { API_PREFIX, type Api, type App, type HttpContext, refusalResponse } from '../http/api';
+import { readJson } from '../http/requestBody';
 import type { ImServer } from '../im/ImServer';
 import { type Fault, Faults } from './Faults';
+import { isForeignCaller } from './foreignCallers';
 import { imControlRoutes } from './imControl';
 import { signInControlRoutes } from './signInControl';
 
 export const ECHO_PATH = '/__control/echo';
 
 const MAX_LOGGED_REQUESTS = 20_000;
+const STATUSES_WITHOUT_BODY = [204, 205, 304];
 
 export interface SeenRequest {
   method: string;
@@ -43,9 +45,7 @@ export class Control {
   install(app: App, api: Api): void {
     app.use(`${API_PREFIX}*`, (http, next) => this.#intercept(http, next));
     app.use('/__control/*', (http, next) => {
-      // A page of any site could post here, though it could not read the answer.
-      const origin = http.req.header('origin');
-      if (origin && !isTrustedOrigin(origin)) throw forbidden();
+      if (isForeignCaller(http.env.incoming)) throw forbidden();
       return next();
     });
 
@@ -57,10 +57,12 @@ export class Control {
       this.#im.start();
     });
     api.site.post('__control/fault', ({ body }) => {
+      const status = body.optionalCount('status');
+      if (status !== undefined && (status < 200 || status > 599)) throw invalid('status');
       this.#faults.add({
         method: body.optionalText('method'),
         path: body.optionalText('path') ?? '',
-        status: body.optionalCount('status'),
+        status,
         body: body.all.body,
         delayMs: body.optionalCount('delayMs'),
         drop: body.optionalFlag('drop') === 1,
@@ -105,6 +107,7 @@ export class Control {
 }
 
 function faultResponse(http: HttpContext, { status = 200, body }: Fault): Response {
+  if (STATUSES_WITHOUT_BODY.includes(status)) return new Response(null, { status });
   if (typeof body === 'string') return new Response(body || null, { status });
   if (body !== undefined) return Response.json(body, { status });
   if (status < 400) return new Response(null, { status });

@@ -11,12 +11,14 @@ export function imControlRoutes(api: Api, im: ImServer): void {
   // With the sender's rights, but with any payload: also those that only bots and the service can send.
   api.site.post('__control/message', ({ service, body }) => {
     const streamNo = body.optionalText('stream_no');
+    const timestamp = body.optionalCount('timestamp');
+    if (timestamp && Number.isNaN(new Date(timestamp * 1000).getTime())) throw invalid('timestamp');
     const { reasonCode, message } = sendMessage(service, channelIn(body), {
       fromUid: getUser(service, body.text('from')).uid,
       payload: body.record('payload'),
       clientMsgNo: body.optionalText('client_msg_no'),
       setting: body.optionalCount('setting'),
-      timestamp: body.optionalCount('timestamp'),
+      timestamp,
       unstored: body.optionalFlag('no_persist') === 1,
       stream: streamNo
         ? { no: streamNo, seq: body.count('stream_seq', 0), flag: body.count('stream_flag', 0) }

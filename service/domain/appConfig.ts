@@ -1,3 +1,4 @@
+import { textOf } from '../im/protocol';
 import type { Service } from '../service';
 import { table } from '../store/table';
 
@@ -35,7 +36,7 @@ export function appConfig(service: Service): Record<string, unknown> {
 }
 
 export function isSwitchedOn(service: Service, name: keyof typeof DEFAULTS): boolean {
-  return ['1', 'true'].includes(String(appConfig(service)[name]));
+  return ['1', 'true'].includes(textOf(appConfig(service)[name]));
 }
 
 export function changeAppConfig(service: Service, fields: Record<string, unknown>): void {

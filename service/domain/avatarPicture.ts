@@ -39,6 +39,8 @@ export function hueOf(id: string): number {
  */
 export function drawAvatar(text: string, hue?: number): string {
   const [light, dark] = hue === undefined ? GREY : (HUES[hue % HUES.length] ?? GREY);
+  // Grey needs more, or it would vanish on a hovered row.
+  const tint = hue === undefined ? 0.2 : 0.14;
   const letters = characters(text.replace(/\p{Cc}/gu, ''))
     .slice(0, 4)
     .join('');
@@ -48,7 +50,7 @@ export function drawAvatar(text: string, hue?: number): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" width="100" height="100" viewBox="0 0 100 100">
 <style>svg{color:${light};fill:${SURFACE[0]}}@media (prefers-color-scheme:dark){svg{color:${dark};fill:${SURFACE[1]}}}</style>
 <rect width="100" height="100"/>
-<rect width="100" height="100" fill="currentColor" opacity=".14"/>
+<rect width="100" height="100" fill="currentColor" opacity="${tint}"/>
 <text x="50" y="50" dy=".36em" fill="currentColor" text-anchor="middle" font-size="${fontSize}" font-weight="600" font-family="Inter,system-ui,'PingFang SC','Microsoft YaHei','Noto Sans CJK SC',sans-serif">${escaped}</text>
 </svg>`;
 }

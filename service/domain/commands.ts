@@ -1,5 +1,6 @@
 import type { CommandFrame, JsonObject } from '@/im/client/frames';
 import type { Service } from '../service';
+import type { Login } from './logins';
 import { channelFields, peopleIn, type Room } from './rooms';
 import { nowInSeconds } from './time';
 
@@ -16,6 +17,16 @@ export function command(
   const frame: CommandFrame = { t: 'command', cmd, param, timestamp: nowInSeconds(), ...fields };
   for (const uid of new Set(uids)) {
     for (const connection of service.connections.of(uid)) connection.send(frame);
+  }
+}
+
+/** A request doesn't say which window made it, so where several share its login, all of them hear of the change. */
+export function commandToOtherWindows(service: Service, login: Login, cmd: string): void {
+  const connections = service.connections.of(login.uid);
+  const own = connections.filter((connection) => connection.login.id === login.id);
+  const cause = own.length === 1 ? own[0] : undefined;
+  for (const connection of connections) {
+    if (connection !== cause) connection.send({ t: 'command', cmd, param: {}, timestamp: nowInSeconds() });
   }
 }
 

@@ -1,8 +1,9 @@
 import type { Service } from '../service';
 import type { StoredMessage } from '../store/MessageLog';
 import { nextNumber, rowKey, table } from '../store/table';
-import { command, roomCommand } from './commands';
+import { commandToOtherWindows, roomCommand } from './commands';
 import { findMember, groupsOf, homeOfGroup } from './groups';
+import type { Login } from './logins';
 import { messageRecord } from './messageRecords';
 import { preferencesOf } from './preferences';
 import { groupRecord, userRecord } from './profiles';
@@ -128,11 +129,11 @@ export function deleteConversation(service: Service, room: Room, uid: string): v
   roomCommand(service, room, 'conversationDeleted', { to: [uid] });
 }
 
-export function savePosition(service: Service, room: Room, uid: string, position: Position): { version: number } {
+export function savePosition(service: Service, room: Room, login: Login, position: Position): { version: number } {
+  const { uid } = login;
   const version = nextNumber(service, 'conversationExtra');
   extras(service).set(rowKey(uid, room.key), { uid, record: { ...channelFields(room, uid), ...position, version } });
-  // A request doesn't say which of a login's windows made it, so that one hears of its own change too.
-  command(service, [uid], 'syncConversationExtra');
+  commandToOtherWindows(service, login, 'syncConversationExtra');
   return { version };
 }
 

@@ -1,4 +1,4 @@
-import { ContentType, PullMode } from '../im/protocol';
+import { ContentType, numberOf, PullMode, textOf } from '../im/protocol';
 import type { Service } from '../service';
 import type { StoredMessage } from '../store/MessageLog';
 import { extraRecord, messageRecord, reactionRecord } from './messageRecords';
@@ -68,9 +68,9 @@ export function filesIn(service: Service, room: Room, uid: string) {
     .map(({ id, seq, fromUid, timestamp, payload }) => ({
       message_id: id,
       message_seq: seq,
-      name: String(payload.name ?? ''),
-      url: String(payload.url ?? ''),
-      size: Number(payload.size) || 0,
+      name: textOf(payload.name),
+      url: textOf(payload.url),
+      size: numberOf(payload.size) || 0,
       from_uid: fromUid,
       from_name: nameOf(service, fromUid),
       timestamp,

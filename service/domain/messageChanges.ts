@@ -1,4 +1,4 @@
-import { ContentType, isNoticeType, Reason } from '../im/protocol';
+import { ContentType, isNoticeType, numberOf, Reason } from '../im/protocol';
 import type { Service } from '../service';
 import type { MessageExtra, Payload, StoredMessage } from '../store/MessageLog';
 import { appConfig } from './appConfig';
@@ -42,7 +42,7 @@ function checkRightToRevoke(service: Service, room: Room, message: StoredMessage
   if (isNoticeType(message.payload.type)) throw forbidden();
   if (message.fromUid !== uid && rank(uid) <= rank(message.fromUid)) throw forbidden();
 
-  const seconds = Number(appConfig(service).revoke_second);
+  const seconds = numberOf(appConfig(service).revoke_second);
   if (rank(uid) === 0 && seconds > 0 && nowInSeconds() - message.timestamp > seconds) {
     throw new Refusal(
       400,
@@ -83,6 +83,7 @@ export function deleteMessage(service: Service, message: StoredMessage, uid: str
 
 export function toggleReaction(service: Service, room: Room, message: StoredMessage, uid: string, emoji: string) {
   if (message.extra?.revoker || (room.kind !== 'direct' && room.group.disbanded)) throw forbidden();
+  if (checkRightToWrite(service, room, uid) === Reason.blacklisted) throw forbidden();
   const { messages } = service.store;
   const reactions = message.reactions ?? [];
   const earlier = reactions.find((reaction) => reaction.uid === uid && reaction.emoji === emoji);

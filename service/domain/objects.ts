@@ -19,8 +19,8 @@ const MAX_KEY_LENGTH = 512;
 export function objectKey(kind: string, path: string): string {
   const segments = [kind, ...path.replace(/^\//, '').split('/')];
   const key = segments.join('/');
-  if (key.length > MAX_KEY_LENGTH || segments.some((segment) => ['', '.', '..'].includes(segment)))
-    throw invalid('path');
+  const isPlain = (segment: string) => segment.isWellFormed() && !['', '.', '..'].includes(segment);
+  if (key.length > MAX_KEY_LENGTH || !segments.every(isPlain)) throw invalid('path');
   return key;
 }
 

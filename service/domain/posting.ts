@@ -1,5 +1,5 @@
 import type { Connection } from '../im/Connections';
-import { isCallSignalType } from '../im/protocol';
+import { isCallSignalType, textOf } from '../im/protocol';
 import type { Service } from '../service';
 import type { StoredMessage, StreamPosition } from '../store/MessageLog';
 import { messageRecord } from './messageRecords';
@@ -44,7 +44,7 @@ export function post(service: Service, room: Room, draft: Draft, sender?: Connec
 /** In the history a stream is one message that holds the text so far. */
 function addChunk(service: Service, streamed: StoredMessage, position: StreamPosition, text: unknown): void {
   if (position.seq <= (streamed.stream?.seq ?? 0)) return;
-  streamed.payload = { ...streamed.payload, content: `${streamed.payload.content ?? ''}${text ?? ''}` };
+  streamed.payload = { ...streamed.payload, content: textOf(streamed.payload.content) + textOf(text) };
   streamed.stream = position;
   service.store.messages.update(streamed);
 }

@@ -1,6 +1,6 @@
 import type { Service } from '../service';
 import { isSwitchedOn } from './appConfig';
-import { canManage, findMember, type Group, type GroupMember, GroupRole, presentMembers } from './groups';
+import { canManage, findMember, type Group, type GroupMember, GroupRole, presentMembers, readersOf } from './groups';
 import { previewOf } from './messageRecords';
 import { preferencesOf } from './preferences';
 import { unreadMessages } from './reading';
@@ -75,7 +75,7 @@ export function groupRecord(service: Service, group: Group, viewer: string) {
     group_no: group.no,
     name: group.name,
     logo: '',
-    notice: group.notice,
+    notice: readersOf(group).includes(viewer) ? group.notice : '',
     status: group.disbanded ? Status.disbanded : Status.normal,
     forbidden: flag(group.allMuted),
     invite: flag(group.onlyManagersInvite),

@@ -1,5 +1,5 @@
 import { invalid } from '../domain/Refusal';
-import { isRecord } from '../im/protocol';
+import { isRecord, textOf } from '../im/protocol';
 
 const MAX_TEXT_LENGTH = 100_000;
 
@@ -48,7 +48,7 @@ export class Fields {
   /** 1 or 0, from a number, a text or a boolean. */
   optionalFlag(name: string): number | undefined {
     if (!this.has(name)) return undefined;
-    const flag = ['0', 'false', '1', 'true'].indexOf(String(this.all[name]));
+    const flag = ['0', 'false', '1', 'true'].indexOf(textOf(this.all[name]));
     if (flag < 0) throw invalid(name);
     return flag < 2 ? 0 : 1;
   }

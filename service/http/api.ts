@@ -1,16 +1,15 @@
 import type { HttpBindings } from '@hono/node-server';
 import type { Context, Hono } from 'hono';
 import { findLogin, type Login } from '../domain/logins';
-import { invalid, type Language, Refusal } from '../domain/Refusal';
+import { type Language, Refusal } from '../domain/Refusal';
 import type { Service } from '../service';
 import { Fields } from './Fields';
+import { readJson } from './requestBody';
 
 export type App = Hono<{ Bindings: HttpBindings }>;
 export type HttpContext = Context<{ Bindings: HttpBindings }>;
 
 export const API_PREFIX = '/v1/';
-
-const MAX_JSON_BYTES = 4 * 1024 * 1024;
 
 export interface OpenCall {
   service: Service;
@@ -79,33 +78,6 @@ function identifyCaller(service: Service, http: HttpContext) {
   if (!login)
     throw new Refusal(401, 'err.shared.auth.token_invalid', '登录已失效，请重新登录', 'Your login has ended.');
   return { login, uid: login.uid, spaceId: http.req.header('x-space-id') ?? '' };
-}
-
-/** The body, unless it is a form or the bytes of an upload, which their routes read themselves. */
-export async function readJson(http: HttpContext): Promise<unknown> {
-  const isUpload =
-    http.req.query('signature') !== undefined || /^multipart\//.test(http.req.header('content-type') ?? '');
-  if (isUpload || ['GET', 'HEAD'].includes(http.req.method)) return undefined;
-  requireSizeWithin(http, MAX_JSON_BYTES);
-  const text = await http.req.text();
-  try {
-    return text ? JSON.parse(text) : undefined;
-  } catch {
-    if (http.req.header('content-type')?.includes('x-www-form-urlencoded'))
-      return Object.fromEntries(new URLSearchParams(text));
-    throw invalid('body');
-  }
-}
-
-/** Checked before a body is read, which is why one of unknown length is refused too. */
-export function requireSizeWithin(http: HttpContext, maxBytes: number): void {
-  if (http.req.header('transfer-encoding'))
-    throw new Refusal(411, 'err.shared.length_required', 'Content-Length required');
-  if (Number(http.req.header('content-length') ?? 0) > maxBytes) throw tooLarge();
-}
-
-export function tooLarge(): Refusal {
-  return new Refusal(413, 'err.shared.too_large', '内容过大', 'This is too large.');
 }
 
 function languageOf(http: HttpContext): Language {

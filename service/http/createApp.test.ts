@@ -73,8 +73,8 @@ it.each([
 });
 
 it("answers a path that nobody has built in the caller's language, and logs it once", async () => {
-  await get('/v1/not/built');
-  const response = await get('/v1/not/built', { headers: { 'accept-language': 'zh-CN,zh;q=0.9' } });
+  await get('/v1/not%0Abuilt');
+  const response = await get('/v1/not%0Abuilt', { headers: { 'accept-language': 'zh-CN,zh;q=0.9' } });
   expect(await response.json()).toMatchObject({ error: { http_status: 404, message: '接口不存在' } });
-  expect(logged).toEqual(['Not built: GET /v1/not/built']);
+  expect(logged).toEqual(['Not built: GET /v1/not%0Abuilt']);
 });

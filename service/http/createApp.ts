@@ -4,13 +4,18 @@ import { AREAS } from '../areas/areas';
 import type { Control } from '../control/Control';
 import { internalFailure, notFound, Refusal } from '../domain/Refusal';
 import type { Service } from '../service';
-import { API_PREFIX, type App, createApi, refusalResponse } from './api';
+import { API_PREFIX, type App, createApi, type HttpContext, refusalResponse } from './api';
 import { allowCrossOrigin } from './crossOrigin';
 import { servePage } from './servePage';
 
 /** "/api/v1/" is the same interface as "/v1/", and clients join base and path with one slash or two. */
 function routingPath(request: Request): string {
   return getPath(request).replace(/^(\/api)?\/v1\/+/, API_PREFIX);
+}
+
+/** For the log. The path is decoded by now, and a line break in it would forge a line. */
+function nameOfCall({ req }: HttpContext): string {
+  return `${req.method} ${req.path.replace(/\p{Cc}/gu, encodeURIComponent)}`;
 }
 
 export function createApp(service: Service, options: { pageFolder?: string; control?: Control }): App {
@@ -23,7 +28,7 @@ export function createApp(service: Service, options: { pageFolder?: string; cont
 
   const reported = new Set<string>();
   app.all(`${API_PREFIX}*`, (http) => {
-    const call = `${http.req.method} ${http.req.path}`;
+    const call = nameOfCall(http);
     if (!reported.has(call)) service.log(`Not built: ${call}`);
     reported.add(call);
     throw notFound('path');
@@ -34,7 +39,7 @@ export function createApp(service: Service, options: { pageFolder?: string; cont
   app.onError((error, http) => {
     if (error instanceof Refusal) return refusalResponse(http, error);
     // A client that hangs up in the middle of its request is no failure of the service.
-    if (!http.env.incoming.socket?.destroyed) service.log(`${http.req.method} ${http.req.path} failed: ${error.stack}`);
+    if (!http.env.incoming.socket?.destroyed) service.log(`${nameOfCall(http)} failed: ${error.stack}`);
     return refusalResponse(http, internalFailure());
   });
   return app;

@@ -1,7 +1,8 @@
 import { objectKey, putObject } from '../domain/objects';
 import { invalid, Refusal } from '../domain/Refusal';
 import { randomId } from '../domain/secrets';
-import { type OpenCall, requireSizeWithin, tooLarge } from './api';
+import type { OpenCall } from './api';
+import { readBytes, tooLarge } from './requestBody';
 
 const FORM_OVERHEAD_BYTES = 16 * 1024;
 
@@ -15,8 +16,9 @@ const FORMATS = [
 
 /** Puts the picture in the form field "file" into the object store. */
 export async function storeUploadedImage({ service, http }: OpenCall, kind: string, maxBytes: number) {
-  requireSizeWithin(http, maxBytes + FORM_OVERHEAD_BYTES);
-  const form = await http.req.formData().catch(() => undefined);
+  const headers = { 'content-type': http.req.header('content-type') ?? '' };
+  const body = new Response(await readBytes(http, maxBytes + FORM_OVERHEAD_BYTES), { headers });
+  const form = await body.formData().catch(() => undefined);
   const file = form?.get('file');
   if (!file || typeof file === 'string') throw invalid('file');
   if (file.size > maxBytes) throw tooLarge();

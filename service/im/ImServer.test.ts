@@ -49,6 +49,8 @@ it('refuses with the reason code of each case, and uses up no sequence', async (
     ['bo', 1, 'no object', 9],
     ['bo', 1, { type: 1002 }, 9],
     ['bo', 1, { type: '1002' }, 9],
+    ['bo', 1, { type: { toString: 1 } }, 9],
+    ['bo', 1, text('too deep', { nested: JSON.parse('['.repeat(100) + ']'.repeat(100)) }), 9],
     ['everyone', 2, text('all muted'), 11],
     ['helper', 1, text('no friend of the bot'), 11],
     ['nora', 1, text('a stranger'), 13],

@@ -32,12 +32,28 @@ export const ContentType = {
 } as const;
 
 /** Notices come from the service alone. The last of their range, 2000, is the summary tip, which clients send. */
-export const isNoticeType = (type: unknown) => Number(type) >= 1000 && Number(type) < 2000;
+export const isNoticeType = (type: unknown) => numberOf(type) >= 1000 && numberOf(type) < 2000;
 
-export const isCallSignalType = (type: unknown) => Number(type) >= 9989 && Number(type) <= 9999;
+export const isCallSignalType = (type: unknown) => numberOf(type) >= 9989 && numberOf(type) <= 9999;
+
+// For values from outside: `Number` and `String` throw on an object such as {"toString": 1}.
+export const numberOf = (value: unknown) => (typeof value === 'object' ? Number.NaN : Number(value));
+export const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+const MAX_PAYLOAD_DEPTH = 64;
+
+/** A payload that can be parsed but not encoded again would fail every page of its channel, for everybody. */
+export function isStorablePayload(value: unknown): value is Record<string, unknown> {
+  return isRecord(value) && typeof value.type !== 'object' && nestsWithin(value, MAX_PAYLOAD_DEPTH);
+}
+
+export function nestsWithin(value: unknown, depth: number): boolean {
+  if (typeof value !== 'object' || value === null) return true;
+  return depth > 0 && Object.values(value).every((inner) => nestsWithin(inner, depth - 1));
 }
 
 /** The object that a JSON text holds; nothing if it holds anything else or is no JSON. */

@@ -7,7 +7,7 @@ import { sendMessage } from '../domain/sending';
 import { nowInSeconds } from '../domain/time';
 import type { Service } from '../service';
 import type { Connection } from './Connections';
-import { isNoticeType, isRecord, parseRecord, Reason } from './protocol';
+import { isNoticeType, isStorablePayload, numberOf, parseRecord, Reason, textOf } from './protocol';
 
 type Frame = Record<string, unknown>;
 
@@ -59,7 +59,7 @@ export function serveSocket(service: Service, socket: WebSocket, transport: Dupl
 
 function acknowledge(service: Service, connection: Connection, frame: Frame): SendackFrame {
   const { payload } = frame;
-  const clientSeq = Number(frame.clientSeq) || 0;
+  const clientSeq = typeof frame.clientSeq === 'number' ? frame.clientSeq : 0;
   const clientMsgNo = typeof frame.clientMsgNo === 'string' ? frame.clientMsgNo : '';
   const ack = {
     t: 'sendack',
@@ -70,17 +70,17 @@ function acknowledge(service: Service, connection: Connection, frame: Frame): Se
     timestamp: nowInSeconds(),
   } as const;
 
-  if (!clientMsgNo || !isRecord(payload) || isNoticeType(payload.type)) {
+  if (!clientMsgNo || !isStorablePayload(payload) || isNoticeType(payload.type)) {
     return { ...ack, reasonCode: Reason.payloadUnreadable };
   }
   try {
-    const channel = { id: String(frame.channelId), type: Number(frame.channelType) };
+    const channel = { id: textOf(frame.channelId), type: numberOf(frame.channelType) };
     const draft = {
       fromUid: connection.login.uid,
       payload,
       clientSeq,
       clientMsgNo,
-      setting: Number(frame.setting) & 0xff,
+      setting: numberOf(frame.setting) & 0xff,
     };
     const { reasonCode, message } = sendMessage(service, channel, draft, connection);
     if (!message) return { ...ack, reasonCode };

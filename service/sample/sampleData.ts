@@ -11,6 +11,7 @@ import { createThread } from '../domain/threadChanges';
 import { nowInSeconds } from '../domain/time';
 import { createUser } from '../domain/users';
 import type { Service } from '../service';
+import { admitSampleIdentities } from '../sso/provider';
 import { ANN_AND_BO, ANN_AND_CHEN, EVERYONE, LAUNCH, PRESS_KIT, RELEASE_NOTES } from './chats';
 import { DESIGN } from './designChat';
 import { SAMPLE_BOT, SAMPLE_GROUPS, SAMPLE_PASSWORD, SAMPLE_SPACES, SAMPLE_THREADS } from './sampleIds';
@@ -28,6 +29,7 @@ export async function prepareSampleData(): Promise<(service: Service) => void> {
   const hash = await passwordHash;
   return (service) => {
     addPeople(service, hash);
+    admitSampleIdentities(service);
     addSpaces(service);
     addChats(service);
   };

@@ -27,6 +27,18 @@ export const PHONE_OWNER = 'bo';
 /** The uid that each identity has been linked to since. */
 export const identityLinks = table<string>('identityLinks');
 
+const sampleMark = table<true>('sampleMark');
+
+/** Called by the sample data: only there are "ann" and "bo" the people whom the identities speak for. */
+export function admitSampleIdentities(service: Service): void {
+  sampleMark(service).set('identities', true);
+}
+
+/** Elsewhere the sample password would open the account of whoever registered under one of those names. */
+export function canPlayProvider(service: Service): boolean {
+  return sampleMark(service).has('identities');
+}
+
 export function uidOf(service: Service, identity: Identity): string | undefined {
   return identityLinks(service).get(identity.subject) ?? identity.linkedUid;
 }
@@ -38,5 +50,6 @@ export function switchSso(service: Service, on: boolean): void {
 
 export function requireSso(service: Service): void {
   const providers = appConfig(service).oidc_providers;
-  if (!Array.isArray(providers) || !providers.some((provider) => provider?.id === PROVIDER.id)) throw notFound('path');
+  const isAnnounced = Array.isArray(providers) && providers.some((provider) => provider?.id === PROVIDER.id);
+  if (!isAnnounced || !canPlayProvider(service)) throw notFound('path');
 }

@@ -32,6 +32,7 @@ it('has on disk all that it has answered, without a clean shutdown', async () =>
   const ann = await actAs(first, 'ann');
   const ack = await (await ann.connect()).send('design', 2, text('kept'), 'mine');
   await ann.post('reactions', { ...design, message_id: ack.messageId, emoji: '👍' });
+  await ann.post('user/email/sendcode', { email: 'bo@acme.test', code_type: 2 });
   await ann.put('conversation/clearUnread', { ...design, unread: 3 });
 
   cpSync(join(root, 'data'), join(root, 'crashed'), { recursive: true });
@@ -53,20 +54,21 @@ it('has on disk all that it has answered, without a clean shutdown', async () =>
   expect(await part.text()).toBe('sign_ups');
 
   const state = readFileSync(join(root, 'data/state.json'), 'utf8');
-  for (const secret of [SAMPLE_PASSWORD, ann.session.token]) expect(state).not.toContain(secret);
-  expect(logged).toEqual([]);
+  for (const secret of [SAMPLE_PASSWORD, ann.session.token, `"${await first.sentCode('bo@acme.test')}"`])
+    expect(state).not.toContain(secret);
+  expect(logged).toEqual([expect.stringContaining('Code for bo@acme.test')]);
 });
 
-it('sets a torn journal aside and goes on from its last whole message', async () => {
+it.each(['{"id":"torn', '{"seq":1}\n'])('sets a journal that ends in %j aside and goes on before that', async (end) => {
   await (await start()).close();
-  appendFileSync(join(root, 'data/messages.jsonl'), '{"id":"torn');
+  appendFileSync(join(root, 'data/messages.jsonl'), end);
 
   const second = await start();
   await second.message({ from: 'bo', ...design, payload: text('after the crash') });
   await second.close();
 
   expect((await (await actAs(await start(), 'ann')).history('design', 2)).at(-1)?.message_seq).toBe(131);
-  expect(readFileSync(join(root, 'data/messages.jsonl.broken-1'), 'utf8')).toMatch(/torn$/);
+  expect(readFileSync(join(root, 'data/messages.jsonl.broken-1'), 'utf8')).toContain(end);
   expect(logged).toEqual([expect.stringContaining('messages.jsonl.broken-1')]);
 });
 
@@ -85,5 +87,18 @@ it('sets each broken state aside with its messages, and starts afresh', async ()
 
 it('creates no accounts in a folder that was begun without the sample data', async () => {
   await (await start('data', false)).close();
-  await expect((await start()).signIn('ann')).rejects.toThrow('does not exist');
+  await expect(startTestService({ dataFolder: join(root, 'data'), sso: true })).rejects.toThrow('sample data');
+
+  const service = await start();
+  await expect(service.signIn('ann')).rejects.toThrow('does not exist');
+  // The provider would open the account of whoever registers as "ann" to the sample password.
+  await service.sso();
+  await expect(service.call(null, 'GET', 'user/thirdlogin/authcode')).rejects.toMatchObject({ status: 404 });
+});
+
+it('lets one service at a time use a folder', async () => {
+  const first = await start();
+  await expect(start('data/../data')).rejects.toThrow('Another service');
+  await first.close();
+  await expect(start()).resolves.toBeDefined();
 });

@@ -1,7 +1,7 @@
-import { appendFileSync, closeSync, existsSync, mkdirSync, openSync, readFileSync, rmSync } from 'node:fs';
+import { appendFileSync, closeSync, existsSync, openSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Blobs, blobsInFolder } from './blobs';
-import { OWNER_ONLY, setAside, unfinishedPath, writeAtomically } from './files';
+import { makePrivateFolder, OWNER_ONLY, setAside, unfinishedPath, writeAtomically } from './files';
 import type { MessageLog, StoredMessage } from './MessageLog';
 
 export type Tables = Map<string, Map<string, unknown>>;
@@ -19,7 +19,7 @@ export class DataFolder {
   #savedTables = '';
 
   constructor(folder: string, log: (line: string) => void) {
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    makePrivateFolder(folder);
     this.blobs = blobsInFolder(join(folder, 'objects'));
     this.#tablesPath = join(folder, 'state.json');
     this.#journalPath = join(folder, 'messages.jsonl');
@@ -77,7 +77,9 @@ export class DataFolder {
       while (soundBytes < journal.length) {
         const lineEnd = journal.indexOf('\n', soundBytes);
         if (lineEnd < 0) throw new Error('unfinished line');
-        messages.restore(JSON.parse(journal.toString('utf8', soundBytes, lineEnd)));
+        const message: StoredMessage = JSON.parse(journal.toString('utf8', soundBytes, lineEnd));
+        if (!message.id || !message.roomKey || !message.payload) throw new Error('no message');
+        messages.restore(message);
         soundBytes = lineEnd + 1;
       }
     } catch {

@@ -11,6 +11,7 @@ export class Store {
   readonly isNew: boolean;
   messages: MessageLog;
   readonly #tables: Tables;
+  readonly #unsavedTables: Tables = new Map();
   readonly #folder: DataFolder | undefined;
   readonly #log: (line: string) => void;
   #saveTimer: NodeJS.Timeout | undefined;
@@ -25,9 +26,10 @@ export class Store {
     this.isNew = !saved;
   }
 
-  table(name: string): Map<string, unknown> {
-    const rows = this.#tables.get(name) ?? new Map<string, unknown>();
-    this.#tables.set(name, rows);
+  table(name: string, saved: boolean): Map<string, unknown> {
+    const tables = saved ? this.#tables : this.#unsavedTables;
+    const rows = tables.get(name) ?? new Map<string, unknown>();
+    tables.set(name, rows);
     return rows;
   }
 
@@ -52,6 +54,7 @@ export class Store {
 
   clear(): void {
     this.#tables.clear();
+    this.#unsavedTables.clear();
     this.#folder?.clearMessages();
     this.blobs.clear();
     this.messages = this.#newMessageLog();

@@ -3,9 +3,12 @@ import { table } from './table';
 
 type Expiring<Row> = Row & { expiresAt: number };
 
-/** A table of what a sign-in leaves on its way. Anyone can start one, so its rows go when their time is up. */
+/**
+ * A table of what a sign-in leaves on its way. Anyone can start one, so its rows go when their time is up; they
+ * hold codes that open accounts, so they stay out of the data folder.
+ */
 export function expiringTable<Row>(name: string, lifetimeMs: number) {
-  const rows = table<Expiring<Row>>(name);
+  const rows = table<Expiring<Row>>(name, { saved: false });
   return {
     rows,
 

@@ -4,8 +4,8 @@ import type { Service } from '../service';
  * Declares a table of JSON rows, beside the rules that own it. Rows are changed in place; the table is saved
  * with the data folder and emptied by a reset without further ado.
  */
-export function table<Row>(name: string): (service: Service) => Map<string, Row> {
-  return (service) => service.store.table(name) as Map<string, Row>;
+export function table<Row>(name: string, { saved = true } = {}): (service: Service) => Map<string, Row> {
+  return (service) => service.store.table(name, saved) as Map<string, Row>;
 }
 
 /** The key of a row that belongs to several things at once, such as a user and a channel. */
