@@ -10,7 +10,7 @@ export interface ImConnectStatusActions {
 }
 
 /** The one listener that acts on the connection for the whole page. */
-export function createImConnectStatusListener(actions: ImConnectStatusActions): ConnectStatusListener {
+function createImConnectStatusListener(actions: ImConnectStatusActions): ConnectStatusListener {
   return (status, reasonCode) => {
     if (status === ConnectStatus.kicked || reasonCode === MessageReasonCode.reasonAuthFail) actions.logout();
     else if (status === ConnectStatus.connected) actions.resetTyping();

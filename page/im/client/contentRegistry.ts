@@ -51,7 +51,9 @@ export class ContentRegistry {
   #decode(payload: unknown, decodeReply?: ReplyDecoder): MessageContent {
     if (!isJsonObject(payload)) return new UnknownContent();
     try {
-      const content = this.create(payloadType(payload));
+      const type = payloadType(payload);
+      // The negative types are the client's own rows, such as day markers; nobody's message may pose as one.
+      const content = type < 0 ? new UnknownContent() : this.create(type);
       content.decodePayload(payload, decodeReply);
       return content;
     } catch (error) {

@@ -137,13 +137,18 @@ export class UploadContent extends MessageContent {
   }
 }
 
+/** Members can send a notice too, and its length multiplied by that of a name could exceed any memory. */
+const MAX_NOTICE_LENGTH = 20_000;
+const MAX_NOTICE_NAME_LENGTH = 200;
+
 /** A system notice: a sentence whose placeholders "{0}", "{1}"... stand for the people in `extra`. */
 export class NoticeContent extends MessageContent {
   get displayText(): string {
     const extra = this.contentObj?.extra;
-    return textOf(this.contentObj?.content).replace(/\{(\d+)\}/g, (placeholder, index: string) => {
+    const sentence = textOf(this.contentObj?.content).slice(0, MAX_NOTICE_LENGTH);
+    return sentence.replace(/\{(\d+)\}/g, (placeholder, index: string) => {
       const person: unknown = Array.isArray(extra) ? extra[Number(index)] : undefined;
-      return isJsonObject(person) ? textOf(person.name) : placeholder;
+      return isJsonObject(person) ? textOf(person.name).slice(0, MAX_NOTICE_NAME_LENGTH) : placeholder;
     });
   }
 

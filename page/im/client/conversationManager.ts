@@ -1,9 +1,16 @@
-import type { ChannelRef } from './channelIds';
+import { CHANNEL_TYPE_PERSON, type ChannelRef } from './channelIds';
 import type { Clock } from './clock';
 import type { ImConfig } from './config';
 import { BuiltInContentType } from './contents';
 import { Listeners, type Unsubscribe } from './listeners';
-import { type Channel, ConversationAction, type ConversationOwner, ImConversation, type Message } from './records';
+import {
+  type Channel,
+  ConversationAction,
+  type ConversationOwner,
+  ImConversation,
+  isSameStream,
+  type Message,
+} from './records';
 
 export type ConversationListener = (conversation: ImConversation, action: ConversationAction) => void;
 
@@ -79,8 +86,7 @@ export class ConversationManager {
     if (message.messageSeq > 0 && message.messageSeq <= (known?.lastMessage?.messageSeq ?? 0)) return;
 
     const conversation = known ?? new ImConversation(this.#owner, message.channel);
-    const continuesStream = message.streamNo !== undefined && message.streamNo === conversation.lastMessage?.streamNo;
-    if (!continuesStream) this.#showAsLast(conversation, message);
+    if (!isSameStream(message, conversation.lastMessage)) this.#showAsLast(conversation, message);
     if (this.#countsAsUnread(message)) {
       const { extra } = conversation;
       // From the first message of another space on, this space needs a count of its own.

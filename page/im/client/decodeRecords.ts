@@ -42,7 +42,6 @@ export function decodeMessageExtra(wire: WireMessageExtra, contents: ContentRegi
   if (wire.content_edit) {
     extra.isEdit = true;
     extra.contentEdit = contents.decode(wire.content_edit);
-    extra.contentEditData = new TextEncoder().encode(JSON.stringify(wire.content_edit));
   }
   return extra;
 }

@@ -87,7 +87,11 @@ export class MessageExtra {
   editedAt = 0;
   isEdit = false;
   contentEdit?: MessageContent;
-  contentEditData?: Uint8Array;
+
+  /** Made on demand: an edit can be nested too deeply to be encoded, and that must not cost its page. */
+  get contentEditData(): Uint8Array | undefined {
+    return this.contentEdit && new TextEncoder().encode(JSON.stringify(this.contentEdit.contentObj));
+  }
 }
 
 /** One user's reaction with one emoji. A withdrawn one stays, so that an older state can't bring it back. */
@@ -157,6 +161,15 @@ export class Message implements SenderSpaceFields {
     this.status = status;
     this.revision++;
   }
+}
+
+/** Empty for a message that is not streamed. A stream number is the sender's own choice: nobody else continues it. */
+export function streamKeyOf({ fromUID, streamNo }: Message): string {
+  return streamNo === undefined ? '' : `${fromUID}\n${streamNo}`;
+}
+
+export function isSameStream(a: Message, b: Message | undefined): boolean {
+  return a.streamNo !== undefined && b !== undefined && streamKeyOf(a) === streamKeyOf(b);
 }
 
 /** A command of the server. One that concerns no channel has the channel ("", 0). */

@@ -8,6 +8,7 @@ import { foldSessionPreviewOf } from './foldSessionPreview';
 import { isMessageSelectable } from './list/displayRules';
 import type { FoldSession } from './list/foldSession';
 import { supportsFolding } from './list/layout';
+import { messageKeyOf } from './list/messageOrder';
 import type { RenderItem } from './list/renderItems';
 import { Selection } from './list/selection';
 import type { ListGeometry } from './listGeometry';
@@ -140,7 +141,7 @@ export class ConversationVM extends ProviderListener {
   }
 
   findMessageWithClientMsgNo(clientMsgNo: string): MessageWrap | undefined {
-    return this.#open.timeline.findShown((store) => store.byKey.get(clientMsgNo));
+    return this.#open.timeline.findShown((store) => store.byClientMsgNo.get(clientMsgNo));
   }
 
   findMessageWithMessageSeq(messageSeq: number): MessageWrap | undefined {
@@ -377,7 +378,7 @@ export class ConversationVM extends ProviderListener {
   }
 
   checkedMessage(message: Message | MessageWrap, checked: boolean): void {
-    const shown = this.findMessageWithClientMsgNo(message.clientMsgNo);
+    const shown = this.#open.timeline.findShown((store) => store.byKey.get(messageKeyOf(message)));
     if (!shown || (checked && !isMessageSelectable(shown))) return;
     this.#selection.set(shown, checked);
     this.notifyListener();

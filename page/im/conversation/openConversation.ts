@@ -200,7 +200,7 @@ export class OpenConversation {
       this.unread.noteUnshown(record.messageSeq);
     } else if (this.timeline.continueStream(record)) {
       notify();
-    } else {
+    } else if (!this.#changes.isDeleted(record.messageID)) {
       this.#append(new MessageWrap(record, env));
     }
   }

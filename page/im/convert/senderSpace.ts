@@ -24,22 +24,23 @@ interface HomeSpaceNeeds {
   needName: boolean;
 }
 
+/** Copies the fields that the JSON has, also onto an entry of a merged forward. @public */
 export function applyMsgLevelExternalFields(record: SenderSpaceFields | undefined, json: SenderJson | undefined): void {
   if (record && json) Object.assign(record, senderSpaceFieldsOf(json));
 }
 
-export function needsHomeSpaceFields(record: SenderSpaceFields): HomeSpaceNeeds {
+function needsHomeSpaceFields(record: SenderSpaceFields): HomeSpaceNeeds {
   return { needId: !record.from_home_space_id, needName: !record.from_home_space_name };
 }
 
-export function fillHomeSpaceFromOrg(record: SenderSpaceFields, org: OrgData | undefined, needs: HomeSpaceNeeds): void {
+function fillHomeSpaceFromOrg(record: SenderSpaceFields, org: OrgData | undefined, needs: HomeSpaceNeeds): void {
   const id = textOf(org?.home_space_id);
   const name = textOf(org?.home_space_name);
   if (needs.needId && id) record.from_home_space_id = id;
   if (needs.needName && name) record.from_home_space_name = name;
 }
 
-export function resolveGroupChannel(record: SenderRecord, json: SenderJson | undefined): ChannelRef | undefined {
+function resolveGroupChannel(record: SenderRecord, json: SenderJson | undefined): ChannelRef | undefined {
   if (record.channel?.channelType === CHANNEL_TYPE_GROUP && record.channel.channelID) return record.channel;
   const channelID = textOf(json?.channelID ?? json?.channel_id);
   const isGroup = (json?.channelType ?? json?.channel_type) === CHANNEL_TYPE_GROUP;

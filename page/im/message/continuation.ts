@@ -1,5 +1,6 @@
 import { MessageContentTypeConst } from '../model/contentTypes';
 
+/** A pause this long ends a sender's run of bubbles. @public */
 export const MESSAGE_CONTINUATION_MAX_GAP_SEC = 600;
 
 /** The place of a message in a run of one sender. */
@@ -24,12 +25,12 @@ const BOUNDARY_TYPES: ReadonlySet<number | undefined> = new Set([
   MessageContentTypeConst.summaryTip,
 ]);
 
-export function contentTypeOf(message: MessageLike): number | undefined {
+function contentTypeOf(message: MessageLike): number | undefined {
   return message.contentType ?? message.content?.contentType;
 }
 
 /** A row that is no bubble, and so ends a run on both sides. */
-export function isBoundaryMessage(message: MessageLike): boolean {
+function isBoundaryMessage(message: MessageLike): boolean {
   return BOUNDARY_TYPES.has(contentTypeOf(message)) || Boolean(message.remoteExtra?.revoke);
 }
 

@@ -1,6 +1,6 @@
 import { decodeMention, type Mention, type MessageContent } from '../client/contents';
 
-export const MENTION_UID_LEGACY_ALL = '-1';
+const MENTION_UID_LEGACY_ALL = '-1';
 export const MENTION_UID_HUMANS = '-2';
 export const MENTION_UID_AIS = '-3';
 /** The uid that a received broadcast mention is drawn with. */
@@ -10,7 +10,7 @@ export const MENTION_UID_RENDER_ALL = 'all';
 export const MENTION_LABEL_HUMANS = '所有人';
 export const MENTION_LABEL_AIS = '所有AI';
 
-/** In the composer's marked-up text it stands before a broadcast that the picker inserted; nobody can type it. */
+/** In the composer's text it stands before a broadcast that the picker inserted; nobody can type it. @public */
 export const MENTION_TRUST_MARK = '\u0000';
 
 export function isBroadcastSentinelUid(uid: string): boolean {

@@ -27,11 +27,16 @@ const LINK = /((?:(?:https?|ftp):\/\/|www\.)[\w-]+(?:\.[\w-]+)+(?:[\w\-.,?^=%&;:
 const EVERYBODY = new RegExp(`(@(?:${MENTION_LABEL_HUMANS}|all))`, 'i');
 const LEGACY_CANDIDATE = /@[\w\u4e00-\u9fa5.-]+/g;
 
+/** Each part becomes an element of the page, and one message has room for a million emoji. */
+const MAX_PARTS = 2000;
+
 /** Mentions first, then emoji, then links: each step splits only what is still plain text. */
 export function splitIntoParts(text: string, mention: Mention | undefined, rules: PartRules): Part[] {
   const withMentions = mention ? splitMentions(text, mention, rules) : [textPart(text)];
   const withEmoji = splitTexts(withMentions, rules.emojiPattern, { type: PartType.emoji });
-  return splitTexts(withEmoji, LINK, { type: PartType.link });
+  const parts = splitTexts(withEmoji, LINK, { type: PartType.link });
+  const rest = parts.splice(MAX_PARTS).map((part) => part.text);
+  return rest.length > 0 ? [...parts, textPart(rest.join(''))] : parts;
 }
 
 function splitMentions(text: string, { entities = [], uids = [], all, ais }: Mention, rules: PartRules): Part[] {
@@ -72,9 +77,9 @@ function legacySpans(text: string, uids: string[]): MentionEntity[] {
 
 /** The all-bots broadcast appends every bot's uid. Where that run can't be told for sure, no uid is paired. */
 function withoutAppendedBots(uids: string[], { stateOf }: PartRules): string[] {
-  const last = uids.findLastIndex((uid) => stateOf(uid) !== 'bot');
-  const uid = uids[last];
-  return uid !== undefined && stateOf(uid) === 'user' ? uids.slice(0, last + 1) : [];
+  // Each look-up searches the members, so a uid that the sender repeats is looked up once.
+  const last = [...new Set(uids.toReversed())].find((uid) => stateOf(uid) !== 'bot');
+  return last !== undefined && stateOf(last) === 'user' ? uids.slice(0, uids.lastIndexOf(last) + 1) : [];
 }
 
 function cut(text: string, spans: MentionEntity[]): Part[] {

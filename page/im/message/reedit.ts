@@ -2,6 +2,7 @@
 import type { Mention } from '../client/contents';
 import type { Message } from '../client/records';
 
+/** The largest image or file that is fetched again for the composer. @public */
 export const MAX_REEDIT_FILE_BYTES = 100 * 1024 * 1024;
 
 /** A node of the composer's document. */
@@ -56,6 +57,7 @@ export function rebaseMentionEntitiesForBlock(
   return { ...mention, uids: [], entities };
 }
 
+/** Adds a text to the composer's nodes, with a hard break for each line feed. @public */
 export function appendText(nodes: InlineNode[], text: string): void {
   for (const [index, line] of text.split('\n').entries()) {
     if (index > 0) nodes.push({ type: 'hardBreak' });

@@ -41,5 +41,5 @@ export const MessageContentTypeConst = {
   rtcHangup: 9999,
 } as const;
 
-/** Types that are to be shown as "unsupported" although the client knows them. */
+/** Types that are to be shown as "unsupported" although the client knows them. @public */
 export const unsupportMessageTypes: readonly number[] = [];

@@ -1,5 +1,6 @@
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, stripSpacePrefix } from '../client/channelIds';
 
+/** Whether a file message of such a channel can be saved to the drive. @public */
 export function isDriveTransferSupportedChannel(channelType: number): boolean {
   return [CHANNEL_TYPE_PERSON, CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD].includes(channelType);
 }

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
 import { hasSpacePrefix, parseThreadChannelId } from '../client/channelIds';
-import { imDriveTransferSourceKey } from './driveTransfer';
+import { imDriveTransferSourceKey, isDriveTransferSupportedChannel } from './driveTransfer';
 
 const prefix = `s${'0f'.repeat(16)}_`;
 
@@ -25,4 +25,8 @@ it.each([
   [2, `${prefix}g`, `2#${prefix}g#9`],
 ])('keys a drive transfer from %i %s', (type, id, key) => {
   expect(imDriveTransferSourceKey(type, id, '9')).toBe(key);
+});
+
+it('offers the drive in person chats, groups and threads only', () => {
+  expect([0, 1, 2, 3, 4, 5].filter(isDriveTransferSupportedChannel)).toEqual([1, 2, 5]);
 });

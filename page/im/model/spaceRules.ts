@@ -21,7 +21,7 @@ export function spaceIdOfMessage(message: Message | undefined): string {
 }
 
 /** For a group that the user joined from another space: that space. */
-export function getMyMembershipSourceSpaceId(channel: ChannelRef, scope = pageScope): string | undefined {
+function getMyMembershipSourceSpaceId(channel: ChannelRef, scope = pageScope): string | undefined {
   if (!channel.channelID) return undefined;
   return remembered(scope.channelMySourceSpaceMap, channel, () => {
     const me = scope.uid ? getImChannelSubscribers(scope.im, channel).find(({ uid }) => uid === scope.uid) : undefined;

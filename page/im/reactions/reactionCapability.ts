@@ -1,7 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { MessageReactionCapability } from '@/framework/config/remoteValues';
 
-export function messageReactionCapability(): MessageReactionCapability {
+function messageReactionCapability(): MessageReactionCapability {
   return ZERuv.remoteConfig.messageReaction;
 }
 
@@ -9,6 +9,7 @@ export function canReadMessageReaction({ read } = messageReactionCapability()): 
   return read;
 }
 
+/** Whether the service's configuration lets the user add and withdraw reactions. @public */
 export function canWriteMessageReaction({ read, write } = messageReactionCapability()): boolean {
   return read && write;
 }

@@ -17,11 +17,11 @@ export interface MessageReactionToggleResult extends ReactionTarget {
   isDeleted: 0 | 1;
 }
 
-export function deletedFlag(value: unknown): 0 | 1 {
+function deletedFlag(value: unknown): 0 | 1 {
   return value === 1 ? 1 : 0;
 }
 
-export function normalizeMessageReaction(value: unknown): MessageReactionRecord | undefined {
+function normalizeMessageReaction(value: unknown): MessageReactionRecord | undefined {
   if (!isJsonObject(value)) return undefined;
   const uid = textOf(value.uid);
   const emoji = textOf(value.emoji);

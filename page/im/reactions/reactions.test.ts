@@ -2,6 +2,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Channel, Message } from '../client/records';
 import { MessageReactionService } from './messageReactionService';
+import { canWriteMessageReaction } from './reactionCapability';
 import { maxMessageReactionSeq, mergeMessageReaction, normalizeMessageReactions } from './reactionRecords';
 import { createMessageReactionSyncController, messageReactionCommandSeq } from './reactionSync';
 
@@ -83,4 +84,9 @@ describe('catching up', () => {
     expect(askedFrom()).toEqual([0, 2, 2]);
     expect(notify).toHaveBeenCalledOnce();
   });
+});
+
+it('lets nobody write reactions who may not read them', () => {
+  const mayWrite = (read: boolean, write: boolean) => canWriteMessageReaction({ read, write });
+  expect([mayWrite(true, true), mayWrite(true, false), mayWrite(false, true)]).toEqual([true, false, false]);
 });

@@ -3,8 +3,10 @@ import { isConversationDisbanded } from '../client/cache/groupDisband';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '../client/channelIds';
 import { type MessageContent, PlainTextContent } from '../client/contents';
 import { type Channel, type Message, MessageSetting } from '../client/records';
+import { sendQueueOf } from '../conversation/sending/sendQueue';
 import { applyMsgLevelExternalFieldsWithFallback } from '../convert/senderSpace';
 import { wrapSendContentForInjection } from '../convert/sendInjection';
+import { MessageWrap } from '../message/messageWrap';
 import { pageSourceScope, type SourceScope } from '../sources/sourceScope';
 import type { ForwardFailure, ForwardReport } from './forwardReport';
 import { wait } from './wait';
@@ -120,6 +122,8 @@ class Forward {
       this.#requireActive();
       return this.#fail(target, index, { reason: 'send-error', error });
     }
+    // No page would bring it while it waits or after a refusal, and its conversation is mostly closed.
+    sendQueueOf(im).add(new MessageWrap(message));
     this.#requireActive();
     applyMsgLevelExternalFieldsWithFallback(message, undefined, im);
     onSent?.(message, channel, reportedIndex(target, index));

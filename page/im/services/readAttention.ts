@@ -10,6 +10,7 @@ export interface AttentionInput {
   newMessageVisible: boolean;
 }
 
+/** A message that the user sees arrive needs no alert. @public */
 export function shouldSuppressImmediateAlert(input: AttentionInput): boolean {
   const { chatModuleActive, documentVisible, windowFocused, currentConversation, newMessageVisible } = input;
   return chatModuleActive && documentVisible && windowFocused && currentConversation && newMessageVisible;

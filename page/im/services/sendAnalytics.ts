@@ -36,7 +36,7 @@ export interface SendIntent {
 
 type Tracker = Pick<typeof Zoz.shared, 'isEnabled' | 'track' | 'onDisabled'>;
 
-export function chatTypeOf(channelType: number): string {
+function chatTypeOf(channelType: number): string {
   return CHAT_TYPES[channelType] ?? 'unknown';
 }
 

@@ -14,17 +14,17 @@ const CHANNEL_TYPE = 'data-conversation-channel-type';
 
 const hasArea = ({ width, height }: Rectangle) => width > 0 && height > 0;
 
-export function isRectangleVisibleWithin(rectangle: Rectangle, container: Rectangle): boolean {
+function isRectangleVisibleWithin(rectangle: Rectangle, container: Rectangle): boolean {
   const { top, left, bottom, right } = rectangle;
   const overlaps = bottom > container.top && right > container.left && top < container.bottom && left < container.right;
   return overlaps && hasArea(rectangle) && hasArea(container);
 }
 
-export function isElementVisibleInViewport(rectangle: Rectangle, size: { width: number; height: number }): boolean {
+function isElementVisibleInViewport(rectangle: Rectangle, size: { width: number; height: number }): boolean {
   return isRectangleVisibleWithin(rectangle, { ...size, top: 0, left: 0, bottom: size.height, right: size.width });
 }
 
-export function isElementRendered(element: Element, doc = document): boolean {
+function isElementRendered(element: Element, doc = document): boolean {
   for (let node: Element | null = element; node; node = node.parentElement) {
     const { display, visibility } = doc.defaultView?.getComputedStyle(node) ?? {};
     if (display === 'none' || visibility === 'hidden' || visibility === 'collapse') return false;

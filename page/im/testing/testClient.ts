@@ -28,13 +28,11 @@ export interface TestClientOptions {
   createSocket?: SocketFactory;
 }
 
-export type TestClient = Awaited<ReturnType<typeof createTestClient>>;
-
 /**
  * One window of a signed-in user against the local service, sharing nothing with the page or with other clients.
  * It is a `SourceScope` itself. Inside a test use `startTestClient`; whoever calls this one calls `close`.
  */
-export async function createTestClient(service: TestService, uid: string, options: TestClientOptions = {}) {
+async function createTestClient(service: TestService, uid: string, options: TestClientOptions = {}) {
   const { windowOf, clock = systemClock, createSocket = createNodeSocket } = options;
   const session = windowOf?.session ?? (await service.signIn(uid));
   const im = createLiveIm(service.imUrl, session, { createSocket });

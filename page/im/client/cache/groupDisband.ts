@@ -10,12 +10,13 @@ import {
 } from './channelInfo';
 
 export const GroupStatusNormal = 1;
-export const GroupStatusDisband = 2;
+const GroupStatusDisband = 2;
 
 export function isGroupDisbanded(info: ChannelInfo | undefined): boolean {
   return info?.orgData.status === GroupStatusDisband;
 }
 
+/** For screens about a group itself; false for its threads. @public */
 export function isChannelDisbanded(im: ImClient, channel: ChannelRef): boolean {
   return channel.channelType === CHANNEL_TYPE_GROUP && isGroupDisbanded(getImChannelInfo(im, channel));
 }

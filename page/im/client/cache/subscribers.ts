@@ -65,7 +65,7 @@ export function getImChannelLocallyRemovedSubscriberUids(channel: ChannelRef): s
 }
 
 /** The given list itself when nobody in it is hidden, so that callers can compare by identity. */
-export function filterLocallyRemovedSubscribers<T extends { uid: string }>(channel: ChannelRef, subscribers: T[]): T[] {
+function filterLocallyRemovedSubscribers<T extends { uid: string }>(channel: ChannelRef, subscribers: T[]): T[] {
   const hidden = new Set(getImChannelLocallyRemovedSubscriberUids(channel));
   if (hidden.size === 0) return subscribers;
   const shown = subscribers.filter(({ uid }) => !hidden.has(uid));

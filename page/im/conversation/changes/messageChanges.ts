@@ -61,9 +61,13 @@ export class MessageChanges {
     if (messageId) this.#heardOf(messageId).isDeleted = true;
   }
 
+  isDeleted(messageId: string): boolean {
+    return this.#heard.get(messageId)?.isDeleted ?? false;
+  }
+
   /** Brings a page that is about to enter the list up to date. */
   catchUp(page: Page, replacesAll: boolean): void {
-    page.messages = page.messages.filter(({ messageID }) => !this.#heard.get(messageID)?.isDeleted);
+    page.messages = page.messages.filter(({ messageID }) => !this.isDeleted(messageID));
     for (const message of page.messages) {
       const record = message.message;
       if (replacesAll) {

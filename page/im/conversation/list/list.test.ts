@@ -145,6 +145,21 @@ it('joins the chunks of a stream into one message: repeated, out of order, pendi
   expect(vm.findMessageByStreamNo('s')).toMatchObject({ fullStreamContent: 'abc', isStreaming: false });
 });
 
+it('lets no further chunk bring back a streamed message that the user has deleted', async () => {
+  const window = createFakeWindow({ stored: 1 });
+  const { vm, seqs } = await window.open();
+  const chunk = (stream_seq: number) => ({
+    message_seq: 2,
+    client_msg_no: `c${stream_seq}`,
+    stream_no: 's',
+    stream_seq,
+  });
+  window.socket().deliver(chunk(1));
+  await vm.deleteMessages(vm.messagesOfOrigin.slice(1).map(({ message }) => message));
+  window.socket().deliver(chunk(2));
+  expect(seqs()).toEqual([1]);
+});
+
 it('selects only what can be selected, in the order shown', async () => {
   const window = createFakeWindow({ stored: 3 });
   const { vm } = await window.open();

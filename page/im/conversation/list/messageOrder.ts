@@ -28,7 +28,11 @@ export function compareMessages(a: Sortable, b: Sortable): number {
   );
 }
 
-/** What makes two records the same message, before and after the server has stored it. */
-export function messageKeyOf({ clientMsgNo, messageID }: Pick<Message, 'clientMsgNo' | 'messageID'>): string {
-  return clientMsgNo || messageID;
+/**
+ * What makes two records the same message, before and after the server has stored it. A client message number is
+ * the sender's own choice and can be copied or guessed, so it counts only together with the sender.
+ */
+export function messageKeyOf(message: Pick<Message, 'fromUID' | 'clientMsgNo'> & { messageID?: string }): string {
+  const name = message.clientMsgNo || message.messageID;
+  return name ? `${message.fromUID}\n${name}` : '';
 }

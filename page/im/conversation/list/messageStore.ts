@@ -1,3 +1,4 @@
+import { streamKeyOf } from '../../client/records';
 import type { MessageWrap } from '../../message/messageWrap';
 import { MessageContentTypeConst } from '../../model/contentTypes';
 import { compareMessages, messageKeyOf } from './messageOrder';
@@ -61,12 +62,24 @@ export class MessageStore {
   readonly byKey = new UniqueIndex(messageKeyOf);
   readonly byId = new UniqueIndex((message) => message.messageID);
   readonly bySeq = new UniqueIndex((message) => message.messageSeq);
+  readonly byStream = new UniqueIndex((message) => streamKeyOf(message.message));
+  /** For callers that know no sender. Of two messages that share a number these find the one that came first. */
+  readonly byClientMsgNo = new UniqueIndex((message) => message.clientMsgNo);
   readonly byStreamNo = new UniqueIndex((message) => message.message.streamNo);
   readonly byQuotedId = new GroupIndex((message) => message.content.reply?.messageID);
   readonly cardsBySender = new GroupIndex((message) =>
     message.contentType === MessageContentTypeConst.interactiveCard ? message.fromUID : undefined,
   );
-  readonly #indexes = [this.byKey, this.byId, this.bySeq, this.byStreamNo, this.byQuotedId, this.cardsBySender];
+  readonly #indexes = [
+    this.byKey,
+    this.byId,
+    this.bySeq,
+    this.byStream,
+    this.byClientMsgNo,
+    this.byStreamNo,
+    this.byQuotedId,
+    this.cardsBySender,
+  ];
 
   /** The held copy of the same message. */
   twinOf(message: MessageWrap): MessageWrap | undefined {

@@ -1,10 +1,5 @@
 import type { Message, StreamChunk } from '../../client/records';
 
-/** A stream number is the sender's own choice, so nobody else's message continues the stream. */
-export function isSameStream(a: Message, b: Message): boolean {
-  return a.streamNo !== undefined && a.streamNo === b.streamNo && a.fromUID === b.fromUID;
-}
-
 /**
  * Adds to a streamed message what `later` holds beyond it. A message from a page has the text of all chunks up to
  * its own stream sequence already.

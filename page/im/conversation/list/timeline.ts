@@ -1,4 +1,4 @@
-import { type Message, MessageStatus } from '../../client/records';
+import { isSameStream, type Message, MessageStatus, streamKeyOf } from '../../client/records';
 import type { MessageWrap } from '../../message/messageWrap';
 import { OrderFactor } from '../../model/messagePaging';
 import type { ConversationHost } from '../conversationHost';
@@ -6,7 +6,7 @@ import { isShown } from './displayList';
 import { Layout } from './layout';
 import { getMessageSortOrder } from './messageOrder';
 import { MessageStore } from './messageStore';
-import { addStreamChunks, isSameStream } from './streams';
+import { addStreamChunks } from './streams';
 
 /** A stretch of the history. Its sequences count the messages that were left out too; both are 0 when it is empty. */
 export interface Page {
@@ -103,8 +103,8 @@ export class Timeline {
     this.loaded.change([], page.messages);
     (hasNewer ? this.pending : this.loaded).change([], arrivals);
     for (const message of unsent) {
-      // Whatever was written while it waited, the server will store it after that.
-      if (message.status === MessageStatus.waiting) this.fillOrder(message);
+      // Whatever was written while it waited, the server will store it after that. A forwarded one has no place yet.
+      if (message.status === MessageStatus.waiting || message.order === 0) this.fillOrder(message);
       this.loaded.change([], [message]);
     }
     this.layout.rebuild(splitAfterSeq);
@@ -130,8 +130,8 @@ export class Timeline {
 
   /** True when the message was a further chunk of a held one. */
   continueStream(chunk: Message): boolean {
-    const streamed = this.find((store) => store.byStreamNo.get(chunk.streamNo ?? ''));
-    if (!streamed || !isSameStream(streamed.message, chunk)) return false;
+    const streamed = this.find((store) => store.byStream.get(streamKeyOf(chunk)));
+    if (!streamed) return false;
     addStreamChunks(streamed.message, chunk);
     return true;
   }

@@ -41,6 +41,9 @@ export class Navigator {
   }
 
   start(): void {
+    const { channel, env } = this.#host;
+    // They don't wait for the page: it may fail, or come without one that the server has stored meanwhile.
+    for (const unsent of sendQueueOf(env.im).unsentCopies(channel, env)) this.#parts.timeline.append(unsent);
     this.#hasShownPage = false;
     this.freshness.start();
   }
@@ -95,12 +98,10 @@ export class Navigator {
 
   /** Until a page has shown, each attempt is still the opening, at the place that was asked for. */
   async #reload(): Promise<void> {
-    const { channel, env } = this.#host;
     try {
       await this.openAt(this.#hasShownPage ? 0 : this.#requestedSeq);
     } catch (failure) {
-      // The history is out of reach, but what the user wrote is at hand.
-      for (const unsent of sendQueueOf(env.im).unsentCopies(channel, env)) this.#parts.timeline.append(unsent);
+      // The pager has told the view before the list counted as failed.
       this.#host.notify();
       throw failure;
     }

@@ -10,6 +10,7 @@ import { MessageWrap } from '../../message/messageWrap';
 import { buildSetting } from '../../services/forwardService';
 import { SendAnalytics } from '../../services/sendAnalytics';
 import type { ConversationHost } from '../conversationHost';
+import { messageKeyOf } from '../list/messageOrder';
 import type { Timeline } from '../list/timeline';
 import { buildSendIntent } from './sendIntent';
 import { sendQueueOf } from './sendQueue';
@@ -56,7 +57,8 @@ export class Sender {
    * counts for one window only, and other people's messages carry the same ones.
    */
   acknowledge({ clientMsgNo, reasonCode }: SendAck): MessageWrap | undefined {
-    const message = this.#timeline.find((store) => store.byKey.get(clientMsgNo));
+    const key = messageKeyOf({ fromUID: this.#host.env.im.config.uid, clientMsgNo });
+    const message = this.#timeline.find((store) => store.byKey.get(key));
     const isStored = reasonCode === MessageReasonCode.reasonSuccess;
     // A page has brought the stored message already; only its acknowledgement was lost.
     if (!message || (!isStored && message.messageSeq > 0)) return undefined;
@@ -70,6 +72,7 @@ export class Sender {
   /** A deleted message that is still on its way, or waits for its upload, must not go out after all. */
   withdraw(message: Message): void {
     const { im } = this.#host.env;
+    if (!message.send) return;
     sendQueueOf(im).remove(message.clientMsgNo);
     if (message.messageSeq <= 0) im.chatManager.discard(message);
   }

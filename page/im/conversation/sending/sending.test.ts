@@ -2,7 +2,8 @@
 import { expect, it, vi } from 'vitest';
 import { MessageContent } from '../../client/contents';
 import { Channel, type Message } from '../../client/records';
-import { createFakeWindow } from '../testing/fakeWindow';
+import { forwardPlainText } from '../../services/forwardService';
+import { createFakeWindow, settle } from '../testing/fakeWindow';
 import { shownTextOf } from '../testing/mountConversation';
 import { InteractiveCardForwardBlockedError } from './mergeforward';
 import { sendQueueOf } from './sendQueue';
@@ -103,4 +104,29 @@ it('forwards messages as they read now, but no card that takes input', async () 
   window.receive({ payload: { type: 17 } });
   expect(() => vm.buildMergeforwardContent(shown(), kit)).toThrow(InteractiveCardForwardBlockedError);
   expect(kit.isCardForwardable).toHaveBeenCalledWith(expect.any(MessageContent));
+});
+
+it('keeps a waiting message that is stored while the first page of a reopened conversation is under way', async () => {
+  const window = createFakeWindow({ stored: 2 });
+  const before = await window.open();
+  const message = await before.say('hi');
+  before.close();
+
+  window.holdsPages = true;
+  const { seqs } = await window.open();
+  window.socket().acknowledge(message, 3);
+  window.heldPages[0]?.answer();
+  await settle();
+  expect(seqs()).toEqual([1, 2, 3]);
+});
+
+it('shows what was forwarded into a closed conversation and is refused or still waiting', async () => {
+  const window = createFakeWindow();
+  for (const text of ['refused', 'waiting']) await forwardPlainText([window.channel], text, {}, window.env);
+  for (const frame of window.socket().sent.slice(0, 1)) window.socket().acknowledge(frame, 0, 11);
+
+  const { shown } = await window.open();
+  window.store();
+  window.receive();
+  expect(shown()).toMatchObject([{ status: 'failed', reasonCode: 11 }, { status: 'waiting' }, { messageSeq: 2 }]);
 });

@@ -19,7 +19,7 @@ interface Entry {
   promise: Promise<ChannelInfo>;
 }
 
-export function isRetryable(error: unknown): boolean {
+function isRetryable(error: unknown): boolean {
   if (!isPlainObject(error)) return true;
   if (error.retryable === false) return false;
   const status = Number(error.status);
