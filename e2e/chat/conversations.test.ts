@@ -2,21 +2,10 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
+import { chooseInSwitcher, menu, recordPageLoads } from '../support/steps';
 import { connected, conversations, holdRequests, log, open, row, start, unreadOf, writeToAnn } from './steps';
 
 const titleCount = async (page: Page) => Number(/^\((\d+)\)/.exec(await page.title())?.[1] ?? 0);
-const menu = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name, exact: true });
-
-async function switchSpace(page: Page, name: string): Promise<void> {
-  await page.getByRole('button', { name: /Switch organization/ }).click();
-  await page.getByRole('button', { name: new RegExp(name) }).click();
-}
-
-function countPageLoads(page: Page): () => number {
-  let loads = 0;
-  page.on('domcontentloaded', () => loads++);
-  return () => loads;
-}
 
 test('a direct message counts in row and title of every tab, until one of them reads it', async ({
   newProfile,
@@ -66,13 +55,41 @@ test('a row shows a mention, a revoke, and what was muted or pinned elsewhere', 
   await expect.poll(() => titleCount(ann)).toBe(0);
 });
 
+test('unread messages stay in row and title when their sender goes on in another space', async ({
+  newProfile,
+  service,
+}) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  // Bo's conversation came with the list; Li Ming's begins now.
+  for (const sender of ['bo', 'liming']) {
+    await writeToAnn(service, sender, 'for Acme');
+    await writeToAnn(service, sender, 'for the lab', SAMPLE_SPACES.blueLab);
+  }
+  await writeToAnn(service, 'chen', 'the last one');
+
+  async function expectBothUnread() {
+    await row(ann, '陈晨').getByText('the last one').waitFor();
+    for (const name of ['Bo Berg', '李明']) {
+      await row(ann, name).getByText('for Acme').waitFor();
+      expect(await unreadOf(ann, name)).toBe(1);
+    }
+    await expect.poll(() => titleCount(ann)).toBe(4);
+  }
+  await expectBothUnread();
+  await start(ann);
+  await expectBothUnread();
+
+  await open(ann, 'Bo Berg');
+  await expect.poll(() => titleCount(ann)).toBe(3);
+});
+
 test('the slow answer for the space that was left changes nothing', async ({ newProfile, service }) => {
   const ann = await newProfile({ user: 'ann' });
   const acmeSync = `**/conversation/sync?space_id=${SAMPLE_SPACES.acme}`;
   const release = await holdRequests(ann, acmeSync);
   await Promise.all([ann.waitForRequest(acmeSync), ann.goto('/')]);
 
-  await switchSpace(ann, 'Blue Lab');
+  await chooseInSwitcher(ann, 'Blue Lab');
   await row(ann, 'Bo Berg').waitFor();
   await Promise.all([ann.waitForResponse(acmeSync).then((response) => response.finished()), release()]);
   await writeToAnn(service, 'chen', 'welcome to the lab', SAMPLE_SPACES.blueLab);
@@ -80,7 +97,7 @@ test('the slow answer for the space that was left changes nothing', async ({ new
   expect(await conversations(ann).getByRole('listitem').count()).toBe(2);
 
   await open(ann, '陈晨');
-  await switchSpace(ann, 'Acme');
+  await chooseInSwitcher(ann, 'Acme');
   await row(ann, 'Design').waitFor();
   expect(await log(ann).count()).toBe(0);
 });
@@ -118,13 +135,13 @@ test('a name that the service fails to give is asked for three times, then not f
 
 test('a session that the service no longer accepts ends in one logout', async ({ newProfile, service }) => {
   const ann = await start(await newProfile({ user: 'ann' }));
-  const loads = countPageLoads(ann);
+  const loads = recordPageLoads(ann);
   await service.fault({ path: 'channels/', status: 401 });
   await service.command({ to: 'ann', cmd: 'channelUpdate', param: { channel_id: 'bo', channel_type: 1 } });
   await service.command({ to: 'ann', cmd: 'channelUpdate', param: { channel_id: 'chen', channel_type: 1 } });
-  await expect.poll(loads).toBe(1);
+  await expect.poll(() => loads.length).toBe(1);
   await ann.getByLabel('Password', { exact: true }).waitFor();
-  expect(loads()).toBe(1);
+  expect(loads).toHaveLength(1);
 });
 
 test('a token that the IM server refuses ends in one logout', async ({ newProfile, service }) => {
@@ -136,11 +153,11 @@ test('a token that the IM server refuses ends in one logout', async ({ newProfil
   });
   await ann.goto('/');
   await connected(ann);
-  const loads = countPageLoads(ann);
+  const loads = recordPageLoads(ann);
   expired = true;
   await service.im('stop');
   await service.im('start');
-  await expect.poll(loads).toBe(1);
+  await expect.poll(() => loads.length).toBe(1);
   await ann.getByLabel('Password', { exact: true }).waitFor();
-  expect(loads()).toBe(1);
+  expect(loads).toHaveLength(1);
 });

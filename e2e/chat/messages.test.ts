@@ -111,6 +111,7 @@ test('a chat opens at its unread marker, and reading to the end clears the count
   expect(await topOf(log(ann).getByText('New', { exact: true }))).toSatisfy((top) => top > 56 && top < 300);
 
   await ann.getByRole('button', { name: 'Go to the latest message' }).click();
+  await field(ann).and(ann.locator(':focus')).waitFor();
   await expect.poll(() => unreadOf(ann, 'Design')).toBe(0);
 });
 
@@ -148,4 +149,17 @@ test('a burst of messages arrives whole and in order, and the list follows it to
   await expect.poll(() => lastTexts(ann, 300)).toEqual(Array.from({ length: 300 }, (_, at) => `Message ${at + 1}`));
   await expect.poll(() => unreadOf(ann, 'Bo Berg')).toBe(0);
   expect(await topOf(message(ann, 'Message 300'))).toBeLessThan((await topOf(field(ann))) ?? 0);
+});
+
+test('the list stays at its end when the field grows in the frame of a scroll', async ({ newProfile }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await open(ann, 'Bo Berg');
+  const distanceToEnd = () => log(ann).evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight);
+  await expect.poll(distanceToEnd).toBeLessThan(2);
+
+  await field(ann).evaluate((element: HTMLTextAreaElement) => {
+    element.value = 'one\ntwo\nthree';
+    document.querySelector('[role=log]')?.dispatchEvent(new Event('scroll'));
+  });
+  await expect.poll(distanceToEnd).toBeLessThan(2);
 });

@@ -94,6 +94,7 @@ test.for(['no-preference', 'reduce'] as const)(
   async (reducedMotion, { newProfile }) => {
     const page = await newProfile({ ...ann, reducedMotion });
     await openPersonas(page);
+    await button(page, 'Back').and(page.locator(':focus')).waitFor();
     const title = panel(page).locator('.vz-route-header__title');
     expect(await title.textContent()).toBe('My personas');
 

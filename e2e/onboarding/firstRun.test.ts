@@ -1,17 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
-import { press, signIn, storages } from '../support/steps';
-import {
-  backdropsDrawn,
-  button,
-  firstChapter,
-  goToNarrative,
-  intro,
-  narrativeCount,
-  openSettings,
-  SKIP,
-} from './steps';
+import { button, press, signIn, storages } from '../support/steps';
+import { backdropsDrawn, firstChapter, goToNarrative, intro, narrativeCount, openSettings, SKIP } from './steps';
 
 /** The smallest window: without a graphics card, every pixel of the backdrop costs processor time. */
 const FIRST_RUN = { firstRun: true, viewport: { width: 960, height: 600 } };

@@ -10,8 +10,6 @@ export const firstChapter = (page: Page) => page.getByRole('dialog', { name: 'Ho
 
 export const narrativeCount = (page: Page) => page.getByText(/^0\d \/ 03$/);
 
-export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-
 /** Waits until the silk and the strands have both compiled and drawn. */
 export async function backdropsDrawn(page: Page): Promise<void> {
   await expect.poll(() => page.locator('canvas.is-drawing').count(), { timeout: 30_000 }).toBe(2);

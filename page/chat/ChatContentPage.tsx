@@ -29,7 +29,9 @@ export function ChatContentPage({ channel, initLocateMessageSeq, ref }: Conversa
     <section className="vz-sheet" aria-label={name}>
       <header className="vz-sheet__head" data-desktop-chrome="header">
         <div className="vz-sheet__title">
-          <h2 className="vz-sheet__name" title={name}>{name}</h2>
+          <h2 className="vz-sheet__name" title={name}>
+            {name}
+          </h2>
           {parentName && <p className="vz-sheet__meta">{parentName}</p>}
         </div>
         {named.info?.orgData.robot === 1 && <AiBadge />}

@@ -153,6 +153,19 @@ describe('a signed-in user without a space', () => {
     expect(requests).toHaveLength(1);
   });
 
+  it('gets no login form on the page that their logout is about to replace', async () => {
+    answerWith({ 'space/my': [] });
+    const navigations = openPage('/');
+    signInAnn();
+    await showGate();
+    await screen.findByRole('button', { name: 'Join with invite code' });
+    await act(async () => {
+      await ZERuv.shared.logout();
+      ZERuv.shared.notifyListener();
+    });
+    expect([navigations, screen.queryByRole('heading')]).toEqual([['replace /login'], null]);
+  });
+
   it('keeps the landing of an invite link', async () => {
     const requests = answerWith({ 'space/my': [], 'space/invite/': ACME });
     openPage('/?invite=abc');

@@ -31,6 +31,8 @@ export class GateVM extends ProviderListener {
   }
 
   screen(): Screen {
+    // A sign-in that began on this page would be cut off by the load that ends the logout.
+    if (ZERuv.shared.isLoggingOut && !ZERuv.shared.isLogined()) return { kind: 'leaving' };
     if (this.#joinApproval) return { kind: 'approval', status: this.#joinApproval };
     if (this.#showJoinSpace) return { kind: 'joinSpace' };
     const screen = this.#held ?? chooseScreen(this.#visit);

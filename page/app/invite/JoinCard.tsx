@@ -22,11 +22,12 @@ interface JoinCardProps {
 
 /** The full-window frame of every screen on the way into a space. */
 export function JoinCard({ sign, title, description, footer, className, testId, children }: JoinCardProps) {
+  const { t } = useI18n();
   return (
     <main className={classNames('vz-join', className)} data-testid={testId}>
       <div className="vz-join__brand">
         <Logo />
-        {ZERuv.config.appName}
+        {t('app.common.productName')}
       </div>
       <section className="vz-join__card">
         <div className="vz-join__sign" aria-hidden>

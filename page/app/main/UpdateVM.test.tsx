@@ -81,7 +81,7 @@ it('leaves only installing and quitting when the update is forced', () => {
   const shell = openInShell();
   shell.emit('update-available', { version: '2.0.0', forceUpdate: true });
   fireEvent.keyDown(document, { key: 'Escape' });
-  expect(screen.getAllByRole('button').map((button) => button.textContent)).toEqual(['Quit Zuno', 'Update']);
+  expect(screen.getAllByRole('button').map((button) => button.textContent)).toEqual(['Quit Suilan', 'Update']);
 });
 
 it.each([

@@ -1,3 +1,4 @@
+import { ChevronRight } from 'lucide-react';
 import { ListItem } from '@/framework/controls/ListItem';
 import { Sections } from '@/framework/controls/Sections';
 import { Row, SectionRecord } from '@/framework/registry/sectionManager';
@@ -10,6 +11,9 @@ export function ExperimentalFeatures({ routeContext }: { routeContext: RouteCont
   const { t } = useI18n();
   const title = t('base.persona.title');
   const onClick = () => routeContext.push(<PersonaSettings routeContext={routeContext} />, { title });
-  const personas = new Row({ cell: ListItem, properties: { title, onClick } });
+  const personas = new Row({
+    cell: ListItem,
+    properties: { title, subTitle: <ChevronRight size={16} className="vz-me-chevron" />, onClick },
+  });
   return <Sections sections={[new SectionRecord({ rows: [personas] })]} />;
 }

@@ -1,17 +1,13 @@
 import { Check } from 'lucide-react';
-import { lazy, type ReactNode, Suspense, useRef } from 'react';
-import type { VZAvatarEditorHandle } from '@/contacts/profile/avatar/VZAvatarEditor';
+import { useRef } from 'react';
+import { VZAvatarEditor, type VZAvatarEditorHandle } from '@/contacts/profile/avatar/VZAvatarEditor';
 import { VZAvatarUploadPreview } from '@/contacts/profile/avatar/VZAvatarUploadPreview';
-import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { QRCodeMy } from '@/contacts/profile/QRCodeMy';
 import { MenuItem } from '@/framework/controls/Menu';
-import { Spinner } from '@/framework/controls/Spinner';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { MeEditVM } from './MeEditVM';
 import { type MeInfoVM, Sex } from './MeInfoVM';
-
-const QRCodeMy = lazy(() => import('@/contacts/profile/QRCodeMy'));
-const VZAvatarEditor = lazy(() => import('@/contacts/profile/avatar/VZAvatarEditor'));
 
 interface MeDialogsProps {
   me: MeInfoVM;
@@ -28,12 +24,9 @@ export function MeDialogs({ me, edit }: MeDialogsProps) {
 
 function QrDialog({ onClose }: { onClose(): void }) {
   const { t } = useI18n();
-  const title = t('base.me.qrCode');
   return (
-    <VZModal visible width={360} title={title} onCancel={onClose}>
-      <Downloaded name={title}>
-        <QRCodeMy disableHeader />
-      </Downloaded>
+    <VZModal visible width={360} title={t('base.me.qrCode')} onCancel={onClose}>
+      <QRCodeMy disableHeader />
     </VZModal>
   );
 }
@@ -85,26 +78,10 @@ function AvatarDialog({ edit, file, crops }: { edit: MeEditVM; file: File; crops
       }}
     >
       {crops ? (
-        <Downloaded name={title}>
-          <VZAvatarEditor ref={editor} file={file} onLoadFailure={edit.refuseAvatar} />
-        </Downloaded>
+        <VZAvatarEditor ref={editor} file={file} onLoadFailure={edit.refuseAvatar} />
       ) : (
         <VZAvatarUploadPreview file={file} />
       )}
     </VZModal>
-  );
-}
-
-/** Holds the place of a view whose script is on its way, and keeps a failed download within the dialog. */
-function Downloaded({ name, children }: { name: string; children: ReactNode }) {
-  const placeholder = (
-    <div className="vz-me-placeholder">
-      <Spinner size="lg" />
-    </div>
-  );
-  return (
-    <ErrorBoundary moduleName={name}>
-      <Suspense fallback={placeholder}>{children}</Suspense>
-    </ErrorBoundary>
   );
 }

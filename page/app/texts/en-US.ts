@@ -3,6 +3,7 @@ import type zhCN from './zh-CN';
 
 export default {
   'common.back': 'Back',
+  'common.productName': 'Suilan',
 
   'invite.accepted': 'Invitation accepted',
   'invite.invalidCode': 'Invalid invite code',
@@ -104,7 +105,6 @@ export default {
   'onboarding.pictures.goals': 'Goals',
   'onboarding.pictures.nextSteps': 'Next steps',
   'onboarding.pictures.people': 'People',
-  'onboarding.pictures.product': 'Suilan',
   'onboarding.pictures.resources': 'Resources',
   'onboarding.pictures.rules': 'Rules',
   'onboarding.pictures.yourBot': 'Your Bot',

@@ -4,6 +4,7 @@
  */
 export default {
   'common.back': '返回',
+  'common.productName': '穗澜',
 
   'invite.accepted': '已接受邀请',
   'invite.invalidCode': '邀请码无效',
@@ -100,7 +101,6 @@ export default {
   'onboarding.pictures.goals': '目标',
   'onboarding.pictures.nextSteps': '待办',
   'onboarding.pictures.people': '成员',
-  'onboarding.pictures.product': '穗澜',
   'onboarding.pictures.resources': '资料',
   'onboarding.pictures.rules': '规则',
   'onboarding.pictures.yourBot': '你的Bot',

@@ -88,11 +88,7 @@ export function MessageList({ vm, passFocus }: Props) {
       {vm.messages.length === 0 && !vm.loadFailed && <NoRows loading={vm.loading} />}
       {vm.showScrollToBottomBtn && (
         <div className="vz-flow__latest">
-          <IconButton
-            icon={<ArrowDown />}
-            label={t('base.chatPage.toLatest')}
-            onClick={() => load(vm.onDownArrow())}
-          />
+          <IconButton icon={<ArrowDown />} label={t('base.chatPage.toLatest')} onClick={() => load(vm.onDownArrow())} />
         </div>
       )}
     </div>

@@ -42,7 +42,7 @@ export class MessageListController {
 
   onScroll(): void {
     this.#pagingFailed = false;
-    this.geometry.notePlace();
+    this.geometry.noteScroll();
     this.follow();
   }
 

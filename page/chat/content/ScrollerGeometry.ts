@@ -11,6 +11,8 @@ export class ScrollerGeometry implements ListGeometry {
   readonly #scroller: HTMLElement;
   readonly #vm: ConversationVM;
   #place: 'end' | { anchor: Element; top: number } | undefined;
+  /** The scroller's own height when the place was noted. */
+  #viewHeight = 0;
 
   constructor(scroller: HTMLElement, vm: ConversationVM) {
     this.#scroller = scroller;
@@ -53,8 +55,15 @@ export class ScrollerGeometry implements ListGeometry {
     this.notePlace();
   }
 
+  /** A scroll event can come between a change of size and its notice. Then it was not the reader who left the place. */
+  noteScroll(): void {
+    if (this.#scroller.clientHeight === this.#viewHeight) this.notePlace();
+    else this.restorePlace();
+  }
+
   /** Holds on to a message's text rather than its row, which loses its name line when an older message joins it. */
   notePlace(): void {
+    this.#viewHeight = this.#scroller.clientHeight;
     // The end of the rows is not the end of the conversation while a page is still to be drawn.
     if (this.distanceToEnd() <= AT_END_WITHIN && !this.#vm.pullupHasMore && !this.#vm.loading) {
       this.#place = 'end';

@@ -56,10 +56,10 @@ export const ConversationRow = memo(function ConversationRow({ conversation, sel
           </span>
           {named.info?.orgData.robot === 1 && <AiBadge size="small" />}
           {timestamp > 0 && (
-<span className="vz-conversation__time" title={getTimeStringAutoShort2(timestamp * 1000, true)}>
-{rowTime(timestamp * 1000)}
-</span>
-)}
+            <span className="vz-conversation__time" title={getTimeStringAutoShort2(timestamp * 1000, true)}>
+              {rowTime(timestamp * 1000)}
+            </span>
+          )}
         </span>
         <span className="vz-conversation__line">
           <span className="vz-conversation__last">

@@ -11,8 +11,8 @@ import './QRCodeMy.css';
 
 const QR_SIZE = 250;
 
-/** The code that others scan to add the user as a friend. It brings the QR library: load it by `import()`. */
-export default function QRCodeMy({ disableHeader = false }: { disableHeader?: boolean }) {
+/** The code that others scan to add the user as a friend. It brings the QR library along. */
+export function QRCodeMy({ disableHeader = false }: { disableHeader?: boolean }) {
   const { t } = useI18n();
   const qrcode = useOwnQrText();
   const { loginInfo, config } = ZERuv;

@@ -278,6 +278,11 @@ export class ZERuv extends ProviderListener {
     return this.#logout.userInitiated();
   }
 
+  /** A logout has begun, and a new page will follow. */
+  get isLoggingOut(): boolean {
+    return this.#logout.isLeaving;
+  }
+
   /** Stops the listeners and timers that otherwise last as long as the page. */
   stop(): void {
     this.#stopRouter?.();

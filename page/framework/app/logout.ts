@@ -32,6 +32,10 @@ export class Logout {
     this.#with = collaborators;
   }
 
+  get isLeaving(): boolean {
+    return this.#leaving;
+  }
+
   /** The page stays. All is done before this returns, because the start-up goes on without waiting. */
   async local(): Promise<void> {
     const { loginInfo, bus, isPC, forgetUser } = this.#with;

@@ -34,7 +34,7 @@ export function formatWeekday(date: Date): string {
   return i18n.format.date(date, { weekday: 'long' });
 }
 
-function formatShortWeekday(date: Date): string {
+export function formatShortWeekday(date: Date): string {
   return i18n.format.date(date, { weekday: 'short' });
 }
 

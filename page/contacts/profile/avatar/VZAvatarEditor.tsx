@@ -30,8 +30,8 @@ interface VZAvatarEditorProps {
   ref?: Ref<VZAvatarEditorHandle>;
 }
 
-/** Crops a picked picture. It brings the cropping library: load it by `import()`. */
-export default function VZAvatarEditor({ file, onLoadFailure, ref }: VZAvatarEditorProps) {
+/** Crops a picked picture. It brings the cropping library along. */
+export function VZAvatarEditor({ file, onLoadFailure, ref }: VZAvatarEditorProps) {
   const { t } = useI18n();
   const editor = useRef<AvatarEditorRef>(null);
   const loaded = useRef<File>(undefined);

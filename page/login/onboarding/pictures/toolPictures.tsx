@@ -115,7 +115,7 @@ export function BrowserExtensionPicture() {
         <Lines x={28} y={250} widths={[212, 160]} />
       </Card>
       <Card x={388} y={100} w={204} h={264} raised>
-        <Header w={204} icon={MessageCircle} title={t('app.onboarding.pictures.product')} />
+        <Header w={204} icon={MessageCircle} title={t('app.common.productName')} />
         <Row x={16} y={60} tone="blue" widths={[52, 112]} />
         <Patch x={54} y={94} w={134} h={26} tone="accent" />
         <Lines x={64} y={104} widths={[104]} tone="accent" />
