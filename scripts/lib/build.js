@@ -70,7 +70,7 @@ export async function buildProgram(name, entry, external = []) {
 }
 
 /** The platform runs the bridge script as a plain script in every new document, so it can't import anything. */
-export function buildBridge() {
+function buildBridge() {
   return viteBuild({
     configFile: false,
     root,
