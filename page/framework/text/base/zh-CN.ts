@@ -1627,7 +1627,7 @@ export default {
   'secrets.edit.title': '编辑密钥',
   'secrets.edit.valueSet': '已设置 ••••{{last4}}，要更换请输入新值',
   'secrets.field.name': '名字',
-  'secrets.field.namePlaceholder': '例如：我的 Claude 密钥、公司 OpenAI',
+  'secrets.field.namePlaceholder': '例如：我的模型密钥、公司 API 密钥',
   'secrets.field.kind': '类型',
   'secrets.field.value': '密钥值',
   'secrets.field.valuePlaceholder': '粘贴密钥，例如sk-…',
