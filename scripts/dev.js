@@ -3,7 +3,7 @@ import { installPackages } from './lib/install.js';
 import { SAMPLE_ACCOUNT, startLocalService } from './lib/localService.js';
 import { command } from './lib/run.js';
 
-const SERVICE_PATHS = '^/((v1|api/v1|file|join|idp|__control)/|ws$|runtime-config\\.js)';
+const SERVICE_PATHS = '^/((v1|api/v1|file|join|apps|__control)/|ws$|runtime-config\\.js)';
 
 await command(async () => {
   await installPackages();

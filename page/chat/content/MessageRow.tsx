@@ -44,8 +44,8 @@ export const MessageRow = memo(function MessageRow(props: Props) {
 });
 
 /** By these the list's geometry finds the row. */
-function marksOf({ clientMsgNo, messageSeq }: MessageWrap) {
-  return { 'data-client-msg-no': clientMsgNo, 'data-message-seq': messageSeq || undefined };
+function marksOf({ fromUID, clientMsgNo, messageSeq }: MessageWrap) {
+  return { 'data-from': fromUID, 'data-client-msg-no': clientMsgNo, 'data-message-seq': messageSeq || undefined };
 }
 
 function NoticeRow({ message }: { message: MessageWrap }) {

@@ -104,8 +104,11 @@ export class ScrollerGeometry implements ListGeometry {
     return visible;
   }
 
-  #rowOf({ clientMsgNo }: MessageWrap): Element | null {
-    return this.#scroller.querySelector(`[data-client-msg-no="${CSS.escape(clientMsgNo)}"]`);
+  /** Two senders can use the same client message number. */
+  #rowOf({ fromUID, clientMsgNo }: MessageWrap): Element | null {
+    return this.#scroller.querySelector(
+      `[data-from="${CSS.escape(fromUID)}"][data-client-msg-no="${CSS.escape(clientMsgNo)}"]`,
+    );
   }
 
   /** From the top of the scrolled content. */
