@@ -4,18 +4,15 @@ import { startTestService } from '@service/testing/testService';
 import { dist } from '../scripts/lib/build.js';
 import { open, start } from './chat/steps';
 import { launchBrowser } from './support/browser';
-import { storageOf } from './support/profile';
+import { profileOptions } from './support/profile';
 
 const service = await startTestService({ pageFolder: join(dist, 'page') });
 const browser = await launchBrowser();
 try {
-  const localStorage = await storageOf(service, { user: 'ann', storage: { 'vz-layout-navrail-width': '180' } });
   const page = await browser.newPage({
-    baseURL: service.origin,
-    locale: 'en-US',
+    ...(await profileOptions(service, { user: 'ann', storage: { 'vz-layout-navrail-width': '180' } })),
     viewport: { width: 1200, height: 720 },
     deviceScaleFactor: 1.5,
-    storageState: { cookies: [], origins: [{ origin: service.origin, localStorage }] },
   });
   await open(await start(page), 'Launch');
   await page.waitForFunction(() => [...document.images].every((image) => image.complete));

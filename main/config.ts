@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { parseHttpOrigin } from './addresses';
 import { readJsonFile } from './jsonFile';
 import { normalizeUpdaterApiBaseUrl } from './update/updateCore';
-import { isFilledText, isRecord } from './values';
+import { isFilledText, isRecord, textOf } from './values';
 
 const DEFAULT_DESKTOP_UPDATER_API_PATH = '/api/v1/common/updater/';
 
@@ -40,7 +40,7 @@ export function readConfig(pageFolder: string, env: Environment): ZunoConfig {
 }
 
 function trimmed(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
+  return textOf(value).trim();
 }
 
 function readUpdaterApiUrl(built: BuiltFile, env: Environment): string | undefined {

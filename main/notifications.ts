@@ -9,21 +9,20 @@ import {
 } from '@shared/channels';
 import { sendToPage } from './pageChannels';
 import type { Shell } from './shell';
-import { isFilledText, isRecord } from './values';
+import { isFilledText, isRecord, textOf } from './values';
 import { bringToFront } from './windows/bringToFront';
 
 const TEST_NOTIFICATION = { title: 'Icon Test', body: 'Testing notification display', tag: 'icon-test' };
 
 function toNativeOptions(request: Record<string, unknown>): NotificationOptions {
   const { title, body, silent, urgency, timeoutType, actions } = request;
-  const text = (value: unknown) => (typeof value === 'string' ? value : '');
   return {
-    title: text(title),
-    body: text(body),
+    title: textOf(title),
+    body: textOf(body),
     silent: silent === true,
     urgency: urgency === 'low' || urgency === 'critical' ? urgency : 'normal',
     timeoutType: timeoutType === 'never' ? 'never' : 'default',
-    actions: Array.isArray(actions) ? actions.map((action) => ({ text: text(action?.text) })) : [],
+    actions: Array.isArray(actions) ? actions.map((action) => ({ text: textOf(action?.text) })) : [],
   };
 }
 

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
+import { SAMPLE_PASSWORD } from '@service/sample/sampleIds';
 import { WebSocket } from 'ws';
 import { PlainTextContent } from '@/im/client/contents';
 import { DeviceFlag } from '@/im/client/frames';
@@ -69,7 +70,7 @@ async function measureRound(route: Route) {
 
 async function signIn(origin: string, uid: string): Promise<ImClient> {
   const deviceFlag = DeviceFlag.browser;
-  const body = JSON.stringify({ username: uid, password: 'sunny-day-1', flag: deviceFlag });
+  const body = JSON.stringify({ username: uid, password: SAMPLE_PASSWORD, flag: deviceFlag });
   const reply = await fetch(`${origin}/v1/user/login`, { method: 'POST', body });
   if (!reply.ok) throw new Error(`${uid} could not sign in: ${await reply.text()}`);
   const { token } = await reply.json();

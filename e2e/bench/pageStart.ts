@@ -1,17 +1,18 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
+import { SAMPLE_PASSWORD } from '@service/sample/sampleIds';
 import { startTestService } from '@service/testing/testService';
 import type { Browser, Page } from 'playwright-core';
 import { dist } from '../../scripts/lib/build.js';
 import { launchBrowser } from '../support/browser';
+import { profileOptions, type Service } from '../support/profile';
+import { field, loginForm } from '../support/steps';
 import { type BenchRow, median } from './table';
 
 export const SIGN_IN_SCRIPT_BUDGET_KB = 180;
 const RUNS = 7;
 const pageFolder = join(dist, 'page');
-
-const passwordField = (page: Page) => page.locator('input[type=password]:visible');
 
 /** Opens the sign-in page and weighs the scripts that it had asked for when it could be used. */
 export async function signInScriptKB(page: Page, origin: string): Promise<number> {
@@ -40,24 +41,22 @@ async function heapMB(page: Page): Promise<number> {
   return (await devtools.send('Runtime.getHeapUsage')).usedSize / 1e6;
 }
 
-async function freshPage(browser: Browser, origin: string): Promise<Page> {
-  const localStorage = [{ name: 'zuno:onboarding:seen', value: 'seen' }];
-  return browser.newPage({ locale: 'en-US', storageState: { cookies: [], origins: [{ origin, localStorage }] } });
-}
+const freshPage = async (browser: Browser, service: Service) => browser.newPage(await profileOptions(service));
 
-async function oneRun(browser: Browser, origin: string) {
-  const blank = await freshPage(browser, origin);
+async function oneRun(browser: Browser, service: Service) {
+  const { origin } = service;
+  const blank = await freshPage(browser, service);
   await blank.route('**/empty', (route) => route.fulfill({ contentType: 'text/html', body: '<p>empty</p>' }));
   const empty = await timed(() => blank.goto(`${origin}/empty`, { waitUntil: 'commit' }).then(() => shows(blank, 'p')));
   const emptyHeap = await heapMB(blank);
   await blank.close();
 
-  const page = await freshPage(browser, origin);
+  const page = await freshPage(browser, service);
   const signIn = await timed(() =>
     page.goto(origin, { waitUntil: 'commit' }).then(() => shows(page, 'input[type=password]')),
   );
-  await page.locator('input[autocomplete=username]:visible').fill('ann');
-  await passwordField(page).fill('sunny-day-1');
+  await field(page, 'Account').fill('ann');
+  await loginForm(page).fill(SAMPLE_PASSWORD);
   const main = await timed(() => page.keyboard.press('Enter').then(() => shows(page, '[data-page-id] li')));
   const heap = await heapMB(page);
   await page.close();
@@ -68,9 +67,9 @@ export async function measure(): Promise<BenchRow[]> {
   const service = await startTestService({ pageFolder });
   const browser = await launchBrowser();
   try {
-    const size = await signInScriptKB(await freshPage(browser, service.origin), service.origin);
+    const size = await signInScriptKB(await freshPage(browser, service), service.origin);
     const runs: Awaited<ReturnType<typeof oneRun>>[] = [];
-    while (runs.length < RUNS) runs.push(await oneRun(browser, service.origin));
+    while (runs.length < RUNS) runs.push(await oneRun(browser, service));
     const of = (figure: keyof (typeof runs)[number]) => median(runs.map((run) => run[figure]));
     return [
       { what: 'Script until sign-in, gzipped', value: size, unit: 'KB', budget: SIGN_IN_SCRIPT_BUDGET_KB },

@@ -5,7 +5,7 @@ import { startSmallServer } from '../shell/smallServer';
 import { startSignedIn, useUpdater } from '../shell/steps';
 import { test } from '../support/desktop';
 import { menu, press } from '../support/steps';
-import { contacts, currentMenu, writeToAnn } from './steps';
+import { boAsksAnn, contacts, currentMenu } from './steps';
 
 /** Linux has no tray to look at, and the bridge is frozen: a breakpoint that never stops notes what it is given. */
 async function watchTrayCount(page: Page): Promise<() => Promise<unknown>> {
@@ -32,7 +32,7 @@ test('the menus work, the title counts conversations and the tray messages', asy
   await expect.poll(() => page.title()).toBe('Contacts - 穗澜');
 
   const trayCount = await watchTrayCount(page);
-  await writeToAnn(service, 3);
+  await boAsksAnn(service, 3);
   await expect.poll(trayCount).toBe(3);
   expect(await page.title()).toBe('(1) Contacts - 穗澜');
 

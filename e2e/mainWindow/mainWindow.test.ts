@@ -3,7 +3,7 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
 import { chooseInSwitcher, mainWindow, menu, press, rail, signIn, storages } from '../support/steps';
-import { contacts, currentMenu, pathOf, writeToAnn } from './steps';
+import { boAsksAnn, contacts, currentMenu, pathOf } from './steps';
 
 test('the first sign-in leads through the onboarding into the first space', async ({ newProfile, service }) => {
   const page = await newProfile({ firstRun: true, reducedMotion: 'reduce' });
@@ -24,7 +24,7 @@ test('the first sign-in leads through the onboarding into the first space', asyn
 });
 
 test('title and contacts follow a switch of space, and a reload stays there', async ({ newProfile, service }) => {
-  await writeToAnn(service, 3);
+  await boAsksAnn(service, 3);
   const page = await newProfile({ user: 'ann' });
   const people = () => contacts(page).getByRole('listitem').allInnerTexts();
   await page.goto('/contacts');

@@ -1,5 +1,5 @@
-import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
+import { writeToAnn } from '../chat/steps';
 import type { Service } from '../support/profile';
 import { rail } from '../support/steps';
 
@@ -28,10 +28,6 @@ export async function drag(page: Page, column: 'list' | 'navigation', distance: 
   await page.mouse.up();
 }
 
-/** Bo writes to Ann in Acme. */
-export async function writeToAnn(service: Service, count: number): Promise<void> {
-  for (let number = 1; number <= count; number++) {
-    const payload = { type: 1, content: `Question ${number}`, space_id: SAMPLE_SPACES.acme };
-    await service.message({ from: 'bo', channel_id: 'ann', channel_type: 1, payload });
-  }
+export async function boAsksAnn(service: Service, count: number): Promise<void> {
+  for (let number = 1; number <= count; number++) await writeToAnn(service, 'bo', `Question ${number}`);
 }

@@ -5,7 +5,7 @@ import { expect } from 'vitest';
 import { log, open, start } from '../chat/steps';
 import { test } from '../support/journey';
 import { menu } from '../support/steps';
-import { contacts, writeToAnn } from './steps';
+import { boAsksAnn, contacts } from './steps';
 
 test('a contact’s chat with 3 of 20 messages unread opens at the 17th', async ({ newProfile, service }) => {
   const { uid } = createUser(service.service, { uid: 'kim', name: 'Kim' });
@@ -40,7 +40,7 @@ test('a chat that is read in another window leaves the title without word from t
   newProfile,
   service,
 }) => {
-  await writeToAnn(service, 2);
+  await boAsksAnn(service, 2);
   const watching = await start(await newProfile({ user: 'ann' }));
   await menu(watching, 'Contacts').click();
   await expect.poll(() => watching.title()).toBe('(2) Contacts - 穗澜');

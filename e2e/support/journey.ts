@@ -4,7 +4,7 @@ import type { Browser, BrowserContextOptions, Page } from 'playwright-core';
 import { test as base, expect } from 'vitest';
 import { dist } from '../../scripts/lib/build.js';
 import { launchBrowser } from './browser';
-import { type Profile, type Service, storageOf } from './profile';
+import { type Profile, profileOptions, type Service } from './profile';
 
 interface Fixtures {
   $worker: {
@@ -49,12 +49,9 @@ export const test = base.extend<Fixtures>({
   newProfile: async ({ browser, service }, use) => {
     const errors: Error[] = [];
     await use(async ({ user, firstRun, storage, ...options } = {}) => {
-      const localStorage = await storageOf(service, { user, firstRun, storage });
       const context = await browser.newContext({
-        baseURL: service.origin,
-        locale: 'en-US',
+        ...(await profileOptions(service, { user, firstRun, storage })),
         viewport: { width: 1200, height: 800 },
-        storageState: { cookies: [], origins: [{ origin: service.origin, localStorage }] },
         ...options,
       });
       context.setDefaultTimeout(15_000);

@@ -1,4 +1,5 @@
 import type { startTestService } from '@service/testing/testService';
+import type { BrowserContextOptions } from 'playwright-core';
 
 export type Service = Awaited<ReturnType<typeof startTestService>>;
 
@@ -14,12 +15,18 @@ export interface Profile {
 
 const SESSION_ID = 'e2e001';
 
-export async function storageOf(service: Service, { user, firstRun, storage }: Profile) {
+/** The options of an English browser profile whose base address is the service. */
+export async function profileOptions(
+  service: Service,
+  { user, firstRun, storage }: Profile = {},
+): Promise<BrowserContextOptions> {
   const entries: Record<string, string> = firstRun ? {} : { 'zuno:onboarding:seen': 'seen' };
   if (user) {
     const { uid, token, name } = await service.signIn(user);
     const session = { uid, token, name, login_provider: 'local', device_flag: '1' };
     for (const [field, value] of Object.entries(session)) entries[field + SESSION_ID] = value;
   }
-  return Object.entries({ ...entries, ...storage }).map(([name, value]) => ({ name, value }));
+  const localStorage = Object.entries({ ...entries, ...storage }).map(([name, value]) => ({ name, value }));
+  const { origin } = service;
+  return { baseURL: origin, locale: 'en-US', storageState: { cookies: [], origins: [{ origin, localStorage }] } };
 }

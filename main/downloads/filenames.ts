@@ -1,4 +1,5 @@
 import { parse } from 'node:path';
+import { textOf } from '../values';
 
 /** Leaves room for " (12)" and a browser's suffix below the 255 bytes that file systems allow. */
 const MAX_NAME_BYTES = 240;
@@ -15,8 +16,8 @@ function cutToBytes(text: string, limit: number): string {
 
 /** A name that is one harmless path segment on every system, whatever the sender of the file called it. */
 export function sanitizeDownloadFilename(value: unknown, fallback = 'download'): string {
-  const text = typeof value === 'string' ? value.trim() : '';
-  const cleaned = text
+  const cleaned = textOf(value)
+    .trim()
     .replace(FORBIDDEN_CHARACTERS, '_')
     .replace(DIRECTION_OVERRIDES, '_')
     .replace(/[. ]+$/, '');

@@ -1,11 +1,11 @@
 import { join } from 'node:path';
 import { parseUrl } from '../addresses';
 import { readJsonFile, writeJsonFile } from '../jsonFile';
-import { isFilledText } from '../values';
+import { isFilledText, textOf } from '../values';
 
 /** A host as trust knows it. An explicit port always stays, so that trusting ":443" never widens to the bare host. */
 export function normalizeTrustedHost(value: unknown): string | undefined {
-  const text = typeof value === 'string' ? value.trim() : '';
+  const text = textOf(value).trim();
   const url = text ? parseUrl(`https://${text}`) : undefined;
   if (!url || url.username || url.password || url.pathname !== '/' || url.search || url.hash) return undefined;
   const port = /:\d+$/.exec(text)?.[0];

@@ -1,6 +1,8 @@
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { errorMessage } from '../errorMessage';
+import { readJsonFile } from '../jsonFile';
+import { isRecord } from '../values';
 import { noticesFile } from './migrationNotices';
 
 export const MIGRATION_BREADCRUMB = '.migration-failed.json';
@@ -51,12 +53,8 @@ function breadcrumbFiles(oldDir: string): [primary: string, fallback: string] {
 }
 
 function readBreadcrumbFile(file: string): Breadcrumb | undefined {
-  try {
-    const record = JSON.parse(readFileSync(file, 'utf8'));
-    return typeof record.attempts === 'number' ? record : undefined;
-  } catch {
-    return undefined;
-  }
+  const stored = readJsonFile(file);
+  return isRecord(stored) && typeof stored.attempts === 'number' ? { ...stored, attempts: stored.attempts } : undefined;
 }
 
 function writeBreadcrumb(oldDir: string, { attempts, lastError, ...others }: Breadcrumb): void {

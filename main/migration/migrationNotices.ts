@@ -1,5 +1,7 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { readJsonFile } from '../jsonFile';
+import { isRecord } from '../values';
 
 const MIGRATION_NOTICES = '.zuno-migration-notices.json';
 
@@ -24,10 +26,6 @@ export function recordMigrationNotice(appData: string, key: MigrationNoticeKey):
 }
 
 function readShown(appData: string): unknown[] {
-  try {
-    const { shown } = JSON.parse(readFileSync(noticesFile(appData), 'utf8'));
-    return Array.isArray(shown) ? shown : [];
-  } catch {
-    return [];
-  }
+  const stored = readJsonFile(noticesFile(appData));
+  return isRecord(stored) && Array.isArray(stored.shown) ? stored.shown : [];
 }

@@ -1,5 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { format } from 'node:util';
@@ -8,6 +7,7 @@ import type { MemoryOptions } from '@platform/memory/MemoryApplication';
 import { onTestFinished, vi } from 'vitest';
 import { readConfig, type ZunoConfig } from '../config';
 import { startShell } from '../startShell';
+import { scratchFolder } from './scratchDisk';
 
 export const API = 'https://api.example';
 export const PROVIDER = 'https://id.example';
@@ -25,8 +25,7 @@ export interface TestShellOptions extends MemoryOptions {
 
 /** A folder that goes with the test. */
 export function createHome(files: Record<string, unknown> = {}): string {
-  const home = mkdtempSync(join(tmpdir(), 'zuno-shell-'));
-  onTestFinished(() => rmSync(home, { recursive: true, force: true }));
+  const home = scratchFolder();
   for (const [path, content] of Object.entries(files)) {
     mkdirSync(dirname(join(home, path)), { recursive: true });
     writeFileSync(join(home, path), typeof content === 'string' ? content : JSON.stringify(content));

@@ -1,4 +1,5 @@
 import type { SystemName } from '@platform/types';
+import { textOf } from '../values';
 import { isAllowedUpdaterPackageUrl, isLocalhostHttpUrl } from './updateCore';
 import { DesktopUpdateError } from './updateError';
 
@@ -110,10 +111,7 @@ function firstPresent(payload: Payload, keys: readonly string[]): unknown {
   return keys.map((key) => payload[key]).find((value) => value !== undefined && value !== null);
 }
 
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
-}
-
+/** Unlike `isRecord` it takes a list: `data: []` is a payload that offers nothing, whatever stands beside it. */
 function isPayload(value: unknown): value is Payload {
   return typeof value === 'object' && value !== null;
 }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { stat, writeFile } from 'node:fs/promises';
 import { extname, join, resolve } from 'node:path';
 import type { VideoCompressProgress, VideoCompressResult } from '@shared/desktopRecords';
-import { isFilledText, isRecord } from '../values';
+import { isFilledText, isRecord, textOf } from '../values';
 import { type CompressOptions, compressVideo } from './compressVideo';
 import { withJobWorkspace } from './jobWorkspace';
 
@@ -38,7 +38,7 @@ export async function runVideoJob(
 
 function readRequest(request: unknown) {
   const { jobId, name, inputPath, inputData } = isRecord(request) ? request : {};
-  const baseName = typeof name === 'string' ? name.replace(/\.[a-z0-9]+$/i, '') : '';
+  const baseName = textOf(name).replace(/\.[a-z0-9]+$/i, '');
   // An absolute path can't be mistaken by the encoder for an option or a protocol.
   const path = isFilledText(inputPath) ? resolve(inputPath) : undefined;
   const bytes = inputData instanceof Uint8Array && inputData.length > 0 ? inputData : undefined;

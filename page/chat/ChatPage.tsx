@@ -1,13 +1,13 @@
 import { CircleAlert, MessageCircle } from 'lucide-react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { EmptyState } from '@/framework/controls/EmptyState';
+import { MenuColumn } from '@/framework/controls/MenuColumn';
 import { VZButton } from '@/framework/controls/VZButton';
 import { NavSignalBadge } from '@/framework/im/ConnectionStatus';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useListener, useViewModel } from '@/framework/viewModel/useViewModel';
 import { ChatVM } from './ChatVM';
 import { ConversationList, ConversationListSkeleton } from './list/ConversationList';
-import './ChatPage.css';
 
 /** The chat menu's page: the column of conversations. */
 export function ChatPage() {
@@ -15,13 +15,9 @@ export function ChatPage() {
   const vm = useViewModel(() => new ChatVM());
   useListener(ZERuv.shared);
   return (
-    <section className="vz-chat" aria-label={t('base.chatPage.title')}>
-      <header className="vz-chat__head" data-desktop-chrome="header">
-        <h1 className="vz-chat__title">{t('base.chatPage.title')}</h1>
-        <NavSignalBadge />
-      </header>
+    <MenuColumn title={t('base.chatPage.title')} trailing={<NavSignalBadge />}>
       <ListArea vm={vm} />
-    </section>
+    </MenuColumn>
   );
 }
 

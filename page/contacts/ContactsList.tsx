@@ -2,6 +2,7 @@ import { CircleAlert, UsersRound } from 'lucide-react';
 import { AiBadge } from '@/framework/controls/AiBadge';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { LongList } from '@/framework/controls/LongList';
+import { MenuColumn } from '@/framework/controls/MenuColumn';
 import { Tag } from '@/framework/controls/Tag';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { VZButton } from '@/framework/controls/VZButton';
@@ -20,13 +21,9 @@ export function ContactsList() {
   const { t } = useI18n();
   const vm = useViewModel(() => new ContactsListVM());
   return (
-    <section className="vz-contacts" aria-label={t('contacts.page.title')}>
-      <header className="vz-contacts__head">
-        <h1 className="vz-contacts__title">{t('contacts.page.title')}</h1>
-        <span className="vz-contacts__count">{vm.members?.length || null}</span>
-      </header>
+    <MenuColumn title={t('contacts.page.title')} count={vm.members?.length}>
       <Body vm={vm} />
-    </section>
+    </MenuColumn>
   );
 }
 

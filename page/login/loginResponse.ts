@@ -1,16 +1,14 @@
 // Every way in ends here: the service's login response becomes the window's session.
 import { ZERuv } from '@/framework/app/ZERuv';
-import { isPlainObject } from '@/framework/rest/plainObject';
 import { getExpectedImDeviceFlag } from '@/framework/session/deviceFlag';
 import { i18n } from '@/framework/text/i18n';
+import { textOf } from '@/im/client/contents';
+import { isJsonObject } from '@/im/client/frames';
 
 type LoginResponse = Record<string, unknown> & { uid: string; token: string };
 
-/** A field of a reply as text; empty when it is anything else. */
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-
 export function isLoginResponse(reply: unknown): reply is LoginResponse {
-  return isPlainObject(reply) && textOf(reply.uid) !== '' && textOf(reply.token) !== '';
+  return isJsonObject(reply) && textOf(reply.uid) !== '' && textOf(reply.token) !== '';
 }
 
 /** `provider` is "local" or an identity provider's id. A response without user or token throws and writes nothing. */
@@ -41,7 +39,7 @@ export function parseLoginResp(text: string): Record<string, unknown> {
   } catch (error) {
     throw new Error(`Invalid login_resp: not JSON (${error instanceof Error ? error.message : error})`);
   }
-  if (!isPlainObject(parsed)) throw new Error('Invalid login_resp: not an object');
+  if (!isJsonObject(parsed)) throw new Error('Invalid login_resp: not an object');
   return parsed;
 }
 

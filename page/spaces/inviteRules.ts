@@ -1,8 +1,8 @@
 // What the service's refusals mean. It has no codes for them, so its words are read, in its own language.
 import { ApiFetchError } from '@/framework/rest/apiFetch';
 import { ApiFailure, extractErrorMsg } from '@/framework/rest/normalizeApiError';
-import { isPlainObject } from '@/framework/rest/plainObject';
 import { type TextKey, t } from '@/framework/text/i18n';
+import { isJsonObject } from '@/im/client/frames';
 
 export function isInviteCode(text: string): boolean {
   return /^[\w-]+$/.test(text);
@@ -16,7 +16,7 @@ export function failureMessage(failure: unknown): string {
 /** The invitation is for someone who belongs to a space already. The service says so at any HTTP status. */
 export function needsSpaceFirst(failure: unknown): boolean {
   const body = errorBodyOf(failure);
-  return isPlainObject(body) && body.status === 'need_space';
+  return isJsonObject(body) && body.status === 'need_space';
 }
 
 export function isFullSpace(failure: unknown): boolean {

@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
 import { toast } from '@/framework/controls/toast';
 import { apiPath } from '@/framework/rest/apiPath';
 import { resolveWebOrigin } from '@/framework/rest/webOrigin';
@@ -11,10 +12,5 @@ export function inviteLinkOf(inviteCode: string): string {
 
 /** Confirms only what has reached the clipboard, which a browser may refuse or lack. */
 export async function copyInvite(text: string, confirmation: TextKey): Promise<void> {
-  try {
-    await navigator.clipboard.writeText(text);
-  } catch {
-    return;
-  }
-  toast.success(t(confirmation));
+  if (await copyToClipboard(text)) toast.success(t(confirmation));
 }

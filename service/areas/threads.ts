@@ -1,3 +1,4 @@
+import { MessageReasonCode } from '@/im/client/frames';
 import { noteRecord, revisedNote } from '../domain/groupChanges';
 import { findMember, getGroup, requireReader } from '../domain/groups';
 import { getMessage } from '../domain/messageChanges';
@@ -10,7 +11,6 @@ import { changeThread, createThread, followThread, type ThreadChange } from '../
 import { getThread, type Thread, ThreadStatus, threadsOf } from '../domain/threads';
 import type { Api, Call } from '../http/api';
 import { groupIn, keywordIn, pageOf, preferencesIn } from '../http/requestParts';
-import { Reason } from '../im/protocol';
 
 const MAX_NAME_LENGTH = 100;
 
@@ -43,7 +43,7 @@ export function threadRoutes(api: Api): void {
     const { service, uid, body } = call;
     const group = groupIn(call);
     // A new thread is announced in the group, which would give a muted member a voice.
-    if (checkRightToWrite(service, groupRoom(group), uid) === Reason.notAllowed) throw forbidden();
+    if (checkRightToWrite(service, groupRoom(group), uid) === MessageReasonCode.reasonNotAllowSend) throw forbidden();
     const sourceId = body.optionalText('source_message_id');
     const thread = createThread(service, group, uid, {
       name: body.text('name', MAX_NAME_LENGTH).trim(),

@@ -1,4 +1,5 @@
-import { ContentType, numberOf, PullMode, textOf } from '../im/protocol';
+import { PullMode } from '@/im/client/frames';
+import { ContentType, numberOf, textOf } from '../im/protocol';
 import type { Service } from '../service';
 import type { StoredMessage } from '../store/MessageLog';
 import { extraRecord, messageRecord, reactionRecord } from './messageRecords';

@@ -1,4 +1,5 @@
-import { ContentType, isNoticeType, numberOf, Reason } from '../im/protocol';
+import { MessageReasonCode } from '@/im/client/frames';
+import { ContentType, isNoticeType, numberOf } from '../im/protocol';
 import type { Service } from '../service';
 import type { MessageExtra, Payload, StoredMessage } from '../store/MessageLog';
 import { appConfig } from './appConfig';
@@ -57,7 +58,7 @@ export function editMessage(service: Service, room: Room, message: StoredMessage
   // An agent reports its progress by editing its card.
   const isEditable = message.payload.type === ContentType.text || message.payload.type === ContentType.interactiveCard;
   if (message.fromUid !== uid || message.extra?.revoker || !isEditable) throw forbidden();
-  if (checkRightToWrite(service, room, uid) !== Reason.success) throw forbidden();
+  if (checkRightToWrite(service, room, uid) !== MessageReasonCode.reasonSuccess) throw forbidden();
   if (payload.type !== message.payload.type) throw invalid('content_edit');
   changeExtra(service, message, { edit: { payload, at: nowInSeconds() } });
   roomCommand(service, room, 'syncMessageExtra', { from: uid });
@@ -83,7 +84,7 @@ export function deleteMessage(service: Service, message: StoredMessage, uid: str
 
 export function toggleReaction(service: Service, room: Room, message: StoredMessage, uid: string, emoji: string) {
   if (message.extra?.revoker || (room.kind !== 'direct' && room.group.disbanded)) throw forbidden();
-  if (checkRightToWrite(service, room, uid) === Reason.blacklisted) throw forbidden();
+  if (checkRightToWrite(service, room, uid) === MessageReasonCode.reasonInBlacklist) throw forbidden();
   const { messages } = service.store;
   const reactions = message.reactions ?? [];
   const earlier = reactions.find((reaction) => reaction.uid === uid && reaction.emoji === emoji);

@@ -1,4 +1,4 @@
-import { isRecord } from '../im/protocol';
+import { isJsonObject } from '@/im/client/frames';
 import type { Service } from '../service';
 import type { Payload, StoredMessage } from '../store/MessageLog';
 import { nextNumber, table } from '../store/table';
@@ -46,7 +46,7 @@ export function remindMentioned(service: Service, room: Room, message: StoredMes
 
 /** Whom a payload mentions: a text does so in `mention`, the caption of an image or file in `mention_uids`. */
 function mentionTest({ mention, mention_uids }: Payload): ((uid: string) => boolean) | undefined {
-  const { all, humans, uids = mention_uids }: Payload = isRecord(mention) ? mention : {};
+  const { all, humans, uids = mention_uids }: Payload = isJsonObject(mention) ? mention : {};
   if (all === 1 || humans === 1) return () => true;
   return Array.isArray(uids) ? (uid) => uids.includes(uid) : undefined;
 }

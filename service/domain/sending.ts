@@ -1,5 +1,5 @@
+import { MessageReasonCode } from '@/im/client/frames';
 import type { Connection } from '../im/Connections';
-import { Reason } from '../im/protocol';
 import type { Service } from '../service';
 import type { StoredMessage } from '../store/MessageLog';
 import { findMember, type Group, rankOf } from './groups';
@@ -18,14 +18,14 @@ export function sendMessage(
   sender?: Connection,
 ): { reasonCode: number; message?: StoredMessage } {
   const room = findRoom(service, draft.fromUid, channel);
-  if (!room) return { reasonCode: Reason.noSuchChannel };
+  if (!room) return { reasonCode: MessageReasonCode.reasonChannelNotExist };
 
   // Before the rights: a message that was stored stays sent, also if its sender was muted before the repeat.
   const earlier = draft.clientMsgNo && service.store.messages.findSent(room.key, draft.fromUid, draft.clientMsgNo);
-  if (earlier) return { reasonCode: Reason.success, message: earlier };
+  if (earlier) return { reasonCode: MessageReasonCode.reasonSuccess, message: earlier };
 
   const reasonCode = checkRightToWrite(service, room, draft.fromUid);
-  if (reasonCode !== Reason.success) return { reasonCode };
+  if (reasonCode !== MessageReasonCode.reasonSuccess) return { reasonCode };
 
   const message = post(service, room, draft, sender);
   if (room.kind === 'thread') noteThreadActivity(service, room.thread, draft.fromUid);
@@ -37,19 +37,20 @@ export function checkRightToWrite(service: Service, room: Room, uid: string): nu
   const peer = peerOf(room, uid);
   const theirView = relationTo(service, peer, uid);
 
-  if (theirView.blocked) return Reason.blacklisted;
+  if (theirView.blocked) return MessageReasonCode.reasonInBlacklist;
   if (room.prefix && !room.people.every((person) => isInSpace(service, spaceOfPrefix(room.prefix), person))) {
-    return Reason.notAMember;
+    return MessageReasonCode.reasonSubscriberNotExist;
   }
-  if (theirView.friend || peer === uid) return Reason.success;
-  if (getUser(service, peer).robot) return Reason.notAllowed;
-  return shareASpace(service, uid, peer) ? Reason.success : Reason.notWhitelisted;
+  if (theirView.friend || peer === uid) return MessageReasonCode.reasonSuccess;
+  if (getUser(service, peer).robot) return MessageReasonCode.reasonNotAllowSend;
+  return shareASpace(service, uid, peer) ? MessageReasonCode.reasonSuccess : MessageReasonCode.reasonNotInWhitelist;
 }
 
 function checkGroup(group: Group, uid: string): number {
   const member = findMember(group, uid);
-  if (!member) return Reason.notAMember;
-  if (member.blocked) return Reason.blacklisted;
-  if (group.disbanded) return Reason.noSuchChannel;
-  return member.muted || (group.allMuted && rankOf(member) === 0) ? Reason.notAllowed : Reason.success;
+  if (!member) return MessageReasonCode.reasonSubscriberNotExist;
+  if (member.blocked) return MessageReasonCode.reasonInBlacklist;
+  if (group.disbanded) return MessageReasonCode.reasonChannelNotExist;
+  const isMuted = member.muted || (group.allMuted && rankOf(member) === 0);
+  return isMuted ? MessageReasonCode.reasonNotAllowSend : MessageReasonCode.reasonSuccess;
 }

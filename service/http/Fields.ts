@@ -1,5 +1,6 @@
+import { isJsonObject } from '@/im/client/frames';
 import { invalid } from '../domain/Refusal';
-import { isRecord, textOf } from '../im/protocol';
+import { textOf } from '../im/protocol';
 
 const MAX_TEXT_LENGTH = 100_000;
 
@@ -13,7 +14,7 @@ export class Fields {
 
   /** Everything, unchecked. */
   get all(): Record<string, unknown> {
-    return isRecord(this.#value) ? this.#value : {};
+    return isJsonObject(this.#value) ? this.#value : {};
   }
 
   has(name: string): boolean {
@@ -55,7 +56,7 @@ export class Fields {
 
   record(name: string): Record<string, unknown> {
     const value = this.all[name];
-    if (!isRecord(value)) throw invalid(name);
+    if (!isJsonObject(value)) throw invalid(name);
     return value;
   }
 

@@ -1,9 +1,9 @@
+import { DeviceFlag } from '@/im/client/frames';
 import { type Group, getGroup, requireReader } from '../domain/groups';
 import type { Device } from '../domain/logins';
 import type { Preferences } from '../domain/preferences';
 import { invalid } from '../domain/Refusal';
 import { type Channel, enterRoom, type Room } from '../domain/rooms';
-import { DeviceFlag } from '../im/protocol';
 import type { Call } from './api';
 import { Fields } from './Fields';
 

@@ -1,5 +1,4 @@
-import type { ServerFrame } from '@/im/client/frames';
-import { Reason } from './protocol';
+import { MessageReasonCode, type ServerFrame } from '@/im/client/frames';
 
 /** One socket whose token was accepted. */
 export interface Connection {
@@ -33,7 +32,7 @@ export class Connections {
   kick(login: Connection['login']): void {
     for (const connection of this.of(login.uid)) {
       if (connection.login.id !== login.id) continue;
-      connection.send({ t: 'kick', reasonCode: Reason.kicked });
+      connection.send({ t: 'kick', reasonCode: MessageReasonCode.reasonConnectKick });
       connection.close();
     }
   }

@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { MAX_FRAME_BYTES } from '@/im/client/frames';
 import type { Service } from '../service';
 import { serveSocket } from './serveSocket';
 
@@ -8,7 +9,6 @@ export const IM_PATH = '/ws';
 
 export const imAddress = (origin: string) => origin.replace(/^http/, 'ws') + IM_PATH;
 
-const MAX_FRAME_BYTES = 4 * 1024 * 1024;
 const HEARTBEAT_MS = 30_000;
 
 /** Accepts the web sockets of the IM protocol and drops those that have gone silent. */

@@ -1,22 +1,4 @@
-import type * as Wire from '@/im/client/frames';
-
-// The service takes only types from the client; the compiler holds these numbers to the client's.
-
-export const Reason = {
-  success: 1,
-  tokenRefused: 2,
-  notAMember: 3,
-  blacklisted: 4,
-  noSuchChannel: 5,
-  payloadUnreadable: 9,
-  notAllowed: 11,
-  kicked: 12,
-  notWhitelisted: 13,
-  ownFailure: 15,
-} as const satisfies Record<string, (typeof Wire.MessageReasonCode)[keyof typeof Wire.MessageReasonCode]>;
-
-export const DeviceFlag: typeof Wire.DeviceFlag = { browser: 1, desktop: 2 };
-export const PullMode: typeof Wire.PullMode = { down: 0, up: 1 };
+import { isJsonObject } from '@/im/client/frames';
 
 export const ContentType = {
   text: 1,
@@ -40,15 +22,11 @@ export const isCallSignalType = (type: unknown) => numberOf(type) >= 9989 && num
 export const numberOf = (value: unknown) => (typeof value === 'object' ? Number.NaN : Number(value));
 export const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
 
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
 const MAX_PAYLOAD_DEPTH = 64;
 
 /** A payload that can be parsed but not encoded again would fail every page of its channel, for everybody. */
 export function isStorablePayload(value: unknown): value is Record<string, unknown> {
-  return isRecord(value) && typeof value.type !== 'object' && nestsWithin(value, MAX_PAYLOAD_DEPTH);
+  return isJsonObject(value) && typeof value.type !== 'object' && nestsWithin(value, MAX_PAYLOAD_DEPTH);
 }
 
 export function nestsWithin(value: unknown, depth: number): boolean {
@@ -60,7 +38,7 @@ export function nestsWithin(value: unknown, depth: number): boolean {
 export function parseRecord(text: string): Record<string, unknown> | undefined {
   try {
     const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : undefined;
+    return isJsonObject(value) ? value : undefined;
   } catch {
     return undefined;
   }

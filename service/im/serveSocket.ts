@@ -1,13 +1,13 @@
 import type { Duplex } from 'node:stream';
 import type { WebSocket } from 'ws';
-import type { SendackFrame, ServerFrame } from '@/im/client/frames';
+import { MessageReasonCode, type SendackFrame, type ServerFrame } from '@/im/client/frames';
 import { findLogin } from '../domain/logins';
 import { goOffline, goOnline } from '../domain/presence';
 import { sendMessage } from '../domain/sending';
 import { nowInSeconds } from '../domain/time';
 import type { Service } from '../service';
 import type { Connection } from './Connections';
-import { isNoticeType, isStorablePayload, numberOf, parseRecord, Reason, textOf } from './protocol';
+import { isNoticeType, isStorablePayload, numberOf, parseRecord, textOf } from './protocol';
 
 type Frame = Record<string, unknown>;
 
@@ -31,13 +31,13 @@ export function serveSocket(service: Service, socket: WebSocket, transport: Dupl
   function connect({ uid, token, deviceFlag }: Frame): void {
     const login = typeof token === 'string' ? findLogin(service, token) : undefined;
     if (!login || login.uid !== uid || login.deviceFlag !== deviceFlag) {
-      send({ t: 'connack', reasonCode: Reason.tokenRefused });
+      send({ t: 'connack', reasonCode: MessageReasonCode.reasonAuthFail });
       socket.close();
       return;
     }
     clearTimeout(connectTimer);
     connection = { login, send, close: () => socket.close() };
-    send({ t: 'connack', reasonCode: Reason.success });
+    send({ t: 'connack', reasonCode: MessageReasonCode.reasonSuccess });
     goOnline(service, connection);
   }
 
@@ -71,7 +71,7 @@ function acknowledge(service: Service, connection: Connection, frame: Frame): Se
   } as const;
 
   if (!clientMsgNo || !isStorablePayload(payload) || isNoticeType(payload.type)) {
-    return { ...ack, reasonCode: Reason.payloadUnreadable };
+    return { ...ack, reasonCode: MessageReasonCode.reasonPayloadDecodeError };
   }
   try {
     const channel = { id: textOf(frame.channelId), type: numberOf(frame.channelType) };
@@ -87,6 +87,6 @@ function acknowledge(service: Service, connection: Connection, frame: Frame): Se
     return { ...ack, reasonCode, messageId: message.id, messageSeq: message.seq, timestamp: message.timestamp };
   } catch (error) {
     service.log(`A message could not be stored: ${error}`);
-    return { ...ack, reasonCode: Reason.ownFailure };
+    return { ...ack, reasonCode: MessageReasonCode.reasonSystemError };
   }
 }

@@ -1,4 +1,4 @@
-import type { JsonObject } from '@/im/client/frames';
+import { DeviceFlag, type JsonObject } from '@/im/client/frames';
 import type { SeenRequest } from '../control/Control';
 import type { Fault } from '../control/Faults';
 import { startLogin } from '../domain/logins';
@@ -7,7 +7,7 @@ import { enterRoom } from '../domain/rooms';
 import { getUser } from '../domain/users';
 import { prohibitWord } from '../domain/vocabulary';
 import { imAddress } from '../im/ImServer';
-import { ContentType, DeviceFlag } from '../im/protocol';
+import { ContentType } from '../im/protocol';
 import { type ServiceOptions, startService } from '../startService';
 
 export interface TestSession {

@@ -1,6 +1,7 @@
 // A join ends in a page load, so its confirmation waits in session storage for the main window.
-import { isPlainObject } from '@/framework/rest/plainObject';
+
 import { safeSessionStorage } from '@/framework/session/safeStorage';
+import { isJsonObject } from '@/im/client/frames';
 
 const NOTICE_KEY = 'pendingJoinSuccessNotice';
 
@@ -43,7 +44,7 @@ export function computeAndSaveJoinSuccess(
 function parseNotice(json: string): JoinSuccessNotice | null {
   try {
     const value: unknown = JSON.parse(json);
-    if (!isPlainObject(value)) return null;
+    if (!isJsonObject(value)) return null;
     const { spaceId, spaceName, entityName, crossSpace } = value;
     if (typeof spaceId !== 'string' || typeof spaceName !== 'string') return null;
     return {

@@ -1,4 +1,4 @@
-import { isPlainObject } from '@/framework/rest/plainObject';
+import { isJsonObject } from '@/im/client/frames';
 
 /** What a pause silences on this device. With "sound" the tone still plays, and only the pop-up stays away. */
 export type QuickMuteScope = 'sound' | 'sound-and-popup';
@@ -43,7 +43,7 @@ export function toState(record: PauseRecord, serverOffset?: number): Notificatio
 }
 
 export function parseQuickMuteCMD(param: unknown): NotificationPause | undefined {
-  const isRecord = isPlainObject(param) && typeof param.revision === 'number' && typeof param.paused === 'boolean';
+  const isRecord = isJsonObject(param) && typeof param.revision === 'number' && typeof param.paused === 'boolean';
   return isRecord ? toState(param) : undefined;
 }
 

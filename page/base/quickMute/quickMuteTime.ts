@@ -1,8 +1,8 @@
+import { dateFormat } from '@/framework/format/time';
+
 /** The value of a "datetime-local" field. */
 export function formatLocalDateTime(date: Date): string {
-  const pad = (field: number) => String(field).padStart(2, '0');
-  const day = `${date.getFullYear()}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
-  return `${day}T${pad(date.getHours())}:${pad(date.getMinutes())}`;
+  return dateFormat(date, 'yyyy-MM-ddThh:mm');
 }
 
 /** Tomorrow at nine. */

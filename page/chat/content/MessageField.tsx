@@ -1,7 +1,8 @@
-import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useMemo, useState } from 'react';
 import { toast } from '@/framework/controls/toast';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { debounce } from '@/framework/timing/debounce';
 import { isConversationDisbanded } from '@/im/client/cache/groupDisband';
 import { PlainTextContent } from '@/im/client/contents';
 import type { Channel } from '@/im/client/records';
@@ -21,7 +22,7 @@ interface Props {
 /** Enter sends, Shift+Enter breaks the line. */
 export function MessageField({ ref: field, channel, name, onSend }: Props) {
   const { t } = useI18n();
-  const pause = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const saveAfterPause = useMemo(() => debounce(saveDraft, SAVE_AFTER_PAUSE_MS), []);
   const [text, setText] = useState(() => readDraft(channel));
   const disbanded = isConversationDisbanded(currentImRuntime(), channel);
   const label = t(`base.messageInput.placeholder.${name ? 'directWithName' : 'direct'}`, { values: { name } });
@@ -30,16 +31,15 @@ export function MessageField({ ref: field, channel, name, onSend }: Props) {
     field.current?.focus({ preventScroll: true });
     field.current?.setSelectionRange(field.current.textLength, field.current.textLength);
     return () => {
-      clearTimeout(pause.current);
+      saveAfterPause.cancel();
       saveDraft(channel);
     };
-  }, [channel, field]);
+  }, [channel, field, saveAfterPause]);
 
   function change(next: string): void {
     setText(next);
     keepDraft(channel, next);
-    clearTimeout(pause.current);
-    pause.current = setTimeout(() => saveDraft(channel), SAVE_AFTER_PAUSE_MS);
+    saveAfterPause(channel);
   }
 
   function sendOnEnter(event: KeyboardEvent): void {

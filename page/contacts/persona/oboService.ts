@@ -1,7 +1,7 @@
 // A persona is a grant: the user lets a bot of their own reply on their behalf ("obo").
 import { APIClient } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
-import { isPlainObject } from '@/framework/rest/plainObject';
+import { isJsonObject } from '@/im/client/frames';
 
 export type OboId = string | number;
 
@@ -59,5 +59,5 @@ export function botNameOf(grant: OboGrant): string {
 
 function asList<Entry>(reply: unknown): Entry[] {
   if (Array.isArray(reply)) return reply;
-  return isPlainObject(reply) && Array.isArray(reply.items) ? reply.items : [];
+  return isJsonObject(reply) && Array.isArray(reply.items) ? reply.items : [];
 }

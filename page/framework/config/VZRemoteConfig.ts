@@ -1,6 +1,6 @@
+import { isJsonObject } from '@/im/client/frames';
 import { ListenerList } from '../registry/listenerList';
 import type { APIClient } from '../rest/apiClient';
-import { isPlainObject } from '../rest/plainObject';
 import {
   messageReactionCapabilityEqual,
   type OidcProviderInfo,
@@ -107,7 +107,7 @@ export class VZRemoteConfig {
     const before = { ...this };
     this.requestSuccess = true;
     this.requestFailed = false;
-    if (isPlainObject(reply)) this.#apply(reply);
+    if (isJsonObject(reply)) this.#apply(reply);
 
     if (!before.requestSuccess) this.notifyListeners();
     const unchanged =

@@ -1,5 +1,7 @@
 // How the values of the service's configuration are read. None of the rules fails: a malformed value is the default.
-import { isPlainObject } from '../rest/plainObject';
+
+import { isJsonObject } from '@/im/client/frames';
+import { isSafeUrl } from '../format/security';
 
 export interface MessageReactionCapability {
   read: boolean;
@@ -31,13 +33,13 @@ export function parseRemoteBool(value: unknown): boolean {
 }
 
 export function parseMessageReactionCapability(value: unknown): MessageReactionCapability {
-  const given = isPlainObject(value) ? value : {};
+  const given = isJsonObject(value) ? value : {};
   const read = !Object.hasOwn(given, 'read') || parseRemoteBool(given.read);
   return { read, write: read && parseRemoteBool(given.write) };
 }
 
 export function parseStickerUploadLimits(value: unknown): StickerUploadLimits {
-  const given = isPlainObject(value) ? value : {};
+  const given = isJsonObject(value) ? value : {};
   const formats = (Array.isArray(given.allowed_formats) ? given.allowed_formats : [])
     .filter(isText)
     .map((format) => format.toLowerCase().replace(/^\.?/, '.'));
@@ -59,7 +61,7 @@ export function parseZunoAssistantUids(value: unknown): string[] {
 }
 
 export function parseOidcProviders(value: unknown): OidcProviderInfo[] {
-  return (Array.isArray(value) ? value : []).filter(isPlainObject).flatMap((provider) => {
+  return (Array.isArray(value) ? value : []).filter(isJsonObject).flatMap((provider) => {
     const { id, name, authorize_path: authorizePath } = provider;
     if (!isText(id) || !isText(name) || !isSafeAuthorizePath(authorizePath)) return [];
     const accountUrl = sanitizeHttpUrl(provider.account_url);
@@ -73,7 +75,7 @@ function isSafeAuthorizePath(path: unknown): path is string {
 }
 
 function sanitizeHttpUrl(address: unknown): string | undefined {
-  return isText(address) && /^https?:$/.test(URL.parse(address)?.protocol ?? '') ? address : undefined;
+  return isText(address) && isSafeUrl(address) ? address : undefined;
 }
 
 export function messageReactionCapabilityEqual(a: MessageReactionCapability, b: MessageReactionCapability): boolean {

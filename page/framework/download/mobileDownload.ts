@@ -1,8 +1,8 @@
 // Where the phone apps can be had. The service's updater knows the present address of each.
 import { useCallback, useEffect, useState } from 'react';
+import { isJsonObject } from '@/im/client/frames';
 import { isSafeUrl } from '../format/security';
 import { buildUrl } from '../rest/http';
-import { isPlainObject } from '../rest/plainObject';
 
 export const ANDROID_UPDATER_PATH = 'common/updater/android/1.0';
 export const IOS_UPDATER_PATH = 'common/updater/ios/1.0.0';
@@ -35,7 +35,7 @@ async function fetchMobileDownloadUrl(
   try {
     const address = buildUrl({ url: path, baseURL: apiURL });
     const reply = await fetcher(address, { signal: AbortSignal.any([signal, deadline.signal]) });
-    const downloadUrl = isPlainObject(reply) && resolveSafeDownloadUrl(reply.url, base);
+    const downloadUrl = isJsonObject(reply) && resolveSafeDownloadUrl(reply.url, base);
     if (!downloadUrl) throw new Error('Updater returned an invalid download URL');
     return downloadUrl;
   } finally {

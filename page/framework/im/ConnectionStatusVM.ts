@@ -7,6 +7,7 @@ import {
 import type { ImClient } from '@/im/client/ImClient';
 import { APIClient } from '../rest/apiClient';
 import { apiFetch } from '../rest/apiFetch';
+import { buildUrl } from '../rest/http';
 import { ProviderListener } from '../viewModel/providerListener';
 import { currentImRuntime } from './currentImRuntime';
 
@@ -90,5 +91,5 @@ export class ConnectionStatusVM extends ProviderListener {
 }
 
 function probeHealth(signal: AbortSignal): Promise<Response> {
-  return apiFetch(`${APIClient.shared.config.apiURL.replace(/\/+$/, '')}/health`, { cache: 'no-cache', signal });
+  return apiFetch(buildUrl({ url: '/health', baseURL: APIClient.shared.config.apiURL }), { cache: 'no-cache', signal });
 }

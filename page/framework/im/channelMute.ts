@@ -1,3 +1,4 @@
+import { isJsonObject } from '@/im/client/frames';
 import type { ChannelInfo } from '@/im/client/records';
 
 interface MuteQuestion {
@@ -10,6 +11,6 @@ interface MuteQuestion {
 export function isEffectivelyMuted({ isThread, channelInfo, parentChannelInfo }: MuteQuestion): boolean {
   if (!isThread) return Boolean(channelInfo?.mute);
   const thread = channelInfo?.orgData.thread;
-  const mutedItself = typeof thread === 'object' && thread !== null && 'mute' in thread && thread.mute === 1;
+  const mutedItself = isJsonObject(thread) && thread.mute === 1;
   return mutedItself || Boolean(parentChannelInfo?.mute);
 }

@@ -1,7 +1,7 @@
+import { isJsonObject } from '@/im/client/frames';
 import { EndpointCategory } from '../registry/endpointKeys';
 import type { EndpointManager } from '../registry/endpointManager';
 import type { APIClient } from '../rest/apiClient';
-import { isPlainObject } from '../rest/plainObject';
 import type { LoginInfo } from '../session/loginInfo';
 
 export const FriendApplyState = { apply: 0, accepted: 1 } as const;
@@ -42,7 +42,7 @@ export class FriendApplies {
     try {
       const stored: unknown[] = JSON.parse(this.#with.loginInfo.getStorageItem(this.key) || '[]');
       return stored
-        .filter(isPlainObject)
+        .filter(isJsonObject)
         .map(toFriendApply)
         .sort((a, b) => b.createdAt - a.createdAt);
     } catch (error) {

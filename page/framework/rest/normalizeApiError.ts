@@ -1,6 +1,6 @@
+import { isJsonObject } from '@/im/client/frames';
 import { t } from '../text/i18n';
 import { HttpError } from './http';
-import { isPlainObject } from './plainObject';
 
 const SESSION_CODES = [
   'err.shared.auth.required',
@@ -60,7 +60,7 @@ export function isCanceled(failure: unknown): boolean {
 
 /** The message of a failed call; empty for any other failure, for which the feature has a text of its own. */
 export function extractErrorMsg(failure: unknown): string {
-  return isPlainObject(failure) && typeof failure.msg === 'string' ? failure.msg : '';
+  return isJsonObject(failure) && typeof failure.msg === 'string' ? failure.msg : '';
 }
 
 /** Whether the failure says that the login is no longer valid, whichever text it shows. */
@@ -72,8 +72,8 @@ export function isSessionFailure({ code, httpStatus }: Pick<NormalizedApiError, 
 export function normalizeApiError(failure: { data?: unknown; httpStatus?: number; raw?: unknown }): NormalizedApiError {
   const { data, raw = data } = failure;
   const httpStatus = asStatus(failure.httpStatus);
-  if (isPlainObject(data)) {
-    return isPlainObject(data.error)
+  if (isJsonObject(data)) {
+    return isJsonObject(data.error)
       ? { ...fromEnvelope(data.error, httpStatus), raw }
       : { ...fromPlainBody(asStatus(data.status) ?? httpStatus, asText(data.msg)), raw };
   }
@@ -82,7 +82,7 @@ export function normalizeApiError(failure: { data?: unknown; httpStatus?: number
 }
 
 function fromTransport(raw: unknown): NormalizedApiError | undefined {
-  if (!isPlainObject(raw)) return undefined;
+  if (!isJsonObject(raw)) return undefined;
   const code = asText(raw.code);
   const said = asText(raw.message) ?? '';
   if (code === 'ECONNABORTED' || /timeout/i.test(said)) return { code, message: t('base.api.error.timeout') };
@@ -93,7 +93,7 @@ function fromTransport(raw: unknown): NormalizedApiError | undefined {
 function fromEnvelope(envelope: Record<string, unknown>, replyStatus: number | undefined): NormalizedApiError {
   const code = asText(envelope.code);
   const httpStatus = asStatus(envelope.http_status) ?? replyStatus;
-  const known = { code, httpStatus, details: isPlainObject(envelope.details) ? envelope.details : undefined };
+  const known = { code, httpStatus, details: isJsonObject(envelope.details) ? envelope.details : undefined };
   if (code === SERVER_FAILURE_CODE || isServerStatus(httpStatus)) {
     return { ...known, message: t('base.api.error.unknown') };
   }

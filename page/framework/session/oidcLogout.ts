@@ -2,10 +2,10 @@
 import { IPC_OIDC_HTTP_REQUEST, IPC_OIDC_OPEN_EXTERNAL } from '@shared/channels';
 import type { DesktopIpcBridge, OidcHttpProxyRequest, ZunoDesktopBridge } from '@shared/desktopRecords';
 import { OIDC_END_SESSION_PATH_SUFFIXES, OIDC_END_SESSION_QUERY_ALLOWLIST } from '@shared/endSession';
+import { isJsonObject } from '@/im/client/frames';
 import { apiPath } from '../rest/apiPath';
 import { fetchWithinOrigin } from '../rest/fetchWithinOrigin';
 import type { Fetch } from '../rest/http';
-import { isPlainObject } from '../rest/plainObject';
 
 const LOGOUT_TIMEOUT_MS = 10_000;
 
@@ -95,7 +95,7 @@ async function requestOidcLogout(providerId: string, token: string, send: Fetch 
     });
     if (!response.ok) throw new Error(`OIDC logout failed: HTTP ${response.status}`);
     const reply = parseJson(await response.text());
-    return isPlainObject(reply) ? reply : {};
+    return isJsonObject(reply) ? reply : {};
   } finally {
     clearTimeout(timer);
   }
@@ -114,7 +114,7 @@ function createOidcLogoutFetcher(apiURL: string, desktop: DesktopOidc | undefine
       body: typeof init.body === 'string' ? parseJson(init.body) : undefined,
       headers: Object.fromEntries(new Headers(init.headers)),
     });
-    if (!isPlainObject(reply) || reply.__zunoOidcHttpResponse !== true) return Response.json(reply ?? {});
+    if (!isJsonObject(reply) || reply.__zunoOidcHttpResponse !== true) return Response.json(reply ?? {});
     const status = typeof reply.status === 'number' ? reply.status : 200;
     return status === 204 ? new Response(null, { status }) : Response.json(reply.body ?? {}, { status });
   };

@@ -5,7 +5,7 @@ import { ConversationAction, type Reminder } from './records';
 import { SerialRuns } from './serialRuns';
 
 /** An answer of this size may have been cut off. */
-const REMINDERS_PER_PAGE = 100;
+export const REMINDERS_PER_PAGE = 100;
 const NONE: readonly Reminder[] = [];
 
 /** Holds all reminders: a sync brings only newer ones, while the conversation records are replaced again and again. */

@@ -61,7 +61,7 @@ export class ConversationVM extends ProviderListener {
       {
         channel,
         env,
-        conversation: () => env.im.conversationManager.findConversation(channel),
+        conversation: () => this.currentConversation,
         notify: (afterRender) => this.notifyListener(afterRender),
       },
       { initLocateMessageSeq, registerAsOpenConversation, onFirstPageShown: () => this.onFirstMessagesLoaded?.() },

@@ -1,6 +1,6 @@
-import { isHttpOrigin } from '@/framework/rest/webOrigin';
 import { textOf } from '../client/contents';
 import { isJsonObject } from '../client/frames';
+import { publicFileOrigin } from '../sources/fileAddresses';
 
 /** A custom emoji as the service publishes it. */
 export interface ManifestItem {
@@ -24,16 +24,10 @@ export function manifestSignature(items: ManifestItem[]): string {
 export function resolveManifestUrl(url: string, apiURL: string, pageAddress: string | undefined): string {
   if (!url || /^(?:(?:https?:)?\/\/|data:image\/)/i.test(url)) return url;
 
-  // Stored files are served from the root of the service's origin, beside the REST interface.
   const storedFile = /^\/?file\/preview\/(.*)$/s.exec(url)?.[1];
-  if (storedFile !== undefined) {
-    const origin = [apiURL, ''].map((address) => originOf(address, pageAddress)).find(isHttpOrigin);
-    if (origin) return `${origin}/file/${storedFile}`;
-  }
+  const origin = storedFile !== undefined && publicFileOrigin(apiURL, pageAddress);
+  if (origin) return `${origin}/file/${storedFile}`;
+
   const base = apiURL === '' || apiURL.endsWith('/') ? apiURL : `${apiURL}/`;
   return base + url.replace(/^\/+/, '');
-}
-
-function originOf(address: string, base: string | undefined): string | undefined {
-  return URL.canParse(address, base) ? new URL(address, base).origin : undefined;
 }

@@ -9,11 +9,15 @@ export function storedFileURL(path: string | undefined, apiURL: string, pageAddr
   return path.startsWith(PREVIEW_PREFIX) ? resolvePublicFileURL(path, apiURL, pageAddress) : apiURL + path;
 }
 
-/** A preview is served from the root of the service's origin, not from under its REST path. */
 function resolvePublicFileURL(path: string, apiURL: string, pageAddress: string): string {
   const publicPath = `file/${path.slice(PREVIEW_PREFIX.length)}`;
-  const origin = [apiURL, pageAddress]
+  const origin = publicFileOrigin(apiURL, pageAddress);
+  return origin ? `${origin}/${publicPath}` : apiURL + publicPath;
+}
+
+/** A preview is served from the root of the service's origin, not from under its REST path. */
+export function publicFileOrigin(apiURL: string, pageAddress = ''): string | undefined {
+  return [apiURL, pageAddress]
     .map((address) => URL.parse(address, pageAddress || undefined)?.origin)
     .find(isHttpOrigin);
-  return origin ? `${origin}/${publicPath}` : apiURL + publicPath;
 }

@@ -1,5 +1,5 @@
-import { isPlainObject } from '@/framework/rest/plainObject';
-import { textOf } from '../loginResponse';
+import { textOf } from '@/im/client/contents';
+import { isJsonObject } from '@/im/client/frames';
 import { type LoginTextKey, loginT } from '../texts/loginT';
 
 const KNOWN_METHODS = ['password', 'sms_otp'] as const;
@@ -25,7 +25,7 @@ const BLOCKED_REASONS = new Map<string, LoginTextKey>([
 ]);
 
 export function validateBindInfo(reply: unknown): BindInfo {
-  if (!isPlainObject(reply)) throw new Error('Invalid bind/info response');
+  if (!isJsonObject(reply)) throw new Error('Invalid bind/info response');
   const { name, masked_email, methods } = reply;
   if (typeof name !== 'string') throw new Error('Invalid bind/info: name must be string');
   if (typeof masked_email !== 'string') throw new Error('Invalid bind/info: masked_email must be string');

@@ -1,7 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { apiPath } from '@/framework/rest/apiPath';
-import { isPlainObject } from '@/framework/rest/plainObject';
-import { textOf } from '../loginResponse';
+import { textOf } from '@/im/client/contents';
+import { isJsonObject } from '@/im/client/frames';
 import { getOidcClient, type OidcHttpClient } from '../oidc/httpClient';
 import { type BindInfo, validateBindInfo } from './bindInfo';
 import type { BindLink } from './bindLink';
@@ -68,12 +68,12 @@ function resolveProvider(id: string | undefined): string {
 }
 
 function validateVerifyResp(reply: unknown, expected: 'verified' | 'sent'): void {
-  if (!isPlainObject(reply)) throw new Error('Invalid bind/verify response');
+  if (!isJsonObject(reply)) throw new Error('Invalid bind/verify response');
   if (reply.status !== expected) throw new Error(`Invalid bind/verify response: status != ${expected}`);
 }
 
 function validateConfirmResp(reply: unknown): string {
-  if (!isPlainObject(reply)) throw new Error('Invalid bind/confirm response');
+  if (!isJsonObject(reply)) throw new Error('Invalid bind/confirm response');
   if (reply.status !== 'ok') throw new Error('Invalid bind/confirm: status != ok');
   const loginResponse = textOf(reply.login_resp);
   if (!loginResponse) throw new Error('Invalid bind/confirm: login_resp must be non-empty string');

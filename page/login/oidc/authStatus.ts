@@ -1,6 +1,8 @@
 // The service speaks to the identity provider. The client only holds a one-time code and asks what became of it.
-import { isPlainObject } from '@/framework/rest/plainObject';
-import { isLoginResponse, textOf } from '../loginResponse';
+
+import { textOf } from '@/im/client/contents';
+import { isJsonObject } from '@/im/client/frames';
+import { isLoginResponse } from '../loginResponse';
 import { pause } from '../pause';
 import type { OidcHttpClient } from './httpClient';
 
@@ -41,7 +43,7 @@ export class OidcPollNetworkError extends Error {
 
 export async function fetchAuthcode(client: OidcHttpClient): Promise<string> {
   const reply = await client.get(AUTHCODE_PATH);
-  const authcode = isPlainObject(reply) && textOf(reply.authcode);
+  const authcode = isJsonObject(reply) && textOf(reply.authcode);
   if (!authcode) throw new Error('Invalid authcode response');
   return authcode;
 }
@@ -66,7 +68,7 @@ export async function pollAuthStatus(client: OidcHttpClient, authcode: string, s
 
 async function fetchAuthStatus(client: OidcHttpClient, authcode: string, signal: AbortSignal): Promise<AuthStatus> {
   const reply = await client.get(`${AUTHSTATUS_PATH}?${new URLSearchParams({ authcode })}`, { signal });
-  if (!isPlainObject(reply)) throw new Error('Invalid authstatus response');
+  if (!isJsonObject(reply)) throw new Error('Invalid authstatus response');
   const { status, result, msg } = reply;
   if (typeof status !== 'number') throw new Error('Invalid authstatus response: status must be number');
   if (status === OIDC_AUTH_STATUS.SUCCESS && !isLoginResponse(result)) {

@@ -4,8 +4,8 @@ import type { OidcHttpProxyRequest } from '@shared/desktopRecords';
 import { isShellDocument } from '@/framework/desktop/shellDocument';
 import { isSafeUrl } from '@/framework/format/security';
 import { HttpError, sendHttp } from '@/framework/rest/http';
-import { isPlainObject } from '@/framework/rest/plainObject';
-import { textOf } from '../loginResponse';
+import { textOf } from '@/im/client/contents';
+import { isJsonObject } from '@/im/client/frames';
 import { getOidcDesktopBridge, type OidcBridge } from './shellBridge';
 
 const DEFAULT_REQUEST_TIMEOUT_MS = 10_000;
@@ -23,7 +23,7 @@ export class OidcBindHttpError extends Error {
   readonly msg: string | undefined;
 
   constructor(status: number, body?: unknown) {
-    const msg = textOf(isPlainObject(body) ? body.msg : body) || undefined;
+    const msg = textOf(isJsonObject(body) ? body.msg : body) || undefined;
     super(msg ? `HTTP ${status}: ${msg}` : `HTTP ${status}`);
     this.status = status;
     this.msg = msg;
@@ -78,7 +78,7 @@ async function invokeOidcHttp(bridge: OidcBridge, request: OidcHttpProxyRequest,
 
 function isOidcIpcHttpResponse(reply: unknown): reply is { ok: boolean; status: number; body?: unknown } {
   return (
-    isPlainObject(reply) &&
+    isJsonObject(reply) &&
     reply.__zunoOidcHttpResponse === true &&
     typeof reply.ok === 'boolean' &&
     typeof reply.status === 'number'

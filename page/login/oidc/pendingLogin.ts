@@ -1,7 +1,8 @@
 // What a window remembers of its sign-on while it is away at the identity provider.
-import { isPlainObject } from '@/framework/rest/plainObject';
+
 import { safeSessionStorage } from '@/framework/session/safeStorage';
-import { textOf } from '../loginResponse';
+import { textOf } from '@/im/client/contents';
+import { isJsonObject } from '@/im/client/frames';
 
 const KEY = 'pending_oidc_login';
 const OIDC_AUTHCODE_TTL_MS = 300_000;
@@ -36,7 +37,7 @@ export function isPendingExpired({ savedAt }: PendingOidcLogin): boolean {
 
 function isPendingOidcLogin(value: unknown): value is PendingOidcLogin {
   return (
-    isPlainObject(value) &&
+    isJsonObject(value) &&
     textOf(value.providerId) !== '' &&
     textOf(value.authcode) !== '' &&
     Number.isFinite(value.savedAt)

@@ -1,3 +1,4 @@
+import { isJsonObject } from '@/im/client/frames';
 import { guarded } from '../guarded';
 import { buildRequestIndex, matchingRules, type RequestIndex, type RequestRule, rawPathname } from './pathPattern';
 
@@ -21,7 +22,7 @@ export function computeBodyEvent(index: RequestIndex<BodyRule>, method: string, 
   if (typeof body !== 'string' || body.length > MAX_BODY_BYTES) return undefined;
   const candidates = matchingRules(index, method, rawPathname(url));
   const parsed: unknown = candidates.length > 0 && guarded(() => JSON.parse(body));
-  if (typeof parsed !== 'object' || parsed === null || Array.isArray(parsed)) return undefined;
+  if (!isJsonObject(parsed)) return undefined;
   const fields = new Map(Object.entries(parsed));
   return candidates
     .map((rule) => rule.discriminators.find((one) => discriminatorHits(one, fields))?.event ?? rule.fallbackEvent)

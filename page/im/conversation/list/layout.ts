@@ -204,7 +204,7 @@ export class Layout {
     const { channel, env } = this.#host;
     const { conversationManager } = env.im;
     foldSessionPreviewOf(env.im).delete(channel.getChannelKey());
-    const conversation = conversationManager.findConversation(channel);
+    const conversation = this.#host.conversation();
     if (conversation) conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
   }
 

@@ -1,5 +1,5 @@
-import { isPlainObject } from '@/framework/rest/plainObject';
 import { systemClock } from '../../client/clock';
+import { isJsonObject } from '../../client/frames';
 import type { Channel, ChannelInfo } from '../../client/records';
 import { wait } from '../../services/wait';
 
@@ -20,7 +20,7 @@ interface Entry {
 }
 
 function isRetryable(error: unknown): boolean {
-  if (!isPlainObject(error)) return true;
+  if (!isJsonObject(error)) return true;
   if (error.retryable === false) return false;
   const status = Number(error.status);
   return !status || status === 408 || status === 429 || status >= 500;

@@ -1,10 +1,9 @@
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD } from '../../client/channelIds';
 import type { MessageTask } from '../../client/messageTask';
 import type { Channel, ImConversation, Message, MessageExtra, Reminder } from '../../client/records';
+import { REMINDERS_PER_PAGE } from '../../client/reminderManager';
 import type { ServerReminder } from '../../convert/serverRecords';
 import { channelFields, listOf } from '../sourceRecords';
-
-const REMINDERS_PER_SYNC = 100;
 
 type Post<Reply = unknown> = (path: string, body: unknown) => Promise<Reply>;
 
@@ -30,7 +29,7 @@ export function createSyncRemindersCallback(operations: {
       .getConversations()
       .filter(({ channel }) => [CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD].includes(channel.channelType))
       .map(({ channel }) => channel.channelID);
-    const body = { version, limit: REMINDERS_PER_SYNC, channel_ids: channelIds };
+    const body = { version, limit: REMINDERS_PER_PAGE, channel_ids: channelIds };
     return listOf(await operations.postReminderSync('message/reminder/sync', body)).map(operations.toReminder);
   };
 }
