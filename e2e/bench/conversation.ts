@@ -2,11 +2,11 @@ import { setImmediate } from 'node:timers/promises';
 import { startTestService, type TestService } from '@service/testing/testService';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime, replaceImRuntime } from '@/framework/im/currentImRuntime';
-import type { Unsubscribe } from '@/im/client/listeners';
-import { Channel } from '@/im/client/records';
-import { connectLiveIm, createLiveIm } from '@/im/client/testing/liveIm';
 import { type MountedConversation, mountConversation } from '@/im/conversation/testing/mountConversation';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
+import type { Unsubscribe } from '@/imClient/listeners';
+import { Channel } from '@/imClient/records';
+import { connectLiveIm, createLiveIm } from '@/imClient/testing/liveIm';
 import { type BenchRow, median } from './table';
 
 const HISTORY = 100_000;

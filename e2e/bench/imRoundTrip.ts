@@ -3,11 +3,11 @@ import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { SAMPLE_PASSWORD } from '@service/sample/sampleIds';
 import { WebSocket } from 'ws';
-import { PlainTextContent } from '@/im/client/contents';
-import { DeviceFlag } from '@/im/client/frames';
-import type { ImClient } from '@/im/client/ImClient';
-import { Channel } from '@/im/client/records';
-import { connectLiveIm, createLiveIm } from '@/im/client/testing/liveIm';
+import { PlainTextContent } from '@/imClient/contents';
+import { DeviceFlag } from '@/imClient/frames';
+import type { ImClient } from '@/imClient/ImClient';
+import { Channel } from '@/imClient/records';
+import { connectLiveIm, createLiveIm } from '@/imClient/testing/liveIm';
 import { startLocalService } from '../../scripts/lib/localService.js';
 import { type BenchRow, median } from './table';
 

@@ -12,8 +12,8 @@ import { htmlSanitizer } from '@/framework/format/htmlSanitizer';
 import { fetchCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { notificationUtil } from '@/framework/notification/notificationUtil';
-import { Channel } from '@/im/client/records';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
+import { Channel } from '@/imClient/records';
 
 function showAvatars(people: string[]): void {
   const avatars = people.map((uid, index) => (

@@ -1,10 +1,10 @@
 // The page of the upload journeys: the real application core and data layer, with a file field for a screen.
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import { UploadContent } from '@/im/client/contents';
-import { Channel } from '@/im/client/records';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
+import { UploadContent } from '@/imClient/contents';
+import { Channel } from '@/imClient/records';
 
 class FileContent extends UploadContent {
   override get contentType(): number {

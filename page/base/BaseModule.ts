@@ -3,9 +3,9 @@ import type { AppModule } from '@/framework/app/appModule';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { EndpointID } from '@/framework/registry/endpointKeys';
-import { ConnectStatus } from '@/im/client/connectManager';
 import { patchSdkDecodeForExternalFields } from '@/im/convert/senderSpace';
 import { DefaultEmojiService } from '@/im/emoji/emojiService';
+import { ConnectStatus } from '@/imClient/connectManager';
 import { quickMuteStore } from './quickMute/quickMuteStore';
 
 type SessionCode = typeof import('./sessionCode');

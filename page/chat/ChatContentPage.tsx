@@ -5,14 +5,14 @@ import { addCurrentImChannelInfoListener } from '@/framework/im/currentImChannel
 import type { ConversationPageProps } from '@/framework/navigation/conversationOpener';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import type { Channel } from '@/im/client/records';
+import { channelNameText, getImChannelDisplayName } from '@/im/channels/channelName';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { parentGroupOf } from '@/im/model/quietChannels';
-import { channelNameText, getImChannelDisplayName } from './channelName';
+import type { Channel } from '@/imClient/records';
 import { chatPageTitleController } from './chatPageTitleController';
 import { MessageField } from './content/MessageField';
 import { MessageList } from './content/MessageList';
 import { PacedConversationVM } from './content/PacedConversationVM';
-import { useChannelInfo } from './useChannelInfo';
 import './ChatContentPage.css';
 
 /** The open conversation, in the right pane. */

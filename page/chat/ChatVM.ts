@@ -1,8 +1,8 @@
 import type { BusEvents } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import type { Channel } from '@/im/client/records';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
+import type { Channel } from '@/imClient/records';
 import { chatPageTitleController } from './chatPageTitleController';
 import { isConversationPinned } from './sidebar/pins';
 import { getCurrentImConversationStore } from './store/conversationStore';

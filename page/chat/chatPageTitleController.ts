@@ -1,8 +1,8 @@
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { titleContextStore } from '@/framework/title/titleContextStore';
-import type { ChannelRef } from '@/im/client/channelIds';
-import type { Channel, ChannelInfo } from '@/im/client/records';
 import { parentGroupOf } from '@/im/model/quietChannels';
+import type { ChannelRef } from '@/imClient/channelIds';
+import type { Channel, ChannelInfo } from '@/imClient/records';
 
 /** Puts the names of the open conversation into the window title. */
 class ChatPageTitleController {

@@ -8,8 +8,8 @@ import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import { CHANNEL_TYPE_PERSON } from '@/im/client/channelIds';
 import type { SpaceMemberRecord } from '@/im/spaces/spaceRecords';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { ContactsListVM } from './ContactsListVM';
 import './ContactsList.css';
 

@@ -1,11 +1,11 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { CHANNEL_TYPE_PERSON } from '@/im/client/channelIds';
-import { Channel } from '@/im/client/records';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import type { SpaceMemberRecord } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { Channel } from '@/imClient/records';
 
 /** Chinese names by their reading, then the others. */
 const NAME_ORDER = new Intl.Collator('zh-u-co-pinyin', { numeric: true });

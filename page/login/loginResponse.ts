@@ -2,8 +2,8 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getExpectedImDeviceFlag } from '@/framework/session/deviceFlag';
 import { i18n } from '@/framework/text/i18n';
-import { textOf } from '@/im/client/contents';
-import { isJsonObject } from '@/im/client/frames';
+import { textOf } from '@/imClient/contents';
+import { isJsonObject } from '@/imClient/frames';
 
 type LoginResponse = Record<string, unknown> & { uid: string; token: string };
 

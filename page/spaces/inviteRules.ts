@@ -2,7 +2,7 @@
 import { ApiFetchError } from '@/framework/rest/apiFetch';
 import { ApiFailure, extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { type TextKey, t } from '@/framework/text/i18n';
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 
 export function isInviteCode(text: string): boolean {
   return /^[\w-]+$/.test(text);

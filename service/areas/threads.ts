@@ -1,4 +1,4 @@
-import { MessageReasonCode } from '@/im/client/frames';
+import { MessageReasonCode } from '@/imClient/frames';
 import { noteRecord, revisedNote } from '../domain/groupChanges';
 import { findMember, getGroup, requireReader } from '../domain/groups';
 import { getMessage } from '../domain/messageChanges';

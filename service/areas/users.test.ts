@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { JsonObject } from '@/im/client/frames';
+import type { JsonObject } from '@/imClient/frames';
 import { SAMPLE_PASSWORD } from '../sample/sampleIds';
 import { serveSampleData } from '../testing/sampleService';
 import { text } from '../testing/testSocket';

@@ -1,4 +1,4 @@
-import type { CommandFrame, JsonObject } from '@/im/client/frames';
+import type { CommandFrame, JsonObject } from '@/imClient/frames';
 import type { Service } from '../service';
 import type { Login } from './logins';
 import { channelFields, peopleIn, type Room } from './rooms';

@@ -1,4 +1,4 @@
-import { PullMode } from '@/im/client/frames';
+import { PullMode } from '@/imClient/frames';
 import { ContentType, numberOf, textOf } from '../im/protocol';
 import type { Service } from '../service';
 import type { StoredMessage } from '../store/MessageLog';

@@ -1,4 +1,4 @@
-import { MessageReasonCode } from '@/im/client/frames';
+import { MessageReasonCode } from '@/imClient/frames';
 import { ContentType, isNoticeType, numberOf } from '../im/protocol';
 import type { Service } from '../service';
 import type { MessageExtra, Payload, StoredMessage } from '../store/MessageLog';

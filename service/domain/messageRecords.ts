@@ -1,4 +1,4 @@
-import type { SenderSpaceFields, WireMessage, WireMessageExtra, WireReaction } from '@/im/client/frames';
+import type { SenderSpaceFields, WireMessage, WireMessageExtra, WireReaction } from '@/imClient/frames';
 import type { Service } from '../service';
 import type { Payload, Reaction, StoredMessage } from '../store/MessageLog';
 import { channelFields, peopleIn, type Room } from './rooms';

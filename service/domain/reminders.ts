@@ -1,4 +1,4 @@
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 import type { Service } from '../service';
 import type { Payload, StoredMessage } from '../store/MessageLog';
 import { nextNumber, table } from '../store/table';

@@ -1,4 +1,4 @@
-import { MessageReasonCode } from '@/im/client/frames';
+import { MessageReasonCode } from '@/imClient/frames';
 import type { Connection } from '../im/Connections';
 import type { Service } from '../service';
 import type { StoredMessage } from '../store/MessageLog';

@@ -1,4 +1,4 @@
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 import { invalid } from '../domain/Refusal';
 import { textOf } from '../im/protocol';
 

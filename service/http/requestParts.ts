@@ -1,4 +1,4 @@
-import { DeviceFlag } from '@/im/client/frames';
+import { DeviceFlag } from '@/imClient/frames';
 import { type Group, getGroup, requireReader } from '../domain/groups';
 import type { Device } from '../domain/logins';
 import type { Preferences } from '../domain/preferences';

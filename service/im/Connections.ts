@@ -1,4 +1,4 @@
-import { MessageReasonCode, type ServerFrame } from '@/im/client/frames';
+import { MessageReasonCode, type ServerFrame } from '@/imClient/frames';
 
 /** One socket whose token was accepted. */
 export interface Connection {

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { MAX_FRAME_BYTES } from '@/im/client/frames';
+import { MAX_FRAME_BYTES } from '@/imClient/frames';
 import type { Service } from '../service';
 import { serveSocket } from './serveSocket';
 

@@ -1,4 +1,4 @@
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 
 export const ContentType = {
   text: 1,

@@ -1,6 +1,6 @@
 import type { Duplex } from 'node:stream';
 import type { WebSocket } from 'ws';
-import { MessageReasonCode, type SendackFrame, type ServerFrame } from '@/im/client/frames';
+import { MessageReasonCode, type SendackFrame, type ServerFrame } from '@/imClient/frames';
 import { findLogin } from '../domain/logins';
 import { goOffline, goOnline } from '../domain/presence';
 import { sendMessage } from '../domain/sending';

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach } from 'vitest';
-import type { JsonObject, WireMessage } from '@/im/client/frames';
+import type { JsonObject, WireMessage } from '@/imClient/frames';
 import { startTestService, type TestService } from './testService';
 import { openTestSocket } from './testSocket';
 

@@ -1,4 +1,4 @@
-import { DeviceFlag, type JsonObject } from '@/im/client/frames';
+import { DeviceFlag, type JsonObject } from '@/imClient/frames';
 import type { SeenRequest } from '../control/Control';
 import type { Fault } from '../control/Faults';
 import { startLogin } from '../domain/logins';

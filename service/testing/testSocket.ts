@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { WebSocket } from 'ws';
-import type { CommandFrame, JsonObject, SendackFrame, ServerFrame } from '@/im/client/frames';
+import type { CommandFrame, JsonObject, SendackFrame, ServerFrame } from '@/imClient/frames';
 import type { TestSession } from './testService';
 
 type FrameOf<Kind> = Extract<ServerFrame, { t: Kind }>;

@@ -1,5 +1,6 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { classNames } from '@/framework/controls/classNames';
+import { Splitter } from '@/framework/controls/Splitter';
 import {
   NAV_RAIL_COLLAPSED_WIDTH,
   NAV_RAIL_EXPANDED_WIDTH,
@@ -11,7 +12,6 @@ import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { VZViewQueue } from '@/framework/viewQueue/VZViewQueue';
 import { ViewStack } from '@/framework/viewQueue/viewStack';
 import { type Handle, SplitLayoutVM } from './SplitLayoutVM';
-import { Splitter } from './Splitter';
 import './VZLayout.css';
 
 const ScreenSize = { normal: 0, small: 1 } as const;

@@ -8,9 +8,9 @@ import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { safeLocalStorage } from '@/framework/session/safeStorage';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { CHANNEL_TYPE_PERSON } from '@/im/client/channelIds';
-import { Channel, type ChannelInfo, type OrgData } from '@/im/client/records';
 import { userToChannelInfo } from '@/im/convert/channelInfos';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { Channel, type ChannelInfo, type OrgData } from '@/imClient/records';
 import { takeVerifiedMark } from './verifiedMark';
 
 const LAB_MODE_TAP_TARGET = 5;

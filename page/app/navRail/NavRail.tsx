@@ -4,7 +4,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import type { Menus } from '@/framework/navigation/menus';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { CHANNEL_TYPE_PERSON } from '@/im/client/channelIds';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { NavSettingsPanel, type NavSettingsPanelProps } from '@/settings/NavSettingsPanel';
 import { NavSpaceSwitcher } from '@/spaces/switcher/NavSpaceSwitcher';
 import { NavItem } from './NavItem';

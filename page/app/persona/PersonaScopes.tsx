@@ -1,7 +1,7 @@
 import type { PersonaEditVM } from '@/contacts/persona/PersonaEditVM';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { CHANNEL_TYPE_GROUP } from '@/im/client/channelIds';
+import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
 import { PersonaLoading } from './PersonaLoading';
 
 const TEXTS = {

@@ -1,7 +1,7 @@
 // A join ends in a page load, so its confirmation waits in session storage for the main window.
 
 import { safeSessionStorage } from '@/framework/session/safeStorage';
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 
 const NOTICE_KEY = 'pendingJoinSuccessNotice';
 

@@ -3,14 +3,14 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { setCurrentImChannelInfoCache } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { ThreadStatus } from '@/im/model/threads';
 import {
   buildThreadChannelId,
   CHANNEL_TYPE_GROUP,
   CHANNEL_TYPE_PERSON,
   CHANNEL_TYPE_THREAD,
-} from '@/im/client/channelIds';
-import { Channel, type OrgData } from '@/im/client/records';
-import { ThreadStatus } from '@/im/model/threads';
+} from '@/imClient/channelIds';
+import { Channel, type OrgData } from '@/imClient/records';
 import { createZunoDocumentTitleController, resolveTitleMenuId } from './pageTitle';
 
 afterEach(() => resetApp());

@@ -1,5 +1,5 @@
 import { fetchCurrentImChannelInfo, syncCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
-import type { Channel } from '@/im/client/records';
+import type { Channel } from '@/imClient/records';
 
 /** Nobody waits for a cache to catch up: after a failure it stays as it is until the next occasion. */
 export function inBackground(name: string, work: Promise<unknown>): void {

@@ -10,11 +10,11 @@ import { getCurrentImChannelInfo, notifyCurrentImChannelInfoListeners } from '@/
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { FriendApplyState } from '@/framework/people/friendApplies';
 import { EndpointCategory } from '@/framework/registry/endpointKeys';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/im/client/channelIds';
-import { textOf } from '@/im/client/contents';
-import type { JsonObject } from '@/im/client/frames';
-import { Channel, type CommandMessage, ConversationAction, setConversationUnread } from '@/im/client/records';
 import { TypingManager } from '@/im/services/typingManager';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { textOf } from '@/imClient/contents';
+import type { JsonObject } from '@/imClient/frames';
+import { Channel, type CommandMessage, ConversationAction, setConversationUnread } from '@/imClient/records';
 import { quickMuteStore } from '../quickMute/quickMuteStore';
 import { inBackground, refetchChannelInfo, resyncMembers } from './backgroundWork';
 

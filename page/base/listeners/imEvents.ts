@@ -1,11 +1,11 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { CHANNEL_TYPE_PERSON } from '@/im/client/channelIds';
-import { textOf } from '@/im/client/contents';
-import { type MessageTask, TaskStatus } from '@/im/client/messageTask';
-import { type ChannelInfo, type Message, MessageStatus } from '@/im/client/records';
 import { ConversationVM } from '@/im/conversation/ConversationVM';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { TypingManager } from '@/im/services/typingManager';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { textOf } from '@/imClient/contents';
+import { type MessageTask, TaskStatus } from '@/imClient/messageTask';
+import { type ChannelInfo, type Message, MessageStatus } from '@/imClient/records';
 import { recordIncomingSpaceUnread } from '../unread/incomingSpaceUnread';
 import { refetchChannelInfo, resyncMembers } from './backgroundWork';
 

@@ -1,4 +1,4 @@
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 
 /** What a pause silences on this device. With "sound" the tone still plays, and only the pop-up stays away. */
 export type QuickMuteScope = 'sound' | 'sound-and-popup';

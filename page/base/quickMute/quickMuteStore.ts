@@ -1,4 +1,4 @@
-import { Listeners, type Unsubscribe } from '@/im/client/listeners';
+import { Listeners, type Unsubscribe } from '@/imClient/listeners';
 import { QuickMuteApiService, type QuickMuteRequest } from './quickMuteApiService';
 import { getStoredScope, storeScope } from './quickMuteScope';
 import {

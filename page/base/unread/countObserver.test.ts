@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { Listeners } from '@/im/client/listeners';
+import { Listeners } from '@/imClient/listeners';
 import { createUnreadCountObserver } from './countObserver';
 
 test('every listener ends on the newest count, and the sources are heard only while there is one', () => {

@@ -1,4 +1,4 @@
-import type { Unsubscribe } from '@/im/client/listeners';
+import type { Unsubscribe } from '@/imClient/listeners';
 
 export interface UnreadCountObserver {
   /** Counts afresh. */

@@ -1,17 +1,17 @@
 import { spaceUnreadStore } from '@/chat/store/spaceUnreadStore';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { MessageContentTypeConst } from '@/im/model/contentTypes';
+import { isChannelMuted, isInactiveThread } from '@/im/model/quietChannels';
+import { spaceIdOfMessage } from '@/im/model/spaceRules';
 import {
   CHANNEL_TYPE_PERSON,
   type ChannelRef,
   extractSpaceIdFromPrefix,
   owningGroupOf,
   spaceMapKeyOf,
-} from '@/im/client/channelIds';
-import type { Message } from '@/im/client/records';
-import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { isChannelMuted, isInactiveThread } from '@/im/model/quietChannels';
-import { spaceIdOfMessage } from '@/im/model/spaceRules';
+} from '@/imClient/channelIds';
+import type { Message } from '@/imClient/records';
 
 function resolveIncomingMessageSpaceId(message: Message): string | undefined {
   const { channel } = message;

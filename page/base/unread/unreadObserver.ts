@@ -2,11 +2,11 @@ import { isOfOtherSpace } from '@/chat/store/conversationRules';
 import { getCurrentImConversationsDirectly } from '@/chat/store/currentImConversations';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import { addImChannelInfoListener } from '@/im/client/cache/channelInfo';
-import type { ImClient } from '@/im/client/ImClient';
-import type { Unsubscribe } from '@/im/client/listeners';
 import { ConversationWrap } from '@/im/model/conversationWrap';
 import { isChannelMuted, isInactiveThread } from '@/im/model/quietChannels';
+import { addImChannelInfoListener } from '@/imClient/cache/channelInfo';
+import type { ImClient } from '@/imClient/ImClient';
+import type { Unsubscribe } from '@/imClient/listeners';
 import { createUnreadCountObserver, type UnreadCountObserver } from './countObserver';
 
 /** The counts of the current space's unread conversations, without the muted ones and archived threads. */

@@ -3,9 +3,9 @@ import { toast } from '@/framework/controls/toast';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { debounce } from '@/framework/timing/debounce';
-import { isConversationDisbanded } from '@/im/client/cache/groupDisband';
-import { PlainTextContent } from '@/im/client/contents';
-import type { Channel } from '@/im/client/records';
+import { isConversationDisbanded } from '@/imClient/cache/groupDisband';
+import { PlainTextContent } from '@/imClient/contents';
+import type { Channel } from '@/imClient/records';
 import { keepDraft, readDraft, saveDraft } from './drafts';
 import './MessageField.css';
 

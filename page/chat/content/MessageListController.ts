@@ -1,9 +1,9 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import { ReminderType } from '@/im/client/records';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import { shouldShowScrollToBottom, TOP_HISTORY_TRIGGER_OFFSET } from '@/im/conversation/scrollMath';
 import { isConversationViewportVisible } from '@/im/services/visibility';
+import { ReminderType } from '@/imClient/records';
 import { ScrollerGeometry } from './ScrollerGeometry';
 
 const NEWER_PAGE_TRIGGER_OFFSET = 500;

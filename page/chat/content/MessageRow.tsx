@@ -8,15 +8,15 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { dateFormat, formatCalendarDate, formatWeekday } from '@/framework/format/time';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
-import { CHANNEL_TYPE_PERSON } from '@/im/client/channelIds';
-import { MessageReasonCode } from '@/im/client/frames';
-import { type Message, MessageStatus } from '@/im/client/records';
+import { channelNameText } from '@/im/channels/channelName';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { isHistorySplit, isTimeMarker } from '@/im/conversation/list/displayRules';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import { TypingContent } from '@/im/services/typingManager';
-import { channelNameText } from '../channelName';
-import { isSaidBySender, messageDigest, personNamedIn } from '../messageDigest';
-import { useChannelInfo } from '../useChannelInfo';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { MessageReasonCode } from '@/imClient/frames';
+import { type Message, MessageStatus } from '@/imClient/records';
+import { isSaidBySender, messageDigest, personNamedIn } from '@/messages/digest/messageDigest';
 import { MessageText } from './MessageText';
 
 interface Props {

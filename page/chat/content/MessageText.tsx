@@ -1,12 +1,12 @@
 import { classNames } from '@/framework/controls/classNames';
 import { isSafeUrl } from '@/framework/format/security';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { PlainTextContent } from '@/im/client/contents';
-import { MessageStatus } from '@/im/client/records';
 import { DefaultEmojiService } from '@/im/emoji/emojiService';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import { type Part, PartType } from '@/im/message/parts';
-import { contentDigest, messageDigest } from '../messageDigest';
+import { PlainTextContent } from '@/imClient/contents';
+import { MessageStatus } from '@/imClient/records';
+import { contentDigest, messageDigest } from '@/messages/digest/messageDigest';
 
 /** A text with its mentions, emoji and links; any other content as its digest. */
 export function MessageText({ message }: { message: MessageWrap }) {

@@ -1,5 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { type Channel, ConversationAction } from '@/im/client/records';
+import { type Channel, ConversationAction } from '@/imClient/records';
 import { findCurrentImConversation, notifyCurrentImConversationListeners } from '../store/currentImConversations';
 
 /** What was typed here and is not known to be in the conversation's record, which a sync may replace at any time. */

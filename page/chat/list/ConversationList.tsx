@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useEffect, useState } from 'react';
 import { focusAfterKey } from '@/framework/controls/focusAfterKey';
 import { useI18n } from '@/framework/text/I18nProvider';
-import type { Channel } from '@/im/client/records';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
+import type { Channel } from '@/imClient/records';
 import { ConversationRow } from './ConversationRow';
 import './ConversationList.css';
 

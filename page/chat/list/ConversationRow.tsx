@@ -7,14 +7,14 @@ import { classNames } from '@/framework/controls/classNames';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { getTimeStringAutoShort2 } from '@/framework/format/time';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { CHANNEL_TYPE_PERSON } from '@/im/client/channelIds';
-import type { Channel, Message } from '@/im/client/records';
+import { channelNameText, getImChannelDisplayName } from '@/im/channels/channelName';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { isChannelMuted, parentGroupOf } from '@/im/model/quietChannels';
-import { channelNameText, getImChannelDisplayName } from '../channelName';
-import { isSaidBySender, messageDigest, personNamedIn } from '../messageDigest';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import type { Channel, Message } from '@/imClient/records';
+import { isSaidBySender, messageDigest, personNamedIn } from '@/messages/digest/messageDigest';
 import { isConversationPinned } from '../sidebar/pins';
-import { useChannelInfo } from '../useChannelInfo';
 import { rowTime } from './rowTime';
 
 interface Props {

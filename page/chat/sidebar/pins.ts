@@ -1,8 +1,8 @@
 // A thread is pinned through the user's pinned list, a group or person chat through its channel setting.
 import { APIClient } from '@/framework/rest/apiClient';
-import { CHANNEL_TYPE_THREAD } from '@/im/client/channelIds';
-import type { ImConversation } from '@/im/client/records';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
+import { CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
+import type { ImConversation } from '@/imClient/records';
 
 export interface PinnedChannel {
   channel_id: string;

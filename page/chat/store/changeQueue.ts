@@ -1,4 +1,4 @@
-import type { Unsubscribe } from '@/im/client/listeners';
+import type { Unsubscribe } from '@/imClient/listeners';
 
 /** Delivers one change to every subscriber before the next, also when a subscriber causes that next one. */
 export class ChangeQueue<Change> {

@@ -1,9 +1,9 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { CHANNEL_TYPE_GROUP, owningGroupOf, spaceMapKeyOf } from '@/im/client/channelIds';
-import type { ImConversation, Message } from '@/im/client/records';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { shouldSkipChannelForSpace, shouldSkipPersonConversationForSpace } from '@/im/model/spaceRules';
 import { ProhibitwordsService } from '@/im/services/prohibitwordsService';
+import { CHANNEL_TYPE_GROUP, owningGroupOf, spaceMapKeyOf } from '@/imClient/channelIds';
+import type { ImConversation, Message } from '@/imClient/records';
 import { applyPinnedThreadSnapshot, type PinnedChannel } from '../sidebar/pins';
 
 const PIN_WEIGHT = 1e12;

@@ -2,8 +2,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
-import { notifyImChannelInfoListeners, setImChannelInfoCache } from '@/im/client/cache/channelInfo';
-import { ConversationAction, type ImConversation, setConversationUnread } from '@/im/client/records';
+import { notifyImChannelInfoListeners, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import { ConversationAction, type ImConversation, setConversationUnread } from '@/imClient/records';
 import { group, infoOf, person, startFakeSession, thread } from '../testing/fakeSession';
 import { type CurrentImConversationStore, getCurrentImConversationStore } from './conversationStore';
 import { syncCurrentImConversations } from './conversationSync';

@@ -1,8 +1,8 @@
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import type { SpaceMembership } from '@/im/client/config';
-import type { ImClient } from '@/im/client/ImClient';
-import type { ImConversation } from '@/im/client/records';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+import type { SpaceMembership } from '@/imClient/config';
+import type { ImClient } from '@/imClient/ImClient';
+import type { ImConversation } from '@/imClient/records';
 
 export const CONVERSATION_SYNC_TIMEOUT_MS = 8000;
 

@@ -1,7 +1,7 @@
 // The conversations of the page's IM client, whatever their space. The current space's list is the store's.
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import type { ChannelRef } from '@/im/client/channelIds';
-import type { Channel, ConversationAction, ImConversation } from '@/im/client/records';
+import type { ChannelRef } from '@/imClient/channelIds';
+import type { Channel, ConversationAction, ImConversation } from '@/imClient/records';
 
 const manager = () => currentImRuntime().conversationManager;
 

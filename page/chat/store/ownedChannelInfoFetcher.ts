@@ -1,15 +1,15 @@
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import {
   getImChannelInfo,
   getImChannelInfoRevision,
   notifyImChannelInfoListeners,
   setImChannelInfoCache,
   trackChannelInfoFetchPromise,
-} from '@/im/client/cache/channelInfo';
-import { stripSpacePrefix } from '@/im/client/channelIds';
-import type { ImClient } from '@/im/client/ImClient';
-import type { Channel, ChannelInfo } from '@/im/client/records';
-import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+} from '@/imClient/cache/channelInfo';
+import { stripSpacePrefix } from '@/imClient/channelIds';
+import type { ImClient } from '@/imClient/ImClient';
+import type { Channel, ChannelInfo } from '@/imClient/records';
 
 type ChannelInfoFetcher = (channel: Channel) => Promise<ChannelInfo | undefined>;
 

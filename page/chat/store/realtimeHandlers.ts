@@ -1,4 +1,8 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { ConversationWrap } from '@/im/model/conversationWrap';
+import { threadStatusOf } from '@/im/model/quietChannels';
+import { shouldSkipChannelForSpace, spaceIdOfMessage } from '@/im/model/spaceRules';
+import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import {
   CHANNEL_TYPE_GROUP,
   CHANNEL_TYPE_PERSON,
@@ -7,13 +11,9 @@ import {
   hasSpacePrefix,
   owningGroupOf,
   spaceMapKeyOf,
-} from '@/im/client/channelIds';
-import type { ImClient } from '@/im/client/ImClient';
-import { Channel, type ChannelInfo, ConversationAction, type ImConversation, type Message } from '@/im/client/records';
-import { ConversationWrap } from '@/im/model/conversationWrap';
-import { threadStatusOf } from '@/im/model/quietChannels';
-import { shouldSkipChannelForSpace, spaceIdOfMessage } from '@/im/model/spaceRules';
-import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+} from '@/imClient/channelIds';
+import type { ImClient } from '@/imClient/ImClient';
+import { Channel, type ChannelInfo, ConversationAction, type ImConversation, type Message } from '@/imClient/records';
 import { isOfOtherSpace, maskPreview } from './conversationRules';
 import { createOwnedChannelInfoFetcher } from './ownedChannelInfoFetcher';
 

@@ -1,6 +1,6 @@
-import type { SpaceMembership } from '@/im/client/config';
-import { Listeners, type Unsubscribe } from '@/im/client/listeners';
-import { RecentKeys } from '@/im/client/recentKeys';
+import type { SpaceMembership } from '@/imClient/config';
+import { Listeners, type Unsubscribe } from '@/imClient/listeners';
+import { RecentKeys } from '@/imClient/recentKeys';
 
 /** By space id. Only counts above 0 are present. */
 type SpaceCounts = Readonly<Record<string, number>>;

@@ -1,5 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import type { ImConversation } from '@/im/client/records';
+import type { ImConversation } from '@/imClient/records';
 import { type PinnedChannel, PinnedService } from '../sidebar/pins';
 import { prepareCurrentImConversationSnapshot } from './conversationRules';
 import { syncCurrentImConversations, withConversationSyncTimeout } from './conversationSync';

@@ -1,9 +1,9 @@
 import { vi } from 'vitest';
 import { replaceImRuntime } from '@/framework/im/currentImRuntime';
 import { connectApp, signInApp } from '@/framework/testing/testApp';
-import type { SyncedConversations } from '@/im/client/config';
-import { Channel, type ChannelInfo, ImConversation } from '@/im/client/records';
-import { createFakeIm } from '@/im/client/testing/fakeIm';
+import type { SyncedConversations } from '@/imClient/config';
+import { Channel, type ChannelInfo, ImConversation } from '@/imClient/records';
+import { createFakeIm } from '@/imClient/testing/fakeIm';
 
 export const group = (id: string) => new Channel(id, 2);
 export const person = (id: string) => new Channel(id, 1);

@@ -1,7 +1,7 @@
 // A persona is a grant: the user lets a bot of their own reply on their behalf ("obo").
 import { APIClient } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 
 export type OboId = string | number;
 

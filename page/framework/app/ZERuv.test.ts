@@ -1,6 +1,6 @@
 import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { ImClient } from '@/im/client/ImClient';
+import { ImClient } from '@/imClient/ImClient';
 import { ThemeMode } from '../config/VZConfig';
 import { replaceImRuntime } from '../im/currentImRuntime';
 import type { CommonDataSource } from '../registry/slots';

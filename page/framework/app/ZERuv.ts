@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/im/client/channelIds';
-import type { Channel, Message } from '@/im/client/records';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
+import type { Channel, Message } from '@/imClient/records';
 import { Zoz } from '../analytics/zoz';
 import { VZConfig } from '../config/VZConfig';
 import { VZRemoteConfig } from '../config/VZRemoteConfig';

@@ -1,5 +1,5 @@
 import mitt, { type Emitter } from 'mitt';
-import type { Channel } from '@/im/client/records';
+import type { Channel } from '@/imClient/records';
 
 /**
  * The page's events and what each carries. A higher layer adds its own beside the code that emits them:

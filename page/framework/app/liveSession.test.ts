@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { startTestService } from '@service/testing/testService';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { isImConnected } from '@/im/client/connectStatusListener';
+import { isImConnected } from '@/imClient/connectStatusListener';
 import { currentImRuntime } from '../im/currentImRuntime';
 import type { CommonDataSource } from '../registry/slots';
 import { signInAgainst } from '../testing/serviceApp';

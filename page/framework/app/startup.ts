@@ -1,4 +1,4 @@
-import { registerImConnectStatusListener } from '@/im/client/connectStatusListener';
+import { registerImConnectStatusListener } from '@/imClient/connectStatusListener';
 import { storedThemeMode, type VZConfig } from '../config/VZConfig';
 import type { VZRemoteConfig } from '../config/VZRemoteConfig';
 import { isDesktopPowered } from '../desktop/desktopBridge';

@@ -1,4 +1,4 @@
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 import { ListenerList } from '../registry/listenerList';
 import type { APIClient } from '../rest/apiClient';
 import {

@@ -1,6 +1,6 @@
 // How the values of the service's configuration are read. None of the rules fails: a malformed value is the default.
 
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 import { isSafeUrl } from '../format/security';
 
 export interface MessageReactionCapability {

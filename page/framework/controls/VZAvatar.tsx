@@ -1,5 +1,5 @@
 import { type CSSProperties, useEffect, useMemo, useReducer, useRef, useState } from 'react';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/im/client/channelIds';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { type BusEvents, bus } from '../app/bus';
 import { ZERuv } from '../app/ZERuv';
 import { classNames } from './classNames';

@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { describe, expect, it, vi } from 'vitest';
-import { Channel } from '@/im/client/records';
+import { Channel } from '@/imClient/records';
 import { ZERuv } from '../app/ZERuv';
 import { Row, SectionRecord } from '../registry/sectionManager';
 import { Badge } from './Badge';

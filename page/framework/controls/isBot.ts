@@ -1,5 +1,5 @@
-import { CHANNEL_TYPE_PERSON } from '@/im/client/channelIds';
-import { Channel } from '@/im/client/records';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { Channel } from '@/imClient/records';
 import { getCurrentImChannelInfo } from '../im/currentImChannels';
 
 /** From the cache only: a user who is not known yet counts as no bot. */

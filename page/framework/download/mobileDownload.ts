@@ -1,6 +1,6 @@
 // Where the phone apps can be had. The service's updater knows the present address of each.
 import { useCallback, useEffect, useState } from 'react';
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 import { isSafeUrl } from '../format/security';
 import { buildUrl } from '../rest/http';
 

@@ -1,4 +1,4 @@
-import { MessageContent } from '@/im/client/contents';
+import { MessageContent } from '@/imClient/contents';
 
 /** Negative, because the client places these among the loaded messages itself and never sends or stores them. */
 const SeparatorContentType = { time: -1, historySplit: -3 } as const;

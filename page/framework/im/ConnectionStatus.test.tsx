@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import type { ConnectStatus, ConnectStatusListener } from '@/im/client/connectManager';
+import type { ConnectStatus, ConnectStatusListener } from '@/imClient/connectManager';
 import { NavSignalBadge } from './ConnectionStatus';
 import { connectedForText, connectionQuality } from './connectionQuality';
 import { currentImRuntime, replaceImRuntime } from './currentImRuntime';

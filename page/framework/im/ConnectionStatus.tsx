@@ -1,4 +1,4 @@
-import { ConnectStatus } from '@/im/client/connectManager';
+import { ConnectStatus } from '@/imClient/connectManager';
 import { classNames } from '../controls/classNames';
 import { Tooltip } from '../controls/Tooltip';
 import { useI18n } from '../text/I18nProvider';

@@ -1,10 +1,10 @@
-import { ConnectStatus } from '@/im/client/connectManager';
+import { ConnectStatus } from '@/imClient/connectManager';
 import {
   addImConnectStatusListener,
   getImConnectStatus,
   reconnectImWhenNotConnected,
-} from '@/im/client/connectStatusListener';
-import type { ImClient } from '@/im/client/ImClient';
+} from '@/imClient/connectStatusListener';
+import type { ImClient } from '@/imClient/ImClient';
 import { APIClient } from '../rest/apiClient';
 import { apiFetch } from '../rest/apiFetch';
 import { buildUrl } from '../rest/http';

@@ -1,5 +1,5 @@
-import { isJsonObject } from '@/im/client/frames';
-import type { ChannelInfo } from '@/im/client/records';
+import { isJsonObject } from '@/imClient/frames';
+import type { ChannelInfo } from '@/imClient/records';
 
 interface MuteQuestion {
   isThread: boolean;

@@ -1,4 +1,4 @@
-import { ConnectStatus } from '@/im/client/connectManager';
+import { ConnectStatus } from '@/imClient/connectManager';
 import { t } from '../text/i18n';
 
 export interface ConnectionQuality {

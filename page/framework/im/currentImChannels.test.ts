@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { afterEach, expect, it, vi } from 'vitest';
-import { Channel, type ChannelInfo, type Subscriber } from '@/im/client/records';
+import { Channel, type ChannelInfo, type Subscriber } from '@/imClient/records';
 import {
   addCurrentImSubscriberChangeListener,
   clearCurrentImChannelSubscribersLocallyRemoved,

@@ -1,7 +1,7 @@
 // Channel information and members of the page's IM client, for views and services that hold no client themselves.
-import * as info from '@/im/client/cache/channelInfo';
-import * as members from '@/im/client/cache/subscribers';
-import type { ImClient } from '@/im/client/ImClient';
+import * as info from '@/imClient/cache/channelInfo';
+import * as members from '@/imClient/cache/subscribers';
+import type { ImClient } from '@/imClient/ImClient';
 import { currentImRuntime } from './currentImRuntime';
 
 function bound<Values extends unknown[], Result>(operation: (im: ImClient, ...values: Values) => Result) {

@@ -1,4 +1,4 @@
-import { ImClient } from '@/im/client/ImClient';
+import { ImClient } from '@/imClient/ImClient';
 
 let runtime: ImClient | undefined;
 

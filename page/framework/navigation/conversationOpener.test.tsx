@@ -1,7 +1,7 @@
 import { act, render } from '@testing-library/react';
 import { useImperativeHandle } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { Channel, ImConversation, Message } from '@/im/client/records';
+import { Channel, ImConversation, Message } from '@/imClient/records';
 import { ZERuv } from '../app/ZERuv';
 import { currentImRuntime } from '../im/currentImRuntime';
 import { resetApp } from '../testing/testApp';

@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode, Ref } from 'react';
-import type { Channel, ImConversation } from '@/im/client/records';
+import type { Channel, ImConversation } from '@/imClient/records';
 import type { Bus } from '../app/bus';
 import { EndpointID } from '../registry/endpointKeys';
 import type { EndpointManager } from '../registry/endpointManager';

@@ -1,4 +1,4 @@
-import type { Message } from '@/im/client/records';
+import type { Message } from '@/imClient/records';
 
 let anonymousCount = 0;
 

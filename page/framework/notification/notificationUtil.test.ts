@@ -1,6 +1,6 @@
 import type { NotificationClickedEvent } from '@shared/desktopRecords';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { Channel, type ChannelInfo, Message } from '@/im/client/records';
+import { Channel, type ChannelInfo, Message } from '@/imClient/records';
 import { getMessageTag } from './messageTag';
 import { NotificationUtil, notificationUtil } from './notificationUtil';
 

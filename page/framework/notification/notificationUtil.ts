@@ -4,8 +4,8 @@ import {
   CHANNEL_TYPE_PERSON,
   CHANNEL_TYPE_THREAD,
   parseThreadChannelId,
-} from '@/im/client/channelIds';
-import { Channel, type ChannelInfo, type Message } from '@/im/client/records';
+} from '@/imClient/channelIds';
+import { Channel, type ChannelInfo, type Message } from '@/imClient/records';
 import { ZERuv } from '../app/ZERuv';
 import { getDesktopNotificationBridge, getDesktopWindowBridge, isDesktopPowered } from '../desktop/desktopBridge';
 import { isEffectivelyMuted } from '../im/channelMute';

@@ -1,5 +1,5 @@
 import type { ZunoDesktopBridge } from '@shared/desktopRecords';
-import type { Channel } from '@/im/client/records';
+import type { Channel } from '@/imClient/records';
 
 export type NotificationBridge = Pick<ZunoDesktopBridge['notification'], 'show' | 'close' | 'onClicked'>;
 

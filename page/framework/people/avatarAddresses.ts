@@ -1,6 +1,6 @@
-import { isGroupDisbanded } from '@/im/client/cache/groupDisband';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef, owningGroupOf } from '@/im/client/channelIds';
-import type { ChannelInfo } from '@/im/client/records';
+import { isGroupDisbanded } from '@/imClient/cache/groupDisband';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
+import type { ChannelInfo } from '@/imClient/records';
 import type { Bus } from '../app/bus';
 import { apiPath, isPathSegment } from '../rest/apiPath';
 import { StorageService } from '../session/storageService';

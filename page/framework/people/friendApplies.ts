@@ -1,4 +1,4 @@
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 import { EndpointCategory } from '../registry/endpointKeys';
 import type { EndpointManager } from '../registry/endpointManager';
 import type { APIClient } from '../rest/apiClient';

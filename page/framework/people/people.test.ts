@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { Channel, type ChannelInfo } from '@/im/client/records';
+import { Channel, type ChannelInfo } from '@/imClient/records';
 import { ZERuv } from '../app/ZERuv';
 import { setCurrentImChannelInfoCache } from '../im/currentImChannels';
 import { EndpointCategory } from '../registry/endpointKeys';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { Channel, Message } from '@/im/client/records';
+import type { Channel, Message } from '@/imClient/records';
 import type { ConversationOpener, ConversationPage, ShowConversationOptions } from '../navigation/conversationOpener';
 import { EndpointCategory } from './endpointKeys';
 import type { EndpointManager } from './endpointManager';

@@ -1,5 +1,5 @@
 import type { ElementType } from 'react';
-import { BuiltInContentType } from '@/im/client/contents';
+import { BuiltInContentType } from '@/imClient/contents';
 
 /** Which cell draws which kind of message. */
 export class MessageManager {

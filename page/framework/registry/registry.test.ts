@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { afterEach, expect, it } from 'vitest';
-import { BuiltInContentType } from '@/im/client/contents';
-import { Channel, Message } from '@/im/client/records';
+import { BuiltInContentType } from '@/imClient/contents';
+import { Channel, Message } from '@/imClient/records';
 import { ZERuv } from '../app/ZERuv';
 import { resetApp } from '../testing/testApp';
 import type { Contacts } from './contacts';

@@ -1,4 +1,4 @@
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 import { t } from '../text/i18n';
 import { HttpError } from './http';
 

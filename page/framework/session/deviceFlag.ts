@@ -1,5 +1,5 @@
 // A token is issued for one kind of device. A desktop client that holds another kind's must sign in again, once.
-import { DeviceFlag } from '@/im/client/frames';
+import { DeviceFlag } from '@/imClient/frames';
 import { StorageService } from './storageService';
 
 export const IM_DEVICE_FLAG_WEB = DeviceFlag.browser;

@@ -2,7 +2,7 @@
 import { IPC_OIDC_HTTP_REQUEST, IPC_OIDC_OPEN_EXTERNAL } from '@shared/channels';
 import type { DesktopIpcBridge, OidcHttpProxyRequest, ZunoDesktopBridge } from '@shared/desktopRecords';
 import { OIDC_END_SESSION_PATH_SUFFIXES, OIDC_END_SESSION_QUERY_ALLOWLIST } from '@shared/endSession';
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 import { apiPath } from '../rest/apiPath';
 import { fetchWithinOrigin } from '../rest/fetchWithinOrigin';
 import type { Fetch } from '../rest/http';

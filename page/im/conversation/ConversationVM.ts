@@ -1,7 +1,7 @@
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import type { MessageContent } from '../client/contents';
-import type { Channel, ChannelInfo, ImConversation, Message, Subscriber } from '../client/records';
+import type { MessageContent } from '@/imClient/contents';
+import type { Channel, ChannelInfo, ImConversation, Message, Subscriber } from '@/imClient/records';
 import type { MessageWrap } from '../message/messageWrap';
 import { type ConversationEnv, createPageConversationEnv } from './conversationEnv';
 import { foldSessionPreviewOf } from './foldSessionPreview';

@@ -1,7 +1,7 @@
 import { EndpointID } from '@/framework/registry/endpointKeys';
 import { EndpointManager } from '@/framework/registry/endpointManager';
-import type { ChannelRef } from '../client/channelIds';
-import type { Unsubscribe } from '../client/listeners';
+import type { ChannelRef } from '@/imClient/channelIds';
+import type { Unsubscribe } from '@/imClient/listeners';
 
 const listeners = new Set<(channel: ChannelRef) => void>();
 

@@ -4,7 +4,7 @@ import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { signInAgainst } from '@/framework/testing/serviceApp';
 import { resetApp } from '@/framework/testing/testApp';
-import { Channel } from '../client/records';
+import { Channel } from '@/imClient/records';
 import { DataSourceModule } from '../sources/DataSourceModule';
 import { ConversationVM } from './ConversationVM';
 import { mountConversation } from './testing/mountConversation';

@@ -1,7 +1,7 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
-import type { ChannelRef } from '../client/channelIds';
-import type { Message } from '../client/records';
+import type { ChannelRef } from '@/imClient/channelIds';
+import type { Message } from '@/imClient/records';
 import { canReadMessageReaction } from '../reactions/reactionCapability';
 import { ProhibitwordsService } from '../services/prohibitwordsService';
 import type { ReadAttentionGate } from '../services/readAttention';

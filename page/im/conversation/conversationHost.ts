@@ -1,4 +1,4 @@
-import type { Channel, ImConversation } from '../client/records';
+import type { Channel, ImConversation } from '@/imClient/records';
 import type { ConversationEnv } from './conversationEnv';
 
 /** The open conversation, as each of its parts sees it. */

@@ -2,9 +2,9 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { serveSampleData } from '@service/testing/sampleService';
 import { expect, it, vi } from 'vitest';
-import { MessageContent, PlainTextContent, UploadContent } from '../client/contents';
-import { Channel } from '../client/records';
-import { FakeClock } from '../client/testing/fakeIm';
+import { MessageContent, PlainTextContent, UploadContent } from '@/imClient/contents';
+import { Channel } from '@/imClient/records';
+import { FakeClock } from '@/imClient/testing/fakeIm';
 import { PartType } from '../message/parts';
 import { ConversationWrap } from '../model/conversationWrap';
 import { MessageReactionService } from '../reactions/messageReactionService';

@@ -1,4 +1,4 @@
-import type { ImClient } from '../client/ImClient';
+import type { ImClient } from '@/imClient/ImClient';
 
 export interface FoldSessionPreview {
   participants: string[];

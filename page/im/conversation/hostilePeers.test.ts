@@ -2,7 +2,7 @@
 // Whatever another member writes costs at most their own message: never the page, and never someone else's message.
 import { expect, it, vi } from 'vitest';
 import { HistorySplitContent } from '@/framework/format/separatorContents';
-import type { JsonObject, WireMessage } from '../client/frames';
+import type { JsonObject, WireMessage } from '@/imClient/frames';
 import type { MessageWrap } from '../message/messageWrap';
 import { splitIntoParts } from '../message/parts';
 import { MessageContentTypeConst } from '../model/contentTypes';

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, it, vi } from 'vitest';
-import { Channel, type OrgData } from '../client/records';
+import { Channel, type OrgData } from '@/imClient/records';
 import { createFakeWindow, settle } from './testing/fakeWindow';
 
 const GROUP = new Channel('g1', 2);

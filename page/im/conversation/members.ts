@@ -1,13 +1,13 @@
-import { fetchImChannelInfo, getImChannelInfo } from '../client/cache/channelInfo';
+import { fetchImChannelInfo, getImChannelInfo } from '@/imClient/cache/channelInfo';
 import {
   getImChannelSubscribers,
   notifyImSubscriberChangeListeners,
   setImChannelSubscribersCache,
   syncImChannelSubscribers,
-} from '../client/cache/subscribers';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD } from '../client/channelIds';
-import type { Unsubscribe } from '../client/listeners';
-import { Channel, type ChannelInfo, type Subscriber } from '../client/records';
+} from '@/imClient/cache/subscribers';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
+import type { Unsubscribe } from '@/imClient/listeners';
+import { Channel, type ChannelInfo, type Subscriber } from '@/imClient/records';
 import type { ConversationHost } from './conversationHost';
 
 const RESYNC_EVERY_MS = 5000;

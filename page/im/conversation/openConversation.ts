@@ -1,8 +1,8 @@
 import type { BusEvents } from '@/framework/app/bus';
-import { addImChannelInfoListener, fetchImChannelInfo, getImChannelInfo } from '../client/cache/channelInfo';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '../client/channelIds';
-import { ConnectStatus } from '../client/connectManager';
-import type { Unsubscribe } from '../client/listeners';
+import { addImChannelInfoListener, fetchImChannelInfo, getImChannelInfo } from '@/imClient/cache/channelInfo';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
+import { ConnectStatus } from '@/imClient/connectManager';
+import type { Unsubscribe } from '@/imClient/listeners';
 import {
   Channel,
   type ChannelInfo,
@@ -10,7 +10,7 @@ import {
   ConversationAction,
   type Message,
   type SendAck,
-} from '../client/records';
+} from '@/imClient/records';
 import { applyMsgLevelExternalFieldsWithFallback } from '../convert/senderSpace';
 import { MessageWrap } from '../message/messageWrap';
 import { MessageContentTypeConst } from '../model/contentTypes';

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
-import { PlainTextContent } from '../client/contents';
-import { Channel, type MessageStatus } from '../client/records';
+import { PlainTextContent } from '@/imClient/contents';
+import { Channel, type MessageStatus } from '@/imClient/records';
 import { createTestScope } from '../testing/testScope';
 import { isNonTerminalProgressCard } from './changes/progressCard';
 import { compareMessages } from './list/messageOrder';

@@ -1,7 +1,7 @@
 import { displayName, isRealnameVerified } from '@/framework/people/displayName';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '../client/channelIds';
-import { textOf } from '../client/contents';
-import { Channel, type ChannelInfo, type OrgData } from '../client/records';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { textOf } from '@/imClient/contents';
+import { Channel, type ChannelInfo, type OrgData } from '@/imClient/records';
 import type { ServerGroup, ServerProfile, ServerUser } from './serverRecords';
 
 export function userToChannelInfo(user: ServerUser): ChannelInfo {

@@ -1,11 +1,11 @@
 // @vitest-environment node
 import { describe, expect, it } from 'vitest';
-import { setImChannelInfoCache } from '../client/cache/channelInfo';
-import { setImChannelSubscribersCache } from '../client/cache/subscribers';
-import { MessageContent, PlainTextContent, UploadContent } from '../client/contents';
-import { ImClient } from '../client/ImClient';
-import { Channel } from '../client/records';
-import { wireMessage } from '../client/testing/fakeIm';
+import { setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import { setImChannelSubscribersCache } from '@/imClient/cache/subscribers';
+import { MessageContent, PlainTextContent, UploadContent } from '@/imClient/contents';
+import { ImClient } from '@/imClient/ImClient';
+import { Channel } from '@/imClient/records';
+import { wireMessage } from '@/imClient/testing/fakeIm';
 import { Convert } from './convert';
 import { patchSdkDecodeForExternalFields } from './senderSpace';
 import { wrapSendContentForInjection } from './sendInjection';

@@ -1,6 +1,6 @@
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import { decodeMessage, decodeMessageExtra } from '../client/decodeRecords';
-import type { WireMessage, WireMessageExtra } from '../client/frames';
+import { decodeMessage, decodeMessageExtra } from '@/imClient/decodeRecords';
+import type { WireMessage, WireMessageExtra } from '@/imClient/frames';
 import {
   Channel,
   type ConversationExtra,
@@ -8,7 +8,7 @@ import {
   type Message,
   type MessageExtra,
   type Reminder,
-} from '../client/records';
+} from '@/imClient/records';
 import { normalizeMessageReactions } from '../reactions/reactionRecords';
 import { groupToChannelInfo, userToChannelInfo } from './channelInfos';
 import { applyMsgLevelExternalFieldsWithFallback } from './senderSpace';

@@ -1,5 +1,5 @@
-import { decodeMention, type MessageContent } from '../client/contents';
-import { isJsonObject, type JsonObject } from '../client/frames';
+import { decodeMention, type MessageContent } from '@/imClient/contents';
+import { isJsonObject, type JsonObject } from '@/imClient/frames';
 
 interface Injection {
   /** Given for a person chat only: there the content is all that tells in which space it was sent. */

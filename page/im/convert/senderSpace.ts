@@ -1,12 +1,12 @@
 /** A message from a member of another space says who its sender is in terms of spaces. */
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import { getImChannelInfo } from '../client/cache/channelInfo';
-import { getImChannelSubscribers } from '../client/cache/subscribers';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '../client/channelIds';
-import type { ContentRegistry } from '../client/contentRegistry';
-import { senderSpaceFieldsOf, textOf } from '../client/contents';
-import type { SenderSpaceFields } from '../client/frames';
-import type { OrgData } from '../client/records';
+import { getImChannelInfo } from '@/imClient/cache/channelInfo';
+import { getImChannelSubscribers } from '@/imClient/cache/subscribers';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
+import type { ContentRegistry } from '@/imClient/contentRegistry';
+import { senderSpaceFieldsOf, textOf } from '@/imClient/contents';
+import type { SenderSpaceFields } from '@/imClient/frames';
+import type { OrgData } from '@/imClient/records';
 
 /** A message record, or anything else with a sender, such as an entry of a merged forward. */
 type SenderRecord = SenderSpaceFields & { fromUID?: string; channel?: ChannelRef };

@@ -1,5 +1,5 @@
 /** The service's records as its synchronisation calls return them. A flag is on only when it is exactly 1. */
-import type { JsonObject, WireMessage } from '../client/frames';
+import type { JsonObject, WireMessage } from '@/imClient/frames';
 
 export interface ServerConversationExtra {
   browse_to?: number;

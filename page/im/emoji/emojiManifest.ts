@@ -1,5 +1,5 @@
-import { textOf } from '../client/contents';
-import { isJsonObject } from '../client/frames';
+import { textOf } from '@/imClient/contents';
+import { isJsonObject } from '@/imClient/frames';
 import { publicFileOrigin } from '../sources/fileAddresses';
 
 /** A custom emoji as the service publishes it. */

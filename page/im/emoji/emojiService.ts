@@ -1,7 +1,7 @@
 import { ListenerList } from '@/framework/registry/listenerList';
 import { APIClient } from '@/framework/rest/apiClient';
 import { type SafeStorage, safeLocalStorage } from '@/framework/session/safeStorage';
-import { isJsonObject } from '../client/frames';
+import { isJsonObject } from '@/imClient/frames';
 import { BUILTIN_CUSTOM_EMOJIS, UNICODE_EMOJIS } from './builtInEmoji';
 import { type ManifestItem, manifestSignature, resolveManifestUrl, sanitizeManifestList } from './emojiManifest';
 

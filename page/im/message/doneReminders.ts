@@ -1,4 +1,4 @@
-import { type Reminder, ReminderType } from '../client/records';
+import { type Reminder, ReminderType } from '@/imClient/records';
 
 interface Reading {
   scrolledToBottom: boolean;

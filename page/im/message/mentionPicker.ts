@@ -1,6 +1,6 @@
 // A file of its own, so that the pinyin tables are loaded with the composer and not with every message.
 import { matchesPinyin } from '@/framework/format/chinese/pinyin';
-import type { Subscriber } from '../client/records';
+import type { Subscriber } from '@/imClient/records';
 import { MENTION_LABEL_AIS, MENTION_LABEL_HUMANS, MENTION_UID_AIS, MENTION_UID_HUMANS } from './mentions';
 
 export interface MentionDropdownItem {

@@ -1,4 +1,4 @@
-import { decodeMention, type Mention, type MessageContent } from '../client/contents';
+import { decodeMention, type Mention, type MessageContent } from '@/imClient/contents';
 
 const MENTION_UID_LEGACY_ALL = '-1';
 export const MENTION_UID_HUMANS = '-2';

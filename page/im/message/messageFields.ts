@@ -1,4 +1,4 @@
-import type { Message, MessageStatus } from '../client/records';
+import type { Message, MessageStatus } from '@/imClient/records';
 
 /** The fields that a wrapper passes through to its message record. Every write raises the revision. */
 export class MessageFields {

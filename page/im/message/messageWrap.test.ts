@@ -1,11 +1,11 @@
 // @vitest-environment node
 import { describe, expect, it } from 'vitest';
-import { setImChannelInfoCache } from '../client/cache/channelInfo';
-import { setImChannelSubscribersCache } from '../client/cache/subscribers';
-import { PlainTextContent } from '../client/contents';
-import { StreamFlag, type WireMessage } from '../client/frames';
-import { Channel } from '../client/records';
-import { wireMessage } from '../client/testing/fakeIm';
+import { setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import { setImChannelSubscribersCache } from '@/imClient/cache/subscribers';
+import { PlainTextContent } from '@/imClient/contents';
+import { StreamFlag, type WireMessage } from '@/imClient/frames';
+import { Channel } from '@/imClient/records';
+import { wireMessage } from '@/imClient/testing/fakeIm';
 import { Convert } from '../convert/convert';
 import { createTestScope } from '../testing/testScope';
 import { BubblePosition } from './continuation';

@@ -1,4 +1,4 @@
-import type { Mention, MentionEntity } from '../client/contents';
+import type { Mention, MentionEntity } from '@/imClient/contents';
 import {
   isBroadcastSentinelUid,
   MENTION_LABEL_AIS,

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
-import { Channel, MessageExtra } from '../client/records';
+import { Channel, MessageExtra } from '@/imClient/records';
 import { selectDoneReminderIDs } from './doneReminders';
 import { isBroadcastLabel, normalizeMentionUid } from './mentions';
 import {

@@ -1,6 +1,6 @@
 /** Taking an own revoked message back into the composer. */
-import type { Mention } from '../client/contents';
-import type { Message } from '../client/records';
+import type { Mention } from '@/imClient/contents';
+import type { Message } from '@/imClient/records';
 
 /** The largest image or file that is fetched again for the composer. @public */
 export const MAX_REEDIT_FILE_BYTES = 100 * 1024 * 1024;

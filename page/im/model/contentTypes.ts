@@ -1,4 +1,4 @@
-import { BuiltInContentType } from '../client/contents';
+import { BuiltInContentType } from '@/imClient/contents';
 
 /** The negative types are rows that the client puts into a message list itself; they are never sent. */
 export const MessageContentTypeConst = {

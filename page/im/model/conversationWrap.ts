@@ -1,5 +1,5 @@
-import { CHANNEL_TYPE_PERSON } from '../client/channelIds';
-import { type ImConversation, type Message, ReminderType } from '../client/records';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { type ImConversation, type Message, ReminderType } from '@/imClient/records';
 import { MessageContentTypeConst } from './contentTypes';
 import { type ImScope, pageScope } from './imScope';
 import { SYSTEM_BOTS } from './roles';

@@ -1,4 +1,4 @@
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, stripSpacePrefix } from '../client/channelIds';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, stripSpacePrefix } from '@/imClient/channelIds';
 
 /** Whether a file message of such a channel can be saved to the drive. @public */
 export function isDriveTransferSupportedChannel(channelType: number): boolean {

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
-import { hasSpacePrefix, parseThreadChannelId } from '../client/channelIds';
+import { hasSpacePrefix, parseThreadChannelId } from '@/imClient/channelIds';
 import { imDriveTransferSourceKey, isDriveTransferSupportedChannel } from './driveTransfer';
 
 const prefix = `s${'0f'.repeat(16)}_`;

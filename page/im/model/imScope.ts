@@ -1,7 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import type { ChannelRef } from '../client/channelIds';
-import type { ImClient } from '../client/ImClient';
+import type { ChannelRef } from '@/imClient/channelIds';
+import type { ImClient } from '@/imClient/ImClient';
 import { DefaultEmojiService } from '../emoji/emojiService';
 
 /** Whose view the wrappers and space rules give. A test makes one for each of its users. */

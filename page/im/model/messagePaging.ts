@@ -1,4 +1,4 @@
-import type { PullMode } from '../client/frames';
+import type { PullMode } from '@/imClient/frames';
 
 /** A stored message sorts by its sequence times this, which leaves room for unsent messages between two. */
 export const OrderFactor = 10_000;

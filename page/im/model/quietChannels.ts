@@ -1,9 +1,9 @@
 // The channels whose unread messages ask for no attention. What is not cached counts as not quiet.
 import { isEffectivelyMuted } from '@/framework/im/channelMute';
-import { getImChannelInfo } from '../client/cache/channelInfo';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD, type ChannelRef, owningGroupOf } from '../client/channelIds';
-import { isJsonObject } from '../client/frames';
-import type { ChannelInfo } from '../client/records';
+import { getImChannelInfo } from '@/imClient/cache/channelInfo';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD, type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
+import { isJsonObject } from '@/imClient/frames';
+import type { ChannelInfo } from '@/imClient/records';
 import { pageScope } from './imScope';
 import { ThreadStatus } from './threads';
 

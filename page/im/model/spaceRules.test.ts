@@ -1,10 +1,10 @@
 // @vitest-environment node
 import { describe, expect, it } from 'vitest';
-import { setImChannelInfoCache } from '../client/cache/channelInfo';
-import { setImChannelSubscribersCache } from '../client/cache/subscribers';
-import type { JsonObject } from '../client/frames';
-import { Channel } from '../client/records';
-import { wireMessage } from '../client/testing/fakeIm';
+import { setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import { setImChannelSubscribersCache } from '@/imClient/cache/subscribers';
+import type { JsonObject } from '@/imClient/frames';
+import { Channel } from '@/imClient/records';
+import { wireMessage } from '@/imClient/testing/fakeIm';
 import { Convert } from '../convert/convert';
 import type { ServerConversation } from '../convert/serverRecords';
 import { createTestScope } from '../testing/testScope';

@@ -1,6 +1,6 @@
 /** The IM server keeps one set of conversations for each user. These rules say what of it the current space shows. */
-import { getImChannelInfo } from '../client/cache/channelInfo';
-import { getImChannelSubscribers } from '../client/cache/subscribers';
+import { getImChannelInfo } from '@/imClient/cache/channelInfo';
+import { getImChannelSubscribers } from '@/imClient/cache/subscribers';
 import {
   CHANNEL_TYPE_GROUP,
   CHANNEL_TYPE_PERSON,
@@ -9,9 +9,9 @@ import {
   extractSpaceIdFromPrefix,
   owningGroupOf,
   spaceMapKeyOf,
-} from '../client/channelIds';
-import { textOf } from '../client/contents';
-import type { ImConversation, Message } from '../client/records';
+} from '@/imClient/channelIds';
+import { textOf } from '@/imClient/contents';
+import type { ImConversation, Message } from '@/imClient/records';
 import { type ImScope, pageScope } from './imScope';
 import { SYSTEM_BOTS } from './roles';
 

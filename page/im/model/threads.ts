@@ -1,4 +1,4 @@
-import { CHANNEL_TYPE_THREAD } from '../client/channelIds';
+import { CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
 
 export const ThreadStatus = { Active: 1, Archived: 2, Deleted: 3 } as const;
 

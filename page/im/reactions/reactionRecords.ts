@@ -1,6 +1,6 @@
-import { textOf } from '../client/contents';
-import { isJsonObject } from '../client/frames';
-import type { MessageReactionRecord } from '../client/records';
+import { textOf } from '@/imClient/contents';
+import { isJsonObject } from '@/imClient/frames';
+import type { MessageReactionRecord } from '@/imClient/records';
 
 interface ReactionTarget {
   messageId: string;

@@ -1,6 +1,6 @@
-import type { ChannelRef } from '../client/channelIds';
-import { isJsonObject } from '../client/frames';
-import type { Message } from '../client/records';
+import type { ChannelRef } from '@/imClient/channelIds';
+import { isJsonObject } from '@/imClient/frames';
+import type { Message } from '@/imClient/records';
 import type { ReactionSyncRequest } from './messageReactionService';
 import {
   findReaction,

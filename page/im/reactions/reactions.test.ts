@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { describe, expect, it, vi } from 'vitest';
-import { Channel, Message } from '../client/records';
+import { Channel, Message } from '@/imClient/records';
 import { MessageReactionService } from './messageReactionService';
 import { canWriteMessageReaction } from './reactionCapability';
 import { maxMessageReactionSeq, mergeMessageReaction, normalizeMessageReactions } from './reactionRecords';

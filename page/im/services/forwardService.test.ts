@@ -2,10 +2,10 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { serveSampleData } from '@service/testing/sampleService';
 import { expect, it, vi } from 'vitest';
-import { fetchImChannelInfo } from '../client/cache/channelInfo';
-import { type MessageContent, PlainTextContent } from '../client/contents';
-import { ImClient } from '../client/ImClient';
-import { Channel, Message } from '../client/records';
+import { fetchImChannelInfo } from '@/imClient/cache/channelInfo';
+import { type MessageContent, PlainTextContent } from '@/imClient/contents';
+import { ImClient } from '@/imClient/ImClient';
+import { Channel, Message } from '@/imClient/records';
 import { HurriedClock } from '../testing/hurriedClock';
 import { startTestClient } from '../testing/testClient';
 import { interpretForwardResult, shouldEmitDocForwarded } from './forwardReport';

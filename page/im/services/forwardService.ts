@@ -1,8 +1,8 @@
-import { getImChannelInfo } from '../client/cache/channelInfo';
-import { isConversationDisbanded } from '../client/cache/groupDisband';
-import { CHANNEL_TYPE_PERSON, type ChannelRef } from '../client/channelIds';
-import { type MessageContent, PlainTextContent } from '../client/contents';
-import { type Channel, type Message, MessageSetting } from '../client/records';
+import { getImChannelInfo } from '@/imClient/cache/channelInfo';
+import { isConversationDisbanded } from '@/imClient/cache/groupDisband';
+import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
+import { type MessageContent, PlainTextContent } from '@/imClient/contents';
+import { type Channel, type Message, MessageSetting } from '@/imClient/records';
 import { sendQueueOf } from '../conversation/sending/sendQueue';
 import { applyMsgLevelExternalFieldsWithFallback } from '../convert/senderSpace';
 import { wrapSendContentForInjection } from '../convert/sendInjection';

@@ -1,8 +1,8 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import { getImChannelInfo } from '../client/cache/channelInfo';
-import { CHANNEL_TYPE_PERSON } from '../client/channelIds';
-import { isJsonObject } from '../client/frames';
+import { getImChannelInfo } from '@/imClient/cache/channelInfo';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { isJsonObject } from '@/imClient/frames';
 import { MessageContentTypeConst } from '../model/contentTypes';
 import { SYSTEM_BOTS } from '../model/roles';
 

@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { serveSampleData } from '@service/testing/sampleService';
 import { expect, it, vi } from 'vitest';
-import { PlainTextContent } from '../client/contents';
-import { Channel } from '../client/records';
+import { PlainTextContent } from '@/imClient/contents';
+import { Channel } from '@/imClient/records';
 import { wrapSendContentForInjection } from '../convert/sendInjection';
 import { createMemoryStorage, startTestClient } from '../testing/testClient';
 import { ProhibitwordsService } from './prohibitwordsService';

@@ -1,6 +1,6 @@
 import { APIClient } from '@/framework/rest/apiClient';
 import { StorageService } from '@/framework/session/storageService';
-import { type MessageContent, PlainTextContent, textOf } from '../client/contents';
+import { type MessageContent, PlainTextContent, textOf } from '@/imClient/contents';
 import { listOf } from '../sources/sourceRecords';
 import { WordFilter } from './wordFilter';
 

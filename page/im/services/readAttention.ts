@@ -1,5 +1,5 @@
 /** Whether the user really looks at a conversation: then it may be marked read, and a new message needs no alert. */
-import type { Unsubscribe } from '../client/listeners';
+import type { Unsubscribe } from '@/imClient/listeners';
 
 export interface AttentionInput {
   chatModuleActive: boolean;

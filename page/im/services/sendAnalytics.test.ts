@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { expect, it, vi } from 'vitest';
-import { PlainTextContent } from '../client/contents';
-import { Channel } from '../client/records';
-import { createFakeIm } from '../client/testing/fakeIm';
+import { PlainTextContent } from '@/imClient/contents';
+import { Channel } from '@/imClient/records';
+import { createFakeIm } from '@/imClient/testing/fakeIm';
 import { isBotfatherChannelID, matchBotfatherCommandEvent } from './botfatherCommands';
 import { createSummaryTipPayload, isMessageAuthorAi, isSummaryTipContent } from './messageClasses';
 import { SendAnalytics, type SendIntent } from './sendAnalytics';

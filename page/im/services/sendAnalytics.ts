@@ -5,9 +5,9 @@ import {
   CHANNEL_TYPE_GROUP,
   CHANNEL_TYPE_PERSON,
   CHANNEL_TYPE_THREAD,
-} from '../client/channelIds';
-import { MessageReasonCode } from '../client/frames';
-import type { ImClient } from '../client/ImClient';
+} from '@/imClient/channelIds';
+import { MessageReasonCode } from '@/imClient/frames';
+import type { ImClient } from '@/imClient/ImClient';
 
 const MAX_HELD_INTENTS = 500;
 

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
-import { Channel } from '../client/records';
-import { FakeClock } from '../client/testing/fakeIm';
+import { Channel } from '@/imClient/records';
+import { FakeClock } from '@/imClient/testing/fakeIm';
 import { TypingManager } from './typingManager';
 
 const group = () => new Channel('design', 2);

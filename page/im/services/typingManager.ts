@@ -1,8 +1,8 @@
 import { ListenerList } from '@/framework/registry/listenerList';
-import { type ChannelRef, channelKeyOf } from '../client/channelIds';
-import type { Cancel, Clock } from '../client/clock';
-import { MessageContent } from '../client/contents';
-import { type Channel, Message } from '../client/records';
+import { type ChannelRef, channelKeyOf } from '@/imClient/channelIds';
+import type { Cancel, Clock } from '@/imClient/clock';
+import { MessageContent } from '@/imClient/contents';
+import { type Channel, Message } from '@/imClient/records';
 import { MessageContentTypeConst } from '../model/contentTypes';
 import { pageSourceScope, type SourceScope } from '../sources/sourceScope';
 

@@ -1,6 +1,6 @@
-import { isJsonObject } from '../client/frames';
-import { Listeners, type Unsubscribe } from '../client/listeners';
-import { ConversationAction, setConversationUnread } from '../client/records';
+import { isJsonObject } from '@/imClient/frames';
+import { Listeners, type Unsubscribe } from '@/imClient/listeners';
+import { ConversationAction, setConversationUnread } from '@/imClient/records';
 import { pageScope } from '../model/imScope';
 
 const CHANNEL_NAME = 'zuno-unread-conversations';

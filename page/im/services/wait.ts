@@ -1,4 +1,4 @@
-import type { Clock } from '../client/clock';
+import type { Clock } from '@/imClient/clock';
 
 /** Resolves after that long, or rejects with the signal's reason as soon as it is aborted. */
 export function wait(clock: Clock, ms: number, signal?: AbortSignal): Promise<void> {

@@ -1,10 +1,10 @@
 import type { AppModule } from '@/framework/app/appModule';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { getImChannelInfo, setImChannelInfoCache } from '../client/cache/channelInfo';
-import { getImSubscribeCacheMap } from '../client/cache/subscribers';
-import { CHANNEL_TYPE_PERSON, stripSpacePrefix } from '../client/channelIds';
-import type { ImProvider } from '../client/config';
-import type { ChannelInfo } from '../client/records';
+import { getImChannelInfo, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import { getImSubscribeCacheMap } from '@/imClient/cache/subscribers';
+import { CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imClient/channelIds';
+import type { ImProvider } from '@/imClient/config';
+import type { ChannelInfo } from '@/imClient/records';
 import { Convert } from '../convert/convert';
 import { DefaultEmojiService } from '../emoji/emojiService';
 import { shouldSkipMessageForSpace } from '../model/spaceRules';

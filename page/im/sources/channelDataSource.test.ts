@@ -2,9 +2,9 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { serveSampleData } from '@service/testing/sampleService';
 import { expect, it, vi } from 'vitest';
-import { fetchImChannelInfo, getImChannelInfo } from '../client/cache/channelInfo';
-import { getImChannelSubscribers } from '../client/cache/subscribers';
-import { Channel } from '../client/records';
+import { fetchImChannelInfo, getImChannelInfo } from '@/imClient/cache/channelInfo';
+import { getImChannelSubscribers } from '@/imClient/cache/subscribers';
+import { Channel } from '@/imClient/records';
 import { startTestClient } from '../testing/testClient';
 
 const { service } = serveSampleData();

@@ -2,8 +2,8 @@ import { ChannelQrcodeResp } from '@/framework/registry/contacts';
 import type { APIClient } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
 import type { Query } from '@/framework/rest/http';
-import { deleteImChannelInfo } from '../client/cache/channelInfo';
-import { syncImChannelSubscribers } from '../client/cache/subscribers';
+import { deleteImChannelInfo } from '@/imClient/cache/channelInfo';
+import { syncImChannelSubscribers } from '@/imClient/cache/subscribers';
 import {
   buildThreadChannelId,
   CHANNEL_TYPE_GROUP,
@@ -12,9 +12,9 @@ import {
   type ChannelRef,
   parseThreadChannelId,
   stripSpacePrefix,
-} from '../client/channelIds';
-import type { JsonObject } from '../client/frames';
-import { Channel, type ChannelInfo, type ConversationExtra, type Subscriber } from '../client/records';
+} from '@/imClient/channelIds';
+import type { JsonObject } from '@/imClient/frames';
+import { Channel, type ChannelInfo, type ConversationExtra, type Subscriber } from '@/imClient/records';
 import { IncomingWebhookService, type WebhookUpsertReq } from './incomingWebhookService';
 import {
   channelFields,

@@ -3,8 +3,8 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { serveSampleData } from '@service/testing/sampleService';
 import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
 import { expect, it, vi } from 'vitest';
-import { textOf, UploadContent } from '../client/contents';
-import { Channel, type CommandMessage } from '../client/records';
+import { textOf, UploadContent } from '@/imClient/contents';
+import { Channel, type CommandMessage } from '@/imClient/records';
 import { startTestClient } from '../testing/testClient';
 import { storedFileURL } from './fileAddresses';
 

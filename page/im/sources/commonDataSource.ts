@@ -1,11 +1,11 @@
 import type { Contacts } from '@/framework/registry/contacts';
 import type { APIClient } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
-import { getImChannelInfo } from '../client/cache/channelInfo';
-import { CHANNEL_TYPE_PERSON } from '../client/channelIds';
-import { BuiltInContentType, type MessageContent, PlainTextContent, textOf } from '../client/contents';
-import type { JsonObject } from '../client/frames';
-import { Channel, type ChannelInfo, type Message } from '../client/records';
+import { getImChannelInfo } from '@/imClient/cache/channelInfo';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { BuiltInContentType, type MessageContent, PlainTextContent, textOf } from '@/imClient/contents';
+import type { JsonObject } from '@/imClient/frames';
+import { Channel, type ChannelInfo, type Message } from '@/imClient/records';
 import { sendUpload } from '../upload/sendUpload';
 import { storedFileURL } from './fileAddresses';
 import { listEntryToChannelInfo, listOf, type ServerListEntry } from './sourceRecords';

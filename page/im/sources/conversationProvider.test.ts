@@ -2,9 +2,9 @@
 import { inspect } from 'node:util';
 import { serveSampleData } from '@service/testing/sampleService';
 import { expect, it, vi } from 'vitest';
-import { PlainTextContent } from '../client/contents';
-import { PullMode } from '../client/frames';
-import { Channel, type Message, MessageSetting, MessageStatus } from '../client/records';
+import { PlainTextContent } from '@/imClient/contents';
+import { PullMode } from '@/imClient/frames';
+import { Channel, type Message, MessageSetting, MessageStatus } from '@/imClient/records';
 import { SyncMessageOptions } from '../model/messagePaging';
 import { startTestClient } from '../testing/testClient';
 

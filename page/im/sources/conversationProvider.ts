@@ -1,8 +1,8 @@
 import { apiPath } from '@/framework/rest/apiPath';
 import { buildUrl } from '@/framework/rest/http';
-import type { ChannelRef } from '../client/channelIds';
-import type { WireMessage, WireMessageExtra } from '../client/frames';
-import type { ImConversation, Message, MessageExtra } from '../client/records';
+import type { ChannelRef } from '@/imClient/channelIds';
+import type { WireMessage, WireMessageExtra } from '@/imClient/frames';
+import type { ImConversation, Message, MessageExtra } from '@/imClient/records';
 import { Convert } from '../convert/convert';
 import { SyncMessageOptions } from '../model/messagePaging';
 import { channelFields, listOf } from './sourceRecords';

@@ -1,6 +1,6 @@
 /** The service's records of members, threads and list entries, and what the client makes of them. */
-import { buildThreadChannelId, CHANNEL_TYPE_THREAD, type ChannelRef } from '../client/channelIds';
-import type { Channel, ChannelInfo, OrgData, Subscriber } from '../client/records';
+import { buildThreadChannelId, CHANNEL_TYPE_THREAD, type ChannelRef } from '@/imClient/channelIds';
+import type { Channel, ChannelInfo, OrgData, Subscriber } from '@/imClient/records';
 
 export interface ServerMember extends OrgData {
   uid: string;

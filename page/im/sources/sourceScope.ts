@@ -1,8 +1,8 @@
 import { type Bus, bus } from '@/framework/app/bus';
 import { APIClient } from '@/framework/rest/apiClient';
 import { type SafeStorage, safeLocalStorage } from '@/framework/session/safeStorage';
-import { CHANNEL_TYPE_PERSON } from '../client/channelIds';
-import { type Clock, systemClock } from '../client/clock';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { type Clock, systemClock } from '@/imClient/clock';
 import { type ImScope, pageScope } from '../model/imScope';
 import { captureCurrentImConversationSyncContext } from '../model/syncContext';
 

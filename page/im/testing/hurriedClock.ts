@@ -1,4 +1,4 @@
-import { type Cancel, type Clock, systemClock } from '../client/clock';
+import { type Cancel, type Clock, systemClock } from '@/imClient/clock';
 
 /** Lets every wait pass at once and notes how long it would have been. */
 export class HurriedClock implements Clock {

@@ -1,4 +1,4 @@
-import { ImClient } from '../client/ImClient';
+import { ImClient } from '@/imClient/ImClient';
 import { DefaultEmojiService } from '../emoji/emojiService';
 import type { ImScope } from '../model/imScope';
 

@@ -1,5 +1,5 @@
+import { systemClock } from '@/imClient/clock';
 import { type HashReply, type HashRequest, hashBlob } from '@/workers/hashBlob';
-import { systemClock } from '../client/clock';
 import { wait } from '../services/wait';
 
 interface HashOptions {

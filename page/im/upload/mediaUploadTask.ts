@@ -1,7 +1,7 @@
 import { apiPath } from '@/framework/rest/apiPath';
-import { UploadContent } from '../client/contents';
-import { MessageTask, TaskStatus } from '../client/messageTask';
-import type { Message } from '../client/records';
+import { UploadContent } from '@/imClient/contents';
+import { MessageTask, TaskStatus } from '@/imClient/messageTask';
+import type { Message } from '@/imClient/records';
 import { sendUpload } from './sendUpload';
 import { describeFile, MIB, objectPath, putTimeout, type Upload, type UploadScope } from './upload';
 

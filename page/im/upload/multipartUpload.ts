@@ -2,7 +2,7 @@
 import { HttpError } from '@/framework/rest/http';
 import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import type { SafeStorage } from '@/framework/session/safeStorage';
-import { textOf } from '../client/contents';
+import { textOf } from '@/imClient/contents';
 import { wait } from '../services/wait';
 import { listOf } from '../sources/sourceRecords';
 import { computeFileSha256 } from './fileSha256';

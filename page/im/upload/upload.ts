@@ -1,5 +1,5 @@
 /** What the direct and the multipart upload have in common. */
-import type { ChannelRef } from '../client/channelIds';
+import type { ChannelRef } from '@/imClient/channelIds';
 import type { SourceScope } from '../sources/sourceScope';
 
 export const MIB = 1024 * 1024;

@@ -1,5 +1,5 @@
-import { textOf } from '@/im/client/contents';
-import { isJsonObject } from '@/im/client/frames';
+import { textOf } from '@/imClient/contents';
+import { isJsonObject } from '@/imClient/frames';
 import { type LoginTextKey, loginT } from '../texts/loginT';
 
 const KNOWN_METHODS = ['password', 'sms_otp'] as const;

@@ -1,7 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { apiPath } from '@/framework/rest/apiPath';
-import { textOf } from '@/im/client/contents';
-import { isJsonObject } from '@/im/client/frames';
+import { textOf } from '@/imClient/contents';
+import { isJsonObject } from '@/imClient/frames';
 import { getOidcClient, type OidcHttpClient } from '../oidc/httpClient';
 import { type BindInfo, validateBindInfo } from './bindInfo';
 import type { BindLink } from './bindLink';

@@ -1,7 +1,7 @@
 // The service speaks to the identity provider. The client only holds a one-time code and asks what became of it.
 
-import { textOf } from '@/im/client/contents';
-import { isJsonObject } from '@/im/client/frames';
+import { textOf } from '@/imClient/contents';
+import { isJsonObject } from '@/imClient/frames';
 import { isLoginResponse } from '../loginResponse';
 import { pause } from '../pause';
 import type { OidcHttpClient } from './httpClient';

@@ -4,8 +4,8 @@ import type { OidcHttpProxyRequest } from '@shared/desktopRecords';
 import { isShellDocument } from '@/framework/desktop/shellDocument';
 import { isSafeUrl } from '@/framework/format/security';
 import { HttpError, sendHttp } from '@/framework/rest/http';
-import { textOf } from '@/im/client/contents';
-import { isJsonObject } from '@/im/client/frames';
+import { textOf } from '@/imClient/contents';
+import { isJsonObject } from '@/imClient/frames';
 import { getOidcDesktopBridge, type OidcBridge } from './shellBridge';
 
 const DEFAULT_REQUEST_TIMEOUT_MS = 10_000;

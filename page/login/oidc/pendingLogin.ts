@@ -1,8 +1,8 @@
 // What a window remembers of its sign-on while it is away at the identity provider.
 
 import { safeSessionStorage } from '@/framework/session/safeStorage';
-import { textOf } from '@/im/client/contents';
-import { isJsonObject } from '@/im/client/frames';
+import { textOf } from '@/imClient/contents';
+import { isJsonObject } from '@/imClient/frames';
 
 const KEY = 'pending_oidc_login';
 const OIDC_AUTHCODE_TTL_MS = 300_000;

@@ -1,4 +1,4 @@
-import { isJsonObject } from '@/im/client/frames';
+import { isJsonObject } from '@/imClient/frames';
 import { guarded } from '../guarded';
 import { buildRequestIndex, matchingRules, type RequestIndex, type RequestRule, rawPathname } from './pathPattern';
 

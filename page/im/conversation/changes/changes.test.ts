@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
-import type { WireMessage } from '../../client/frames';
+import type { WireMessage } from '@/imClient/frames';
 import { createFakeWindow } from '../testing/fakeWindow';
 import { shownTextOf } from '../testing/mountConversation';
 

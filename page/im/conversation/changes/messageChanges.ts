@@ -1,6 +1,6 @@
-import { textOf } from '../../client/contents';
-import type { CommandMessage, MessageExtra, MessageReactionRecord } from '../../client/records';
-import { SerialRuns } from '../../client/serialRuns';
+import { textOf } from '@/imClient/contents';
+import type { CommandMessage, MessageExtra, MessageReactionRecord } from '@/imClient/records';
+import { SerialRuns } from '@/imClient/serialRuns';
 import type { MessageWrap } from '../../message/messageWrap';
 import { MessageReactionService, type ReactionSyncRequest } from '../../reactions/messageReactionService';
 import { maxMessageReactionSeq, mergeMessageReaction } from '../../reactions/reactionRecords';

@@ -1,6 +1,6 @@
-import { textOf } from '../../client/contents';
-import { isJsonObject, type JsonObject } from '../../client/frames';
-import type { Message } from '../../client/records';
+import { textOf } from '@/imClient/contents';
+import { isJsonObject, type JsonObject } from '@/imClient/frames';
+import type { Message } from '@/imClient/records';
 import { MessageContentTypeConst } from '../../model/contentTypes';
 
 const AGENT_PROGRESS_LAYOUT = 'agent_progress_v1';

@@ -1,5 +1,5 @@
-import type { Cancel } from '../../client/clock';
-import { PlainTextContent } from '../../client/contents';
+import type { Cancel } from '@/imClient/clock';
+import { PlainTextContent } from '@/imClient/contents';
 import type { MessageWrap } from '../../message/messageWrap';
 import type { ConversationHost } from '../conversationHost';
 import type { Timeline } from '../list/timeline';

@@ -1,4 +1,4 @@
-import type { MessageContent } from '../../client/contents';
+import type { MessageContent } from '@/imClient/contents';
 import type { MessageWrap } from '../../message/messageWrap';
 import {
   getHistorySplit,

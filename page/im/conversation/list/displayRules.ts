@@ -1,7 +1,7 @@
 import { HistorySplitContent, TimeContent } from '@/framework/format/separatorContents';
-import { isSystemContentType } from '../../client/contentRegistry';
-import { textOf } from '../../client/contents';
-import { Message } from '../../client/records';
+import { isSystemContentType } from '@/imClient/contentRegistry';
+import { textOf } from '@/imClient/contents';
+import { Message } from '@/imClient/records';
 import { MessageWrap } from '../../message/messageWrap';
 import { MessageContentTypeConst } from '../../model/contentTypes';
 import { isSummaryTipContent } from '../../services/messageClasses';

@@ -1,5 +1,5 @@
-import { CHANNEL_TYPE_PERSON } from '../../client/channelIds';
-import { Channel } from '../../client/records';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { Channel } from '@/imClient/records';
 import type { MessageWrap } from '../../message/messageWrap';
 import { MessageContentTypeConst } from '../../model/contentTypes';
 

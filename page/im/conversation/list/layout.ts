@@ -1,7 +1,7 @@
-import { getImChannelInfo } from '../../client/cache/channelInfo';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD } from '../../client/channelIds';
-import type { Cancel } from '../../client/clock';
-import { type Channel, ConversationAction } from '../../client/records';
+import { getImChannelInfo } from '@/imClient/cache/channelInfo';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
+import type { Cancel } from '@/imClient/clock';
+import { type Channel, ConversationAction } from '@/imClient/records';
 import type { MessageWrap } from '../../message/messageWrap';
 import { isFromOtherSpace } from '../../model/spaceRules';
 import type { ConversationHost } from '../conversationHost';

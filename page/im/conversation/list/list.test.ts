@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { expect, it, vi } from 'vitest';
-import type { WireMessage } from '../../client/frames';
-import { Channel } from '../../client/records';
-import { wireMessage } from '../../client/testing/fakeIm';
+import type { WireMessage } from '@/imClient/frames';
+import { Channel } from '@/imClient/records';
+import { wireMessage } from '@/imClient/testing/fakeIm';
 import { MessageWrap } from '../../message/messageWrap';
 import { createSummaryTipPayload } from '../../services/messageClasses';
 import type { ConversationVM } from '../ConversationVM';

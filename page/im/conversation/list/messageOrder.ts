@@ -1,4 +1,4 @@
-import type { Message } from '../../client/records';
+import type { Message } from '@/imClient/records';
 import type { MessageWrap } from '../../message/messageWrap';
 import { OrderFactor } from '../../model/messagePaging';
 

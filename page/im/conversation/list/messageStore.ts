@@ -1,4 +1,4 @@
-import { streamKeyOf } from '../../client/records';
+import { streamKeyOf } from '@/imClient/records';
 import type { MessageWrap } from '../../message/messageWrap';
 import { MessageContentTypeConst } from '../../model/contentTypes';
 import { compareMessages, messageKeyOf } from './messageOrder';

@@ -1,4 +1,4 @@
-import { isSameStream, type Message, MessageStatus, streamKeyOf } from '../../client/records';
+import { isSameStream, type Message, MessageStatus, streamKeyOf } from '@/imClient/records';
 import type { MessageWrap } from '../../message/messageWrap';
 import { OrderFactor } from '../../model/messagePaging';
 import type { ConversationHost } from '../conversationHost';

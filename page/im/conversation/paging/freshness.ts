@@ -1,6 +1,6 @@
-import type { Cancel, Clock } from '../../client/clock';
-import { ConnectStatus } from '../../client/connectManager';
-import { handleImReconnectRefresh } from '../../client/connectStatusListener';
+import type { Cancel, Clock } from '@/imClient/clock';
+import { ConnectStatus } from '@/imClient/connectManager';
+import { handleImReconnectRefresh } from '@/imClient/connectStatusListener';
 
 const REFRESH_EVERY_MS = 5000;
 

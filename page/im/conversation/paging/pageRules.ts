@@ -1,4 +1,4 @@
-import type { ConversationExtra } from '../../client/records';
+import type { ConversationExtra } from '@/imClient/records';
 import { positiveOrZero } from '../list/messageOrder';
 
 /** So many read messages come before the located one, for context. */

@@ -1,5 +1,5 @@
-import { PullMode } from '../../client/frames';
-import type { Message } from '../../client/records';
+import { PullMode } from '@/imClient/frames';
+import type { Message } from '@/imClient/records';
 import { MessageWrap } from '../../message/messageWrap';
 import { MessageContentTypeConst } from '../../model/contentTypes';
 import { SyncMessageOptions } from '../../model/messagePaging';

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { expect, it, vi } from 'vitest';
 import { EndpointManager } from '@/framework/registry/endpointManager';
-import { Channel } from '../../client/records';
+import { Channel } from '@/imClient/records';
 import { createFakeWindow, settle } from '../testing/fakeWindow';
 import { range } from '../testing/mountConversation';
 

@@ -1,5 +1,5 @@
-import type { MessageContent } from '../../client/contents';
-import { Message } from '../../client/records';
+import type { MessageContent } from '@/imClient/contents';
+import { Message } from '@/imClient/records';
 import type { MessageWrap } from '../../message/messageWrap';
 import { MessageContentTypeConst } from '../../model/contentTypes';
 

@@ -1,5 +1,5 @@
-import { type MessageContent, PlainTextContent } from '../../client/contents';
-import type { Channel, Subscriber } from '../../client/records';
+import { type MessageContent, PlainTextContent } from '@/imClient/contents';
+import type { Channel, Subscriber } from '@/imClient/records';
 import { readMentionFlags } from '../../message/mentions';
 import type { ImScope } from '../../model/imScope';
 import { SYSTEM_BOTS } from '../../model/roles';

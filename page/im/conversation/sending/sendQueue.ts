@@ -1,7 +1,7 @@
-import { type ChannelRef, channelKeyOf } from '../../client/channelIds';
-import { MessageReasonCode } from '../../client/frames';
-import type { ImClient } from '../../client/ImClient';
-import { type Message, MessageStatus, type SendAck } from '../../client/records';
+import { type ChannelRef, channelKeyOf } from '@/imClient/channelIds';
+import { MessageReasonCode } from '@/imClient/frames';
+import type { ImClient } from '@/imClient/ImClient';
+import { type Message, MessageStatus, type SendAck } from '@/imClient/records';
 import { MessageWrap } from '../../message/messageWrap';
 import type { ImScope } from '../../model/imScope';
 

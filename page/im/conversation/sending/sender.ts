@@ -1,8 +1,8 @@
-import { isConversationDisbanded } from '../../client/cache/groupDisband';
-import { CHANNEL_TYPE_PERSON } from '../../client/channelIds';
-import type { MessageContent } from '../../client/contents';
-import { MessageReasonCode } from '../../client/frames';
-import type { Channel, Message, SendAck, Subscriber } from '../../client/records';
+import { isConversationDisbanded } from '@/imClient/cache/groupDisband';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import type { MessageContent } from '@/imClient/contents';
+import { MessageReasonCode } from '@/imClient/frames';
+import type { Channel, Message, SendAck, Subscriber } from '@/imClient/records';
 import { applyMsgLevelExternalFieldsWithFallback } from '../../convert/senderSpace';
 import { wrapSendContentForInjection } from '../../convert/sendInjection';
 import { readMentionFlags } from '../../message/mentions';

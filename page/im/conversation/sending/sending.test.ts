@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { expect, it, vi } from 'vitest';
-import { MessageContent } from '../../client/contents';
-import { Channel, type Message } from '../../client/records';
+import { MessageContent } from '@/imClient/contents';
+import { Channel, type Message } from '@/imClient/records';
 import { forwardPlainText } from '../../services/forwardService';
 import { createFakeWindow, settle } from '../testing/fakeWindow';
 import { shownTextOf } from '../testing/mountConversation';

@@ -1,10 +1,10 @@
 import type { TestService } from '@service/testing/testService';
 import { onTestFinished, vi } from 'vitest';
 import type { WebSocket } from 'ws';
-import { ConnectStatus } from '../../client/connectManager';
-import { textOf } from '../../client/contents';
-import type { Channel } from '../../client/records';
-import { createNodeSocket } from '../../client/testing/liveIm';
+import { ConnectStatus } from '@/imClient/connectManager';
+import { textOf } from '@/imClient/contents';
+import type { Channel } from '@/imClient/records';
+import { createNodeSocket } from '@/imClient/testing/liveIm';
 import { ConversationWrap } from '../../model/conversationWrap';
 import { applyUnreadConversationUpdate } from '../../services/unreadConversationSync';
 import { startTestClient, type TestClientOptions } from '../../testing/testClient';

@@ -1,5 +1,5 @@
-import { PlainTextContent } from '../../client/contents';
-import type { Channel } from '../../client/records';
+import { PlainTextContent } from '@/imClient/contents';
+import type { Channel } from '@/imClient/records';
 import type { MessageWrap } from '../../message/messageWrap';
 import { type ConversationOptions, ConversationVM } from '../ConversationVM';
 import type { ConversationServices } from '../conversationEnv';

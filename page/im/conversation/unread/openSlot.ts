@@ -1,5 +1,5 @@
-import type { ImClient } from '../../client/ImClient';
-import type { ImConversation } from '../../client/records';
+import type { ImClient } from '@/imClient/ImClient';
+import type { ImConversation } from '@/imClient/records';
 import { isOwnedConversationSingleton } from '../../services/readAttention';
 import type { ConversationHost } from '../conversationHost';
 

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, it, vi } from 'vitest';
-import { Channel } from '../../client/records';
+import { Channel } from '@/imClient/records';
 import { createFakeWindow, settle } from '../testing/fakeWindow';
 
 it('counts down as the user reads, and clears the count everywhere at the end', async () => {

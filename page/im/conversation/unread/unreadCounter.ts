@@ -1,5 +1,5 @@
-import { CHANNEL_TYPE_PERSON } from '../../client/channelIds';
-import { ConversationAction, type ImConversation, setConversationUnread } from '../../client/records';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { ConversationAction, type ImConversation, setConversationUnread } from '@/imClient/records';
 import { MessageWrap } from '../../message/messageWrap';
 import { isImReadAttentionAllowed } from '../../services/readAttention';
 import type { ConversationHost } from '../conversationHost';

@@ -2,8 +2,8 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { serveSampleData } from '@service/testing/sampleService';
 import { expect, it, vi } from 'vitest';
-import { fetchImChannelInfo } from '../../client/cache/channelInfo';
-import { Channel } from '../../client/records';
+import { fetchImChannelInfo } from '@/imClient/cache/channelInfo';
+import { Channel } from '@/imClient/records';
 import { HurriedClock } from '../../testing/hurriedClock';
 import { startTestClient } from '../../testing/testClient';
 

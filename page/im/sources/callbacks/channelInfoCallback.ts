@@ -1,7 +1,7 @@
 import { apiPath } from '@/framework/rest/apiPath';
-import { CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, parseThreadChannelId } from '../../client/channelIds';
-import type { Clock } from '../../client/clock';
-import { Channel, type ChannelInfo, type Subscriber } from '../../client/records';
+import { CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, parseThreadChannelId } from '@/imClient/channelIds';
+import type { Clock } from '@/imClient/clock';
+import { Channel, type ChannelInfo, type Subscriber } from '@/imClient/records';
 import type { ThreadRecord } from '../sourceRecords';
 import { type ServerChannel, serverChannelToInfo, threadToChannelInfo } from './channelInfoRecords';
 import { type ChannelInfoRequest, createChannelInfoRequest, InvalidChannelInfoError } from './channelInfoRequest';

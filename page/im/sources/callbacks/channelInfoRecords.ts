@@ -1,8 +1,8 @@
 import { apiPath } from '@/framework/rest/apiPath';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '../../client/channelIds';
-import { textOf } from '../../client/contents';
-import type { JsonObject } from '../../client/frames';
-import type { Channel, ChannelInfo, OrgData } from '../../client/records';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { textOf } from '@/imClient/contents';
+import type { JsonObject } from '@/imClient/frames';
+import type { Channel, ChannelInfo, OrgData } from '@/imClient/records';
 import { identityOf } from '../../convert/channelInfos';
 import type { ThreadRecord } from '../sourceRecords';
 

@@ -1,6 +1,6 @@
-import { systemClock } from '../../client/clock';
-import { isJsonObject } from '../../client/frames';
-import type { Channel, ChannelInfo } from '../../client/records';
+import { systemClock } from '@/imClient/clock';
+import { isJsonObject } from '@/imClient/frames';
+import type { Channel, ChannelInfo } from '@/imClient/records';
 import { wait } from '../../services/wait';
 
 const RETRY_DELAYS_MS = [300, 1000];

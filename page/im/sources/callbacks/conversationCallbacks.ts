@@ -1,8 +1,8 @@
 import { apiPath } from '@/framework/rest/apiPath';
-import { spaceMapKeyOf } from '../../client/channelIds';
-import type { SpaceMembership, SyncedConversations } from '../../client/config';
-import { isJsonObject } from '../../client/frames';
-import { Channel, type ChannelInfo, type ConversationExtra, type ImConversation } from '../../client/records';
+import { spaceMapKeyOf } from '@/imClient/channelIds';
+import type { SpaceMembership, SyncedConversations } from '@/imClient/config';
+import { isJsonObject } from '@/imClient/frames';
+import { Channel, type ChannelInfo, type ConversationExtra, type ImConversation } from '@/imClient/records';
 import type { ServerConversation, ServerConversationExtra, ServerGroup, ServerUser } from '../../convert/serverRecords';
 import { listOf } from '../sourceRecords';
 

@@ -1,7 +1,7 @@
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD } from '../../client/channelIds';
-import type { MessageTask } from '../../client/messageTask';
-import type { Channel, ImConversation, Message, MessageExtra, Reminder } from '../../client/records';
-import { REMINDERS_PER_PAGE } from '../../client/reminderManager';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
+import type { MessageTask } from '@/imClient/messageTask';
+import type { Channel, ImConversation, Message, MessageExtra, Reminder } from '@/imClient/records';
+import { REMINDERS_PER_PAGE } from '@/imClient/reminderManager';
 import type { ServerReminder } from '../../convert/serverRecords';
 import { channelFields, listOf } from '../sourceRecords';
 

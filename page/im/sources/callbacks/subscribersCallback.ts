@@ -1,7 +1,7 @@
 import { apiPath } from '@/framework/rest/apiPath';
-import { patchImChannelInfoOrgData } from '../../client/cache/channelInfo';
-import { type ChannelRef, owningGroupOf } from '../../client/channelIds';
-import type { ChannelInfo, Subscriber } from '../../client/records';
+import { patchImChannelInfoOrgData } from '@/imClient/cache/channelInfo';
+import { type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
+import type { ChannelInfo, Subscriber } from '@/imClient/records';
 import { GroupRole } from '../../model/roles';
 import { listOf, type ServerMember, toSubscriber } from '../sourceRecords';
 

@@ -1,6 +1,6 @@
 import { t } from '@/framework/text/i18n';
-import { textOf } from '@/im/client/contents';
-import type { ChannelInfo } from '@/im/client/records';
+import { textOf } from '@/imClient/contents';
+import type { ChannelInfo } from '@/imClient/records';
 
 /** Empty when there is none. A title that only repeats the id is no name. */
 export function getImChannelDisplayName(info: ChannelInfo | undefined): string {

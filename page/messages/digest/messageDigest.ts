@@ -1,11 +1,11 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { type TextKey, t } from '@/framework/text/i18n';
-import { CHANNEL_TYPE_PERSON } from '@/im/client/channelIds';
-import { type MessageContent, NoticeContent, textOf, UnknownContent } from '@/im/client/contents';
-import type { Message } from '@/im/client/records';
+import { getImChannelDisplayName } from '@/im/channels/channelName';
 import { MessageContentTypeConst as Type } from '@/im/model/contentTypes';
-import { getImChannelDisplayName } from './channelName';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { type MessageContent, NoticeContent, textOf, UnknownContent } from '@/imClient/contents';
+import type { Message } from '@/imClient/records';
 
 /** For the contents that have no class to speak for them. */
 const DIGEST_KEYS: Record<number, TextKey> = {

@@ -5,9 +5,9 @@ import {
   getPendingCurrentImChannelInfoFetch,
 } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import { watchImChannel } from '@/im/client/cache/watch';
-import type { ChannelRef } from '@/im/client/channelIds';
-import { Channel, type ChannelInfo } from '@/im/client/records';
+import { watchImChannel } from '@/imClient/cache/watch';
+import type { ChannelRef } from '@/imClient/channelIds';
+import { Channel, type ChannelInfo } from '@/imClient/records';
 
 /** Follows the information of one channel, and fetches it when nobody has it. After a failure `info` stays absent. */
 export function useChannelInfo(channel: ChannelRef | undefined): { info?: ChannelInfo; loading: boolean } {
