@@ -2,9 +2,10 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { type ServiceOptions, startService } from './startService';
+import { FolderInUse } from './store/folderLock';
 
 const USAGE =
-  'Options: [--port <n>] [--host <address>] [--data <folder>] [--page <folder>] [--control] [--sso] [--no-sample]';
+  'Options: [--port <n>] [--host <address>] [--data <folder> [--share]] [--page <folder>] [--control] [--sso] [--no-sample]';
 
 function readOptions(): ServiceOptions {
   const { values } = parseArgs({
@@ -12,6 +13,7 @@ function readOptions(): ServiceOptions {
       port: { type: 'string', default: '4310' },
       host: { type: 'string' },
       data: { type: 'string' },
+      share: { type: 'boolean' },
       page: { type: 'string', default: join(dirname(fileURLToPath(import.meta.url)), '..', 'page') },
       control: { type: 'boolean' },
       sso: { type: 'boolean', default: false },
@@ -35,6 +37,10 @@ try {
   for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => void running.close());
   console.log(`ready ${running.origin}`);
 } catch (error) {
-  console.error(`The service could not start: ${error instanceof Error ? error.message : error}\n${USAGE}`);
-  process.exitCode = 1;
+  if (error instanceof FolderInUse && error.origin && process.argv.includes('--share')) {
+    console.log(`shared ${error.origin}`);
+  } else {
+    console.error(`The service could not start: ${error instanceof Error ? error.message : error}\n${USAGE}`);
+    process.exitCode = 1;
+  }
 }

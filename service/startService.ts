@@ -1,11 +1,13 @@
-import { once } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { getRequestListener } from '@hono/node-server';
 import { Control, ECHO_PATH } from './control/Control';
+import type { Area } from './http/api';
 import { createApp } from './http/createApp';
 import { Connections } from './im/Connections';
 import { IM_PATH, ImServer } from './im/ImServer';
+import { OUTSIDE_SERVICES } from './outsideServices';
 import { prepareSampleData } from './sample/sampleData';
 import type { Service } from './service';
 import { canPlayProvider, switchSso } from './sso/provider';
@@ -29,6 +31,8 @@ export interface ServiceOptions {
   pageFolder?: string;
   /** Whether a new state is filled with the sample data; it is by default. */
   sample?: boolean;
+  /** Routes beyond the built-in ones, for a test that plays a service of its own. */
+  areas?: Area[];
   log?: (line: string) => void;
 }
 
@@ -41,12 +45,13 @@ export interface RunningService {
 
 /** Starts the page, the REST interface, the IM server and the object store on one port. */
 export async function startService(options: ServiceOptions = {}): Promise<RunningService> {
-  const unlock = options.dataFolder === undefined ? undefined : await lockFolder(options.dataFolder);
+  const lock = options.dataFolder === undefined ? undefined : await lockFolder(options.dataFolder);
   try {
     const running = await serve(options);
-    return { ...running, close: () => running.close().finally(unlock) };
+    lock?.announce(running.origin);
+    return { ...running, close: () => running.close().finally(lock?.release) };
   } catch (error) {
-    unlock?.();
+    lock?.release();
     throw error;
   }
 }
@@ -55,16 +60,20 @@ async function serve(options: ServiceOptions): Promise<RunningService> {
   const { port = 0, host = '127.0.0.1', sample = true, log = console.error } = options;
   const fill = sample ? await prepareSampleData() : () => {};
   const store = new Store(options.dataFolder, log);
-  const service: Service = { store, connections: new Connections(), log };
+  const service: Service = { store, connections: new Connections(), events: new EventEmitter(), log };
+  const outside = outsideRunner(service);
 
   function startAfresh(): void {
     fill(service);
+    if (sample) for (const { addSamples } of OUTSIDE_SERVICES) addSamples?.(service);
     store.save();
   }
   function reset(): void {
+    outside.stop();
     store.clear();
     if (options.sso) switchSso(service, true);
     startAfresh();
+    outside.start();
   }
   if (store.isNew) startAfresh();
   if (options.sso && !canPlayProvider(service)) throw new Error('The identity provider needs the sample data.');
@@ -72,7 +81,7 @@ async function serve(options: ServiceOptions): Promise<RunningService> {
 
   const im = new ImServer(service);
   const control = options.control ? new Control(im, reset) : undefined;
-  const app = createApp(service, { pageFolder: options.pageFolder, control });
+  const app = createApp(service, { pageFolder: options.pageFolder, control, areas: options.areas });
   // Tests run the service in their own process, whose `Request` and `Response` must stay what they are.
   const server = createServer(getRequestListener(app.fetch, { overrideGlobalObjects: false }));
   server.keepAliveTimeout = KEEP_ALIVE_MS;
@@ -93,15 +102,29 @@ async function serve(options: ServiceOptions): Promise<RunningService> {
     throw error;
   }
   im.start();
+  outside.start();
 
   return {
     origin: originOf(server.address() as AddressInfo),
     service,
     async close() {
+      outside.stop();
       im.stop();
       control?.close();
       await closeServer();
       store.close();
+    },
+  };
+}
+
+function outsideRunner(service: Service) {
+  const stops: (() => void)[] = [];
+  return {
+    start() {
+      for (const { start } of OUTSIDE_SERVICES) if (start) stops.push(start(service));
+    },
+    stop() {
+      for (const stop of stops.splice(0)) stop();
     },
   };
 }

@@ -6,16 +6,19 @@ import { collectionRoutes } from './collections';
 import { commonRoutes } from './common';
 import { conversationRoutes } from './conversations';
 import { desktopUpdateRoutes } from './desktopUpdates';
+import { documentRoutes } from './documents';
 import { fileRoutes } from './files';
 import { friendRoutes } from './friends';
 import { groupMemberRoutes } from './groupMembers';
 import { groupRoutes } from './groups';
+import { invitationPageRoutes } from './invitationPages';
 import { messageRoutes } from './messages';
 import { personaRoutes } from './personas';
 import { phoneAppRoutes } from './phoneApps';
 import { pinRoutes } from './pins';
 import { qrSignInRoutes } from './qrSignIn';
 import { registrationRoutes } from './registration';
+import { sidebarRoutes } from './sidebar';
 import { signInRoutes } from './signIn';
 import { singleSignOnRoutes } from './singleSignOn';
 import { spaceRoutes } from './spaces';
@@ -30,10 +33,12 @@ export const AREAS: Area[] = [
   collectionRoutes,
   commonRoutes,
   conversationRoutes,
+  documentRoutes,
   fileRoutes,
   friendRoutes,
   groupMemberRoutes,
   groupRoutes,
+  invitationPageRoutes,
   messageRoutes,
   personaRoutes,
   phoneAppRoutes,
@@ -41,6 +46,7 @@ export const AREAS: Area[] = [
   qrSignInRoutes,
   registrationRoutes,
   pinRoutes,
+  sidebarRoutes,
   signInRoutes,
   singleSignOnRoutes,
   spaceRoutes,

@@ -131,7 +131,7 @@ function downloadRoutes(api: Api): void {
 function fileIn(fields: Fields) {
   const size = fields.count('fileSize');
   const contentType = fields.optionalText('contentType') || 'application/octet-stream';
-  if (size > MAX_FILE_BYTES) throw tooLarge();
+  if (size > MAX_FILE_BYTES) throw tooLarge(MAX_FILE_BYTES);
   if (fields.text('type') !== 'chat') throw invalid('type');
   if (!/^[ -~]{1,200}$/.test(contentType)) throw invalid('contentType');
   return { key: objectKey('chat', fields.text('path')), size, contentType };

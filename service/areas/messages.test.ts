@@ -133,3 +133,28 @@ it('takes no reaction from one who is blocked', async () => {
   const reaction = (await as('bo')).post('reactions', { ...toAnn, message_id, emoji: 'any text' });
   await expect(reaction).rejects.toMatchObject({ status: 403 });
 });
+
+it('names the reason for which it refuses a reaction', async () => {
+  const [words, picture] = [await say('bo', text('ours')), await say('bo', { type: 2, url: 'a.png' })];
+  const refusal = async (uid: string, message_id: string) =>
+    (await as(uid)).post('reactions', { ...design, message_id, emoji: '👍' }).catch(({ code }) => code);
+
+  expect(await refusal('nora', words)).toBe('err.server.message.channel_access_denied');
+  expect(await refusal('chen', picture)).toBe('err.server.message.reaction_unsupported_type');
+  await (await as('ann')).delete('groups/design/disband');
+  expect(await refusal('chen', words)).toBe('err.server.message.group_disbanded');
+});
+
+it('lets only its creator recall what a bot said, however long ago', async () => {
+  const everyone = { channel_id: 'everyone', channel_type: 2 };
+  await (await as('ann')).post('groups/everyone/transfer/bo');
+  const { message_id } = await service().message({
+    from: 'helper',
+    ...everyone,
+    payload: text('old'),
+    timestamp: 1000,
+  });
+  const revoke = `message/revoke?channel_id=everyone&channel_type=2&message_id=${message_id}`;
+  await expect((await as('chen')).post(revoke)).rejects.toMatchObject({ status: 403 });
+  await (await as('ann')).post(revoke);
+});

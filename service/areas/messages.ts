@@ -8,11 +8,12 @@ import {
   revokeMessage,
   toggleReaction,
 } from '../domain/messageChanges';
-import { invalid } from '../domain/Refusal';
+import { invalid, notFound } from '../domain/Refusal';
 import { finishOwnReminders, syncReminders } from '../domain/reminders';
+import { findRoom } from '../domain/rooms';
 import type { Api } from '../http/api';
 import type { Fields } from '../http/Fields';
-import { keywordIn, pageOf, roomIn } from '../http/requestParts';
+import { channelIn, keywordIn, pageOf, roomIn } from '../http/requestParts';
 import { isStorablePayload, parseRecord } from '../im/protocol';
 
 const MAX_PAGE_SIZE = 1000;
@@ -87,11 +88,10 @@ export function messageRoutes(api: Api): void {
     finishOwnReminders(service, uid, body.texts().map(Number)),
   );
 
-  api.post('reactions', (call) => {
-    const { service, uid, body } = call;
-    const room = roomIn(call);
-    const message = getMessage(service, room, body.text('message_id'));
-    return toggleReaction(service, room, message, uid, body.text('emoji', MAX_EMOJI_LENGTH));
+  api.post('reactions', ({ service, uid, body }) => {
+    const room = findRoom(service, uid, channelIn(body));
+    if (!room) throw notFound('channel');
+    return toggleReaction(service, room, body.text('message_id'), uid, body.text('emoji', MAX_EMOJI_LENGTH));
   });
 
   api.post('reaction/sync', (call) =>

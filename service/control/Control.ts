@@ -4,9 +4,12 @@ import type { Next } from 'hono';
 import { WebSocketServer } from 'ws';
 import { changeAppConfig } from '../domain/appConfig';
 import { forbidden, internalFailure, invalid, Refusal } from '../domain/Refusal';
-import { API_PREFIX, type Api, type App, type HttpContext, refusalResponse } from '../http/api';
+import { API_PREFIX, type Api, refusalResponse } from '../http/api';
+import type { App, HttpContext } from '../http/context';
 import { readJson } from '../http/requestBody';
 import type { ImServer } from '../im/ImServer';
+import { OUTSIDE_SERVICES } from '../outsideServices';
+import { dataControlRoutes } from './dataControl';
 import { type Fault, Faults } from './Faults';
 import { isForeignCaller } from './foreignCallers';
 import { imControlRoutes } from './imControl';
@@ -14,14 +17,18 @@ import { signInControlRoutes } from './signInControl';
 
 export const ECHO_PATH = '/__control/echo';
 
+const OBJECT_ROOT = '/file/';
 const MAX_LOGGED_REQUESTS = 20_000;
 const STATUSES_WITHOUT_BODY = [204, 205, 304];
 
 export interface SeenRequest {
   method: string;
-  /** After "/v1/". */
+  /** After "/v1/"; under any other root, the whole path without its first slash. */
   path: string;
+  /** The first value of each name. */
   query: Record<string, string>;
+  /** The query as it was sent, from its question mark. */
+  search: string;
   /** With names in lower case. */
   headers: Record<string, string>;
   body?: unknown;
@@ -43,7 +50,10 @@ export class Control {
   }
 
   install(app: App, api: Api): void {
-    app.use(`${API_PREFIX}*`, (http, next) => this.#intercept(http, next));
+    const roots = () => [...api.roots, OBJECT_ROOT];
+    app.use((http, next) =>
+      roots().some((root) => http.req.path.startsWith(root)) ? this.#intercept(http, next) : next(),
+    );
     app.use('/__control/*', (http, next) => {
       if (isForeignCaller(http.env.incoming)) throw forbidden();
       return next();
@@ -74,8 +84,11 @@ export class Control {
       return this.#requests.filter((request) => request.path.startsWith(prefix));
     });
     api.site.post('__control/appconfig', ({ service, body }) => changeAppConfig(service, body.all));
+    api.site.get('__control/roots', roots);
     imControlRoutes(api, this.#im);
     signInControlRoutes(api);
+    dataControlRoutes(api);
+    for (const { controlRoutes } of OUTSIDE_SERVICES) controlRoutes?.(api);
   }
 
   /** A bare web socket that returns what it gets: the yardstick for the IM server's round trip. */
@@ -92,9 +105,18 @@ export class Control {
 
   async #intercept(http: HttpContext, next: Next): Promise<void> {
     const { method } = http.req;
-    const path = http.req.path.slice(API_PREFIX.length);
+    const path = http.req.path.slice(http.req.path.startsWith(API_PREFIX) ? API_PREFIX.length : 1);
+    const { search } = new URL(http.req.url);
     const body = await readJson(http).catch(() => undefined);
-    this.#requests.push({ method, path, query: http.req.query(), headers: http.req.header(), body, time: Date.now() });
+    this.#requests.push({
+      method,
+      path,
+      query: http.req.query(),
+      search,
+      headers: http.req.header(),
+      body,
+      time: Date.now(),
+    });
     if (this.#requests.length > MAX_LOGGED_REQUESTS) this.#requests.shift();
 
     const fault = this.#faults.take(method, path);

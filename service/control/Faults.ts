@@ -3,7 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 export interface Fault {
   /** Any method when absent. */
   method?: string;
-  /** A prefix of the path after "/v1/". */
+  /** A prefix of the path as the request log names it. */
   path: string;
   /** With `status` or `body` the request is answered so, and not carried out. */
   status?: number;

@@ -5,6 +5,7 @@ export class Refusal extends Error {
   readonly status: number;
   readonly code: string;
   readonly #texts: Record<Language, string>;
+  #details: Record<string, unknown> | undefined;
 
   /** Without an English text the Chinese one goes to everybody: the client translates those that it knows. */
   constructor(status: number, code: string, chinese: string, english = chinese) {
@@ -14,10 +15,17 @@ export class Refusal extends Error {
     this.#texts = { 'zh-CN': chinese, 'en-US': english };
   }
 
+  /** Adds what a client needs beyond the code, such as the limit that was passed. */
+  withDetails(details: Record<string, unknown>): this {
+    this.#details = details;
+    return this;
+  }
+
   /** Holds both forms of an error body, since the plain requests of the client read only `msg`. */
   toBody(language: Language) {
     const message = this.#texts[language];
-    return { error: { code: this.code, http_status: this.status, message }, status: this.status, msg: message };
+    const error = { code: this.code, http_status: this.status, message, details: this.#details };
+    return { error, status: this.status, msg: message };
   }
 }
 
@@ -38,6 +46,8 @@ const THINGS = {
   member: '成员',
   message: '消息',
   file: '文件',
+  document: '文档',
+  category: '分组',
   entry: '记录',
   path: '接口',
 };

@@ -2,7 +2,7 @@ import type { Service } from '../service';
 import type { StoredMessage } from '../store/MessageLog';
 import { nextNumber, rowKey, table } from '../store/table';
 import { commandToOtherWindows, roomCommand } from './commands';
-import { findMember, groupsOf, homeOfGroup } from './groups';
+import { findMember, groupsOf } from './groups';
 import type { Login } from './logins';
 import { messageRecord } from './messageRecords';
 import { preferencesOf } from './preferences';
@@ -17,7 +17,7 @@ import {
   spaceOfMessage,
   unreadMessages,
 } from './reading';
-import { ChannelType, channelFields, peerOf, type Room, roomsOf, spaceOfPrefix } from './rooms';
+import { ChannelType, channelFields, peerOf, type Room, roomsOf, spaceOfRoom, standsInSpace } from './rooms';
 import { spacesOf } from './spaces';
 import { getUser } from './users';
 
@@ -38,14 +38,12 @@ const extras = table<ExtraRow>('conversationExtras');
 
 /** The conversation list of one space, or of all, newest first, with all that a client needs to draw it. */
 export function syncConversations(service: Service, uid: string, spaceId: string, messageCount: number) {
-  const all = roomsOf(service, uid).filter((room) => lastSeqOf(service, room) > marksOf(service, room, uid).hiddenSeq);
-  const shown = all.filter((room) => !spaceId || [spaceId, ''].includes(spaceOfRoom(room, uid)));
+  const all = conversationRooms(service, uid);
+  const shown = all.filter((room) => standsInSpace(room, uid, spaceId));
   const peers = new Set(shown.flatMap((room) => (room.kind === 'direct' ? [peerOf(room, uid)] : [])));
   const groups = new Set(shown.flatMap((room) => (room.kind === 'direct' ? [] : [room.group])));
   return {
-    conversations: shown
-      .sort((a, b) => newestId(service, b) - newestId(service, a))
-      .map((room) => conversationRecord(service, room, uid, spaceId, messageCount)),
+    conversations: shown.map((room) => conversationRecord(service, room, uid, spaceId, messageCount)),
     users: [...peers].map((peer) => userRecord(service, getUser(service, peer), uid)),
     groups: [...groups].map((group) => groupRecord(service, group, uid)),
     space_memberships: groupsOf(service, uid).map((group) => ({
@@ -58,9 +56,12 @@ export function syncConversations(service: Service, uid: string, spaceId: string
   };
 }
 
-/** Empty for a room that shows in every space. */
-function spaceOfRoom(room: Room, uid: string): string {
-  return room.kind === 'direct' ? spaceOfPrefix(room.prefix) : homeOfGroup(room.group, uid);
+/** The rooms of the user's conversation list in one space, or in all, newest first. */
+export function conversationRooms(service: Service, uid: string, spaceId = ''): Room[] {
+  return roomsOf(service, uid)
+    .filter((room) => standsInSpace(room, uid, spaceId))
+    .filter((room) => lastSeqOf(service, room) > marksOf(service, room, uid).hiddenSeq)
+    .sort((a, b) => newestId(service, b) - newestId(service, a));
 }
 
 function newest(service: Service, room: Room): StoredMessage | undefined {

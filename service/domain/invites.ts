@@ -28,11 +28,17 @@ export function createInvite(service: Service, origin: string, invite: Invite) {
   return { invite_code: code, invite_url: `${origin}/join/${code}` };
 }
 
-function openInvite(service: Service, code: string): { space: Space; group?: Group } {
+export function findInvite(service: Service, code: string): { space: Space; group?: Group } | undefined {
   const invite = invites(service).get(code);
   const space = invite && spaces(service).get(invite.spaceId);
   const group = invite?.groupNo ? getGroup(service, invite.groupNo) : undefined;
-  if (!space || group?.disbanded || (invite.expiresAt ?? Number.POSITIVE_INFINITY) < nowInSeconds()) {
+  const isOpen = space && !group?.disbanded && (invite.expiresAt ?? Number.POSITIVE_INFINITY) >= nowInSeconds();
+  return isOpen ? { space, group } : undefined;
+}
+
+function openInvite(service: Service, code: string) {
+  const invite = findInvite(service, code);
+  if (!invite) {
     throw new Refusal(
       404,
       'err.server.space.invite_invalid',
@@ -40,7 +46,7 @@ function openInvite(service: Service, code: string): { space: Space; group?: Gro
       'This invite code is invalid or has expired.',
     );
   }
-  return { space, group };
+  return invite;
 }
 
 export function previewInvite(service: Service, code: string) {

@@ -8,9 +8,10 @@ import { findMember, rankOf } from './groups';
 import { reactionRecord } from './messageRecords';
 import { forbidden, invalid, notFound, Refusal } from './Refusal';
 import { finishReminders } from './reminders';
-import { channelFields, type Room } from './rooms';
+import { channelFields, peopleIn, type Room } from './rooms';
 import { checkRightToWrite } from './sending';
 import { isoTime, nowInSeconds } from './time';
+import { users } from './users';
 
 export function findMessage(service: Service, room: Room, id: string): StoredMessage | undefined {
   const message = service.store.messages.find(id);
@@ -37,10 +38,11 @@ export function revokeMessage(service: Service, room: Room, message: StoredMessa
   finishReminders(service, (reminder) => reminder.messageId === message.id);
 }
 
-/** One's own for a short while; who runs a group, at any time, and also those of lower ranks. */
+/** One's own for a short while; who runs a group, at any time, and also those of lower ranks; those of one's bots always. */
 function checkRightToRevoke(service: Service, room: Room, message: StoredMessage, uid: string): void {
   const rank = (member: string) => (room.kind === 'direct' ? 0 : rankOf(findMember(room.group, member)));
   if (isNoticeType(message.payload.type)) throw forbidden();
+  if (users(service).get(message.fromUid)?.creatorUid === uid) return;
   if (message.fromUid !== uid && rank(uid) <= rank(message.fromUid)) throw forbidden();
 
   const seconds = numberOf(appConfig(service).revoke_second);
@@ -82,9 +84,10 @@ export function deleteMessage(service: Service, message: StoredMessage, uid: str
   service.store.messages.update(message);
 }
 
-export function toggleReaction(service: Service, room: Room, message: StoredMessage, uid: string, emoji: string) {
-  if (message.extra?.revoker || (room.kind !== 'direct' && room.group.disbanded)) throw forbidden();
-  if (checkRightToWrite(service, room, uid) === MessageReasonCode.reasonInBlacklist) throw forbidden();
+export function toggleReaction(service: Service, room: Room, messageId: string, uid: string, emoji: string) {
+  checkRightToReact(service, room, uid);
+  const message = getMessage(service, room, messageId);
+  checkReactable(room, message);
   const { messages } = service.store;
   const reactions = message.reactions ?? [];
   const earlier = reactions.find((reaction) => reaction.uid === uid && reaction.emoji === emoji);
@@ -95,4 +98,31 @@ export function toggleReaction(service: Service, room: Room, message: StoredMess
   messages.update(message);
   roomCommand(service, room, 'syncMessageReaction', { from: uid, param: { seq } });
   return { message_id: message.id, ...channelFields(room, uid), ...reactionRecord(service, reaction) };
+}
+
+/** A muted member may still react. */
+function checkRightToReact(service: Service, room: Room, uid: string): void {
+  if (peopleIn(room).includes(uid) && checkRightToWrite(service, room, uid) !== MessageReasonCode.reasonInBlacklist)
+    return;
+  throw new Refusal(
+    403,
+    'err.server.message.channel_access_denied',
+    '无权访问该会话',
+    'You have no access to this chat.',
+  );
+}
+
+function checkReactable(room: Room, message: StoredMessage): void {
+  if (room.kind !== 'direct' && room.group.disbanded) {
+    throw new Refusal(403, 'err.server.message.group_disbanded', '群聊已解散', 'This group was disbanded.');
+  }
+  if (message.extra?.revoker) throw forbidden();
+  if (message.payload.type !== ContentType.text) {
+    throw new Refusal(
+      400,
+      'err.server.message.reaction_unsupported_type',
+      '只能回应文本消息',
+      'Only texts take reactions.',
+    );
+  }
 }

@@ -1,8 +1,10 @@
 import type { SenderSpaceFields, WireMessage, WireMessageExtra, WireReaction } from '@/imClient/frames';
+import { ContentType, textOf } from '../im/protocol';
 import type { Service } from '../service';
 import type { Payload, Reaction, StoredMessage } from '../store/MessageLog';
-import { channelFields, peopleIn, type Room } from './rooms';
+import { channelFields, peopleIn, type Room, threadRoom } from './rooms';
 import { spaces } from './spaces';
+import { findThreadByChannelId } from './threads';
 import { nameOf } from './users';
 
 /** A message as this user may see it, on the socket and in the REST interface alike. */
@@ -19,7 +21,7 @@ export function messageRecord(service: Service, room: Room, message: StoredMessa
     timestamp: message.timestamp,
     header: { red_dot: Number(message.redDot), no_persist: Number(message.seq === 0) },
     setting: message.setting,
-    payload: isWithheld(message, uid) ? shellOf(message.payload) : message.payload,
+    payload: isWithheld(message, uid) ? shellOf(message.payload) : withThreadState(service, room, message.payload),
     revoke: Number(Boolean(message.extra?.revoker)),
     is_deleted: Number(isDeletedFor(message, uid)),
     message_extra: message.extra && extraRecord(room, message, uid),
@@ -67,6 +69,16 @@ export function isDeletedFor(message: StoredMessage, uid: string): boolean {
 export function previewOf(message: StoredMessage | undefined): string {
   const payload: Payload | undefined = message?.extra?.edit?.payload ?? message?.payload;
   return typeof payload?.content === 'string' && !message?.extra?.revoker ? payload.content : '';
+}
+
+/** The notice of a new thread also tells how far the thread has come since. */
+function withThreadState(service: Service, room: Room, payload: Payload): Payload {
+  if (payload.type !== ContentType.threadCreated || room.kind !== 'group') return payload;
+  const thread = findThreadByChannelId(service, textOf(payload.channel_id));
+  if (thread?.groupNo !== room.group.no) return payload;
+  const { messages } = service.store.messages.room(threadRoom(service, thread).key);
+  const participants = thread.members.map((uid) => ({ uid, name: nameOf(service, uid) }));
+  return { ...payload, message_count: messages.length, participants };
 }
 
 /** What was revoked is handed only to its author, who may edit it and send it again. */

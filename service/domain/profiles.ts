@@ -29,6 +29,10 @@ export function userRecord(service: Service, user: User, viewer: string) {
   const theirs = relationTo(service, user.uid, viewer);
   const isColleague = shareASpace(service, viewer, user.uid);
   const sharesContact = viewer === user.uid || (isSwitchedOn(service, 'profile_contact_info_on') && isColleague);
+  const botFields = user.robot && {
+    bot_creator_uid: user.creatorUid ?? '',
+    bot_commands: user.commands && JSON.stringify(user.commands),
+  };
   return {
     uid: user.uid,
     name: user.name,
@@ -47,7 +51,8 @@ export function userRecord(service: Service, user: User, viewer: string) {
     vercode: vercodeOf(service, user.uid),
     ...realNameFields(user),
     ...preferencesOf(service, directRoom(viewer, user.uid), viewer),
-    extra: { short_no: user.shortNo, sex: user.sex, ...realNameFields(user) },
+    ...botFields,
+    extra: { short_no: user.shortNo, sex: user.sex, ...realNameFields(user), ...botFields },
   };
 }
 

@@ -1,5 +1,5 @@
 import type { Service } from '../service';
-import { type Group, getGroup, groups, readersOf } from './groups';
+import { type Group, getGroup, groups, homeOfGroup, readersOf } from './groups';
 import { forbidden, notFound } from './Refusal';
 import { findThreadByChannelId, type Thread, threadChannelId } from './threads';
 import { users } from './users';
@@ -67,17 +67,31 @@ export function enterRoom(service: Service, uid: string, channel: Channel): Room
   return room;
 }
 
+export function roomOfKey(service: Service, key: string): Room | undefined {
+  const [type, id = '', secondPerson = ''] = key.split('/');
+  return findRoom(service, secondPerson, { id, type: Number(type) });
+}
+
 /** All rooms with a history that the user may read. */
 export function roomsOf(service: Service, uid: string): Room[] {
   return [...service.store.messages.roomKeys()].flatMap((key) => {
-    const [type, id = '', secondPerson = ''] = key.split('/');
-    const room = findRoom(service, secondPerson, { id, type: Number(type) });
+    const room = roomOfKey(service, key);
     return room && peopleIn(room).includes(uid) ? [room] : [];
   });
 }
 
 export function peopleIn(room: Room): string[] {
   return room.kind === 'direct' ? [...new Set(room.people)] : readersOf(room.group);
+}
+
+/** Empty for a room that shows in every space. */
+export function spaceOfRoom(room: Room, uid: string): string {
+  return room.kind === 'direct' ? spaceOfPrefix(room.prefix) : homeOfGroup(room.group, uid);
+}
+
+/** Whether the user's lists of that space hold the room. Without a space they hold all. */
+export function standsInSpace(room: Room, uid: string, spaceId: string): boolean {
+  return !spaceId || [spaceId, ''].includes(spaceOfRoom(room, uid));
 }
 
 export function peerOf({ people: [a, b] }: Room & { kind: 'direct' }, uid: string): string {

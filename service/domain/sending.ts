@@ -29,6 +29,7 @@ export function sendMessage(
 
   const message = post(service, room, draft, sender);
   if (room.kind === 'thread') noteThreadActivity(service, room.thread, draft.fromUid);
+  service.events.emit('sent', message);
   return { reasonCode, message };
 }
 

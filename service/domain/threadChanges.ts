@@ -2,6 +2,7 @@ import { ContentType } from '../im/protocol';
 import type { Service } from '../service';
 import type { StoredMessage } from '../store/MessageLog';
 import { roomCommand } from './commands';
+import { followNewThread } from './followLists';
 import { type Group, getGroup, requireRole } from './groups';
 import { previewOf } from './messageRecords';
 import { post } from './posting';
@@ -33,6 +34,7 @@ export function createThread(service: Service, group: Group, creatorUid: string,
     sourceMessageId: source?.id,
   };
   threads(service).set(shortId, thread);
+  followNewThread(service, thread);
 
   const payload = {
     type: ContentType.threadCreated,

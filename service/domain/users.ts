@@ -3,6 +3,11 @@ import { nextNumber, table } from '../store/table';
 import { invalid, type Language, notFound, Refusal } from './Refusal';
 import { matchesPassword } from './secrets';
 
+export interface BotCommand {
+  command: string;
+  description: string;
+}
+
 export interface User {
   /** Also the user name. */
   uid: string;
@@ -15,9 +20,10 @@ export interface User {
   /** Absent for bots and for accounts that sign in elsewhere. */
   passwordHash?: string;
   robot?: boolean;
-  /** Of a bot: who owns it, and what it is for. */
+  /** Of a bot: who owns it, what it is for, and the commands that it offers. */
   creatorUid?: string;
   description?: string;
+  commands?: BotCommand[];
   /** The key of an uploaded picture in the object store. */
   avatarKey?: string;
   realName?: { name: string; verifiedAt: number };

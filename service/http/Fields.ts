@@ -7,9 +7,12 @@ const MAX_TEXT_LENGTH = 100_000;
 /** Reads a JSON body or a query. A field of the wrong kind is refused by name, so routes see only sound values. */
 export class Fields {
   readonly #value: unknown;
+  readonly #repeated: Record<string, string[]> | undefined;
 
-  constructor(value: unknown) {
+  /** A query has no lists, but it can repeat a name: `repeated` holds all values of each. */
+  constructor(value: unknown, repeated?: Record<string, string[]>) {
     this.#value = value;
+    this.#repeated = repeated;
   }
 
   /** Everything, unchecked. */
@@ -71,6 +74,7 @@ export class Fields {
   }
 
   #list(name: string | undefined): unknown[] {
+    if (this.#repeated && name !== undefined) return this.#repeated[name] ?? [];
     const list = name === undefined ? this.#value : this.all[name];
     if (!Array.isArray(list)) throw invalid(name ?? 'body');
     return list;

@@ -1,13 +1,9 @@
-import type { HttpBindings } from '@hono/node-server';
-import type { Context, Hono } from 'hono';
 import { findLogin, type Login } from '../domain/logins';
 import { type Language, Refusal } from '../domain/Refusal';
 import type { Service } from '../service';
+import type { App, HttpContext } from './context';
 import { Fields } from './Fields';
-import { readJson } from './requestBody';
-
-export type App = Hono<{ Bindings: HttpBindings }>;
-export type HttpContext = Context<{ Bindings: HttpBindings }>;
+import { limitBody, readJson } from './requestBody';
 
 export const API_PREFIX = '/v1/';
 
@@ -30,11 +26,20 @@ export interface Call extends OpenCall {
 
 /** Returns the reply's JSON, a whole `Response`, or nothing for a plain success. Fails by throwing a `Refusal`. */
 type Handler<C> = (call: C) => unknown;
-type Routes<C> = Record<'get' | 'post' | 'put' | 'delete', (path: string, handler: Handler<C>) => void>;
+type AddRoute<C> = (path: string, handler: Handler<C>, options?: { maxBodyBytes?: number }) => void;
+type Routes<C> = Record<'get' | 'post' | 'put' | 'patch' | 'delete', AddRoute<C>>;
 
-/** What an area adds its routes to. Paths are relative to "/v1/" and need a valid token, unless added to `open`. */
-export interface Api extends Routes<Call> {
+/** Paths are relative to the set's root and need a valid token, unless added to `open`. */
+interface RouteSet extends Routes<Call> {
   open: Routes<OpenCall>;
+}
+
+/** What an area adds its routes to: the set under "/v1/". */
+export interface Api extends RouteSet {
+  /** The set under another root, such as "/summary/api/v1/". */
+  under(root: string): RouteSet;
+  /** Those of all sets. Below them an unknown path is refused in JSON, and faults and the request log apply. */
+  roots: ReadonlySet<string>;
   /** Open routes from the root of the origin, outside "/v1/". */
   site: Routes<OpenCall>;
 }
@@ -42,33 +47,40 @@ export interface Api extends Routes<Call> {
 export type Area = (api: Api) => void;
 
 export function createApi(app: App, service: Service): Api {
-  function routes<C>(prefix: string, identify: (http: HttpContext) => C): Routes<OpenCall & C> {
-    const add = (method: string) => (path: string, handler: Handler<OpenCall & C>) => {
-      app.on(method, prefix + path, async (http) => {
-        const body = new Fields(await readJson(http));
-        const result = await handler({
-          ...identify(http),
-          service,
-          http,
-          body,
-          origin: new URL(http.req.url).origin,
-          query: new Fields(http.req.query()),
-          param: (name) => http.req.param(name) ?? '',
-        });
-        // What is answered as done is on disk. The few changes that reading makes can wait.
-        if (method === 'GET') service.store.saveSoon();
-        else service.store.save();
-        return result instanceof Response ? result : http.json(result ?? { status: 200 });
+  const roots = new Set<string>();
+
+  function routes<C>(root: string, identify: (http: HttpContext) => C): Routes<OpenCall & C> {
+    async function answer(http: HttpContext, handler: Handler<OpenCall & C>): Promise<Response> {
+      const body = new Fields(await readJson(http));
+      const result = await handler({
+        ...identify(http),
+        service,
+        http,
+        body,
+        origin: new URL(http.req.url).origin,
+        query: new Fields(http.req.query(), http.req.queries()),
+        param: (name) => http.req.param(name) ?? '',
       });
-    };
-    return { get: add('GET'), post: add('POST'), put: add('PUT'), delete: add('DELETE') };
+      // What is answered as done is on disk. The few changes that reading makes can wait.
+      if (['GET', 'HEAD'].includes(http.req.method)) service.store.saveSoon();
+      else service.store.save();
+      return result instanceof Response ? result : http.json(result ?? { status: 200 });
+    }
+    function add(method: string): AddRoute<OpenCall & C> {
+      return (path, handler, options) => {
+        const route = (http: HttpContext) => answer(http, handler);
+        app.on(method, root + path, limitBody(route, options?.maxBodyBytes));
+      };
+    }
+    return { get: add('GET'), post: add('POST'), put: add('PUT'), patch: add('PATCH'), delete: add('DELETE') };
   }
 
-  return {
-    ...routes(API_PREFIX, (http) => identifyCaller(service, http)),
-    open: routes(API_PREFIX, () => ({})),
-    site: routes('/', () => ({})),
-  };
+  function under(root: string): RouteSet {
+    roots.add(root);
+    return { ...routes(root, (http) => identifyCaller(service, http)), open: routes(root, () => ({})) };
+  }
+
+  return { ...under(API_PREFIX), under, roots, site: routes('/', () => ({})) };
 }
 
 function identifyCaller(service: Service, http: HttpContext) {

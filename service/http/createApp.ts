@@ -3,8 +3,10 @@ import { getPath } from 'hono/utils/url';
 import { AREAS } from '../areas/areas';
 import type { Control } from '../control/Control';
 import { internalFailure, notFound, Refusal } from '../domain/Refusal';
+import { OUTSIDE_SERVICES } from '../outsideServices';
 import type { Service } from '../service';
-import { API_PREFIX, type App, createApi, type HttpContext, refusalResponse } from './api';
+import { API_PREFIX, type Area, createApi, refusalResponse } from './api';
+import type { App, HttpContext } from './context';
 import { allowCrossOrigin } from './crossOrigin';
 import { servePage } from './servePage';
 
@@ -18,21 +20,30 @@ function nameOfCall({ req }: HttpContext): string {
   return `${req.method} ${req.path.replace(/\p{Cc}/gu, encodeURIComponent)}`;
 }
 
-export function createApp(service: Service, options: { pageFolder?: string; control?: Control }): App {
+interface AppOptions {
+  pageFolder?: string;
+  control?: Control;
+  /** Routes beyond the built-in ones. */
+  areas?: Area[];
+}
+
+export function createApp(service: Service, options: AppOptions): App {
   const app: App = new Hono({ getPath: routingPath });
   const api = createApi(app, service);
 
   app.use(allowCrossOrigin);
   options.control?.install(app, api);
-  for (const area of AREAS) area(api);
+  for (const area of [...AREAS, ...(options.areas ?? [])]) area(api);
+  for (const { routes } of OUTSIDE_SERVICES) routes?.(api);
 
   const reported = new Set<string>();
-  app.all(`${API_PREFIX}*`, (http) => {
+  function refuseUnknown(http: HttpContext): never {
     const call = nameOfCall(http);
     if (!reported.has(call)) service.log(`Not built: ${call}`);
     reported.add(call);
     throw notFound('path');
-  });
+  }
+  for (const root of api.roots) app.all(`${root}*`, refuseUnknown);
   app.all('/__control/*', (http) => refusalResponse(http, notFound('path')));
   servePage(app, options.pageFolder);
 

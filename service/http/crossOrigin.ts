@@ -1,5 +1,5 @@
 import type { Next } from 'hono';
-import type { HttpContext } from './api';
+import type { HttpContext } from './context';
 
 const SHELL_ORIGIN = 'https://app.local';
 const LOOPBACK_ORIGIN = /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/;
@@ -22,7 +22,7 @@ export async function allowCrossOrigin(http: HttpContext, next: Next): Promise<R
     return undefined;
   }
   return http.body(null, 204, {
-    'access-control-allow-methods': 'GET, POST, PUT, DELETE',
+    'access-control-allow-methods': 'GET, POST, PUT, PATCH, DELETE',
     'access-control-allow-headers': http.req.header('access-control-request-headers') ?? '',
     'access-control-allow-private-network': 'true',
     'access-control-max-age': '7200',

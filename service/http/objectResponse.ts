@@ -2,6 +2,9 @@ import { objects } from '../domain/objects';
 import { notFound } from '../domain/Refusal';
 import type { OpenCall } from './api';
 
+/** The page trusts the scripts of its own origin, which uploads share. As plain text a browser runs none of them. */
+const SCRIPT_TYPE = /(java|ecma|j|live)script/i;
+
 /** The bytes of an object, or the range of them that the request asks for. */
 export function objectResponse(
   { service, http }: OpenCall,
@@ -13,7 +16,7 @@ export function objectResponse(
   const etag = `"${object.hash}"`;
   const headers = new Headers({
     etag,
-    'content-type': object.contentType,
+    'content-type': SCRIPT_TYPE.test(object.contentType) ? 'text/plain; charset=utf-8' : object.contentType,
     'accept-ranges': 'bytes',
     'x-content-type-options': 'nosniff',
     ...extraHeaders,

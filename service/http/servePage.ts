@@ -2,8 +2,9 @@ import { readFile, stat } from 'node:fs/promises';
 import { extname, join, resolve, sep } from 'node:path';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
+import { pagePolicy } from '@shared/pagePolicy';
 import { getMimeType } from 'hono/utils/mime';
-import type { App, HttpContext } from './api';
+import type { App, HttpContext } from './context';
 
 const compress = promisify(gzip);
 
@@ -31,7 +32,8 @@ export function servePage(app: App, pageFolder: string | undefined): void {
     const etag = `W/"${stats.size}-${stats.mtimeMs}"`;
     const type = getMimeType(file) ?? 'application/octet-stream';
     const caching = path.startsWith(HASHED_ASSETS) ? 'public, max-age=31536000, immutable' : 'no-cache';
-    const headers = { etag, 'content-type': type, 'cache-control': caching };
+    const headers: Record<string, string> = { etag, 'content-type': type, 'cache-control': caching };
+    if (extname(file) === '.html') headers['content-security-policy'] = await pagePolicy(await readFile(file, 'utf8'));
     if (http.req.header('if-none-match') === etag) return http.body(null, 304, headers);
     if (!COMPRESSIBLE.test(type) || !http.req.header('accept-encoding')?.includes('gzip')) {
       return http.body(await readFile(file), 200, headers);

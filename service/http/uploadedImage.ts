@@ -21,7 +21,7 @@ export async function storeUploadedImage({ service, http }: OpenCall, kind: stri
   const form = await body.formData().catch(() => undefined);
   const file = form?.get('file');
   if (!file || typeof file === 'string') throw invalid('file');
-  if (file.size > maxBytes) throw tooLarge();
+  if (file.size > maxBytes) throw tooLarge(maxBytes);
 
   const bytes = Buffer.from(await file.arrayBuffer());
   const format = FORMATS.find(({ start }) => start.test(bytes.toString('hex', 0, 12)));

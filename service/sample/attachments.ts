@@ -7,7 +7,12 @@ export interface Attachment {
   picture?: { width: number; height: number };
 }
 
-function picture(name: string, width: number, height: number, colorAt: (x: number, y: number) => number): Attachment {
+export function picture(
+  name: string,
+  width: number,
+  height: number,
+  colorAt: (x: number, y: number) => number,
+): Attachment {
   let png: Buffer | undefined;
   function bytes(): Buffer {
     png ??= encodePng(width, height, colorAt);
@@ -16,12 +21,12 @@ function picture(name: string, width: number, height: number, colorAt: (x: numbe
   return { name, contentType: 'image/png', picture: { width, height }, bytes };
 }
 
-function textFile(name: string, type: string, lines: string[]): Attachment {
+export function textFile(name: string, type: string, lines: string[]): Attachment {
   return { name, contentType: `${type}; charset=utf-8`, bytes: () => Buffer.from(`${lines.join('\n')}\n`) };
 }
 
 /** From one colour to another; a share outside 0 to 1 counts as the nearer end. */
-function blend(from: number, to: number, share: number): number {
+export function blend(from: number, to: number, share: number): number {
   if (share <= 0) return from;
   if (share >= 1) return to;
   const channel = (shift: number) =>
@@ -30,18 +35,22 @@ function blend(from: number, to: number, share: number): number {
 }
 
 /** Ridges under a low sun, each nearer one darker. */
-function landscape(name: string, colors: { sky: number; horizon: number; sun: number; ridges: number[] }): Attachment {
+export function landscape(
+  name: string,
+  colors: { sky: number; horizon: number; sun: number; ridges: number[] },
+  { shift = 0, sunX = 330, sunY = 112 } = {},
+): Attachment {
   const [width, height] = [480, 300];
   const skylines = colors.ridges.map((color, index) => ({
     color,
     tops: Array.from(
       { length: width },
-      (_, x) => 160 + index * 42 + 22 * Math.sin(x / 68 + index * 2.1) + 8 * Math.sin(x / 23 + index),
+      (_, x) => 160 + index * 42 + 22 * Math.sin(x / 68 + index * 2.1 + shift) + 8 * Math.sin(x / 23 + index + shift),
     ),
   }));
   return picture(name, width, height, (x, y) => {
     let color = blend(colors.sky, colors.horizon, y / 190);
-    color = blend(color, colors.sun, 32 - Math.sqrt((x - 330) ** 2 + (y - 112) ** 2));
+    color = blend(color, colors.sun, 32 - Math.sqrt((x - sunX) ** 2 + (y - sunY) ** 2));
     for (const skyline of skylines) color = blend(color, skyline.color, y - (skyline.tops[x] ?? 0));
     return color;
   });

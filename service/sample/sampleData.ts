@@ -1,21 +1,30 @@
+import { createCategory } from '../domain/categories';
+import { follow, followListOf, groupChannel } from '../domain/followLists';
 import { befriend } from '../domain/friends';
-import { enrol } from '../domain/groupMembership';
-import { type Group, GroupRole, groups } from '../domain/groups';
 import { invites } from '../domain/invites';
 import { leaveUnread } from '../domain/reading';
 import { finishReminders } from '../domain/reminders';
-import { directRoom, groupRoom, peopleIn, type Room, threadRoom } from '../domain/rooms';
+import { ChannelType, directRoom, groupRoom, type Room, threadRoom } from '../domain/rooms';
 import { hashPassword } from '../domain/secrets';
 import { type Space, SpaceRole, spaces } from '../domain/spaces';
 import { createThread } from '../domain/threadChanges';
+import { threadChannelId } from '../domain/threads';
 import { nowInSeconds } from '../domain/time';
 import { createUser } from '../domain/users';
 import type { Service } from '../service';
 import { admitSampleIdentities } from '../sso/provider';
 import { ANN_AND_BO, ANN_AND_CHEN, EVERYONE, LAUNCH, PRESS_KIT, RELEASE_NOTES } from './chats';
 import { DESIGN } from './designChat';
-import { SAMPLE_BOT, SAMPLE_GROUPS, SAMPLE_PASSWORD, SAMPLE_SPACES, SAMPLE_THREADS } from './sampleIds';
-import { play, type Scene, startOf } from './script';
+import {
+  SAMPLE_BOT,
+  SAMPLE_CATEGORIES,
+  SAMPLE_GROUPS,
+  SAMPLE_PASSWORD,
+  SAMPLE_SPACES,
+  SAMPLE_THREADS,
+} from './sampleIds';
+import { addGroup, markRead, play, type Scene, startOf } from './script';
+import { addShowroom } from './showroom/showroom';
 
 const ANNS_UNREAD_IN_DESIGN = 30;
 
@@ -32,6 +41,9 @@ export async function prepareSampleData(): Promise<(service: Service) => void> {
     admitSampleIdentities(service);
     addSpaces(service);
     addChats(service);
+    addAnnsFollowList(service);
+    addShowroom(service, hash);
+    finishReminders(service, () => true);
   };
 }
 
@@ -72,42 +84,23 @@ function addSpaces(service: Service): void {
   );
 }
 
-function addGroup(
-  service: Service,
-  no: string,
-  name: string,
-  notice: string,
-  [owner, ...members]: [string, ...string[]],
-): Group {
-  const group: Group = { no, name, notice, spaceId: SAMPLE_SPACES.acme, isNamed: true, members: [] };
-  groups(service).set(no, group);
-  enrol(service, group, owner, GroupRole.owner);
-  for (const uid of members) enrol(service, group, uid);
-  return group;
-}
-
 /** From the quietest chat to the liveliest, which is the order of the list from its end. */
 function addChats(service: Service): void {
   const now = nowInSeconds();
   const { design, launch, everyone } = SAMPLE_GROUPS;
-  const designGroup = addGroup(service, design, 'Design', 'Critique is on Thursdays at 14:00. Bring unfinished work.', [
-    'ann',
-    'bo',
-    'chen',
-    'liming',
-  ]);
-  const launchGroup = addGroup(service, launch, 'Launch', '', ['ann', 'bo']);
-  const everyoneGroup = addGroup(service, everyone, '全员', '公司通知都发在这里。', [
-    'ann',
-    'bo',
-    'chen',
-    'liming',
+  const spaceId = SAMPLE_SPACES.acme;
+  const team: [string, ...string[]] = ['ann', 'bo', 'chen', 'liming'];
+  const notice = 'Critique is on Thursdays at 14:00. Bring unfinished work.';
+  const designGroup = addGroup(service, { no: design, spaceId, name: 'Design', notice }, team);
+  const launchGroup = addGroup(service, { no: launch, spaceId, name: 'Launch', notice: '' }, ['ann', 'bo']);
+  const everyoneGroup = addGroup(service, { no: everyone, spaceId, name: '全员', notice: '公司通知都发在这里。' }, [
+    ...team,
     SAMPLE_BOT,
   ]);
 
   function playAndRead(room: Room, scenes: Scene[]): void {
     play(service, room, scenes, now);
-    for (const uid of peopleIn(room)) leaveUnread(service, room, uid, 0);
+    markRead(service, room);
   }
   function addThread(shortId: string, name: string, creator: string, scene: Scene): void {
     const thread = createThread(service, launchGroup, creator, { shortId, name, timestamp: startOf(scene, now) - 60 });
@@ -124,6 +117,18 @@ function addChats(service: Service): void {
   playAndRead(directRoom('ann', 'bo'), ANN_AND_BO);
   playAndRead(groupRoom(designGroup), DESIGN);
 
-  finishReminders(service, () => true);
   leaveUnread(service, groupRoom(designGroup), 'ann', ANNS_UNREAD_IN_DESIGN);
+}
+
+function addAnnsFollowList(service: Service): void {
+  const list = followListOf(service, 'ann', SAMPLE_SPACES.acme);
+  const product = createCategory(list, 'Product', SAMPLE_CATEGORIES.product);
+  const people = createCategory(list, 'People', SAMPLE_CATEGORIES.people);
+  createCategory(list, 'Later', SAMPLE_CATEGORIES.later);
+
+  const releaseNotes = threadChannelId({ groupNo: SAMPLE_GROUPS.launch, shortId: SAMPLE_THREADS.releaseNotes });
+  follow(service, list, groupChannel(SAMPLE_GROUPS.design), product);
+  follow(service, list, groupChannel(SAMPLE_GROUPS.launch), product);
+  follow(service, list, { id: releaseNotes, type: ChannelType.thread });
+  follow(service, list, { id: 'bo', type: ChannelType.person }, people);
 }

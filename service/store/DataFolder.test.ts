@@ -96,9 +96,10 @@ it('creates no accounts in a folder that was begun without the sample data', asy
   await expect(service.call(null, 'GET', 'user/thirdlogin/authcode')).rejects.toMatchObject({ status: 404 });
 });
 
-it('lets one service at a time use a folder', async () => {
+it('lets one service at a time use a folder, and tells the next where that one runs', async () => {
   const first = await start();
   await expect(start('data/../data')).rejects.toThrow('Another service');
+  await expect(start()).rejects.toMatchObject({ origin: first.origin });
   await first.close();
   await expect(start()).resolves.toBeDefined();
 });

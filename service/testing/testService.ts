@@ -113,6 +113,13 @@ export async function startTestService(options: ServiceOptions = {}) {
       ),
     command: (command: ControlCommand) => control('command', command),
     im: (action: 'stop' | 'start' | 'kick', uid?: string) => control('im', { action, uid }),
+    /** Changes who may read a document, beside its owner, or deletes it. */
+    document: (change: { doc_id: string; readers?: string[]; deleted?: boolean }) => control('document', change),
+    /** Silences a bot, or lets it answer again. */
+    bot: (uid: string, answers: boolean) => control('bot', { uid, answers }),
+    /** Adds the members "Person 1" ("person-1") and so on; with `chat_with`, each has written once to that user. */
+    populate: (crowd: { space_id: string; people: number; chat_with?: string }) =>
+      request<{ uids: string[] }>('POST', '/__control/populate', crowd),
     /** Announces the sample identity provider. */
     sso: (on = true) => control('sso', { on }),
     /** Plays a user's phone on a QR code, by default the newest one. */

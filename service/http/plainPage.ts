@@ -1,0 +1,19 @@
+import { html } from 'hono/html';
+
+/** A page of the service's own that says one thing. Both texts are escaped. */
+export function plainPage(title: string, sentence: string) {
+  return html`<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>${title}</title>
+<style>
+  :root { color-scheme: light dark; font: 15px/1.5 system-ui, sans-serif; }
+  main { max-width: 380px; margin: 18vh auto 0; padding: 0 24px; text-align: center; overflow-wrap: anywhere; }
+  h1 { margin: 0 0 8px; font-size: 20px; }
+</style>
+<main>
+  <h1>${title}</h1>
+  <p>${sentence}</p>
+</main>`;
+}
