@@ -44,7 +44,7 @@ test.each([
   ['a document that has gone', 'gone', SHELL_DOCUMENT_URL],
 ] as const)('every request refuses %s', async (_name, frame, address) => {
   const { page } = await startTestShell({ system: 'macos' });
-  page.navigate(address);
+  await page.load(address);
   for (const [channel, [refusal, ...values]] of Object.entries(REFUSALS)) {
     expect(await outcome(page.invokeFrom(frame, channel, ...values)), channel).toEqual(refusal);
   }
@@ -52,7 +52,7 @@ test.each([
 
 test('no message of a foreign page has any effect', async () => {
   const { page, app, desktop } = await startTestShell({ system: 'macos', config: { updaterApiUrl: undefined } });
-  page.navigate(PROVIDER);
+  await page.load(PROVIDER);
   for (const channel of channels.ALLOWED_SEND_CHANNELS) page.sendFromPage(channel, 7);
   await settled();
   expect([app.exitCode, desktop.captureTool.running, desktop.trays[0]?.title, page.sent]).toEqual([
@@ -72,7 +72,7 @@ test('trust follows the committed document of the main frame, and nothing else',
   page.navigate(PROVIDER);
   expect(await ask()).toBe(false);
 
-  page.navigate(PROVIDER);
+  await page.load(PROVIDER);
   page.emit('navigated', { address: SHELL_DOCUMENT_URL, isMainFrame: false, status: 200 });
   expect(await ask()).toBe(REJECTED);
 

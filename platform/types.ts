@@ -149,7 +149,7 @@ export type ContentsEvents = {
   navigated: [{ address: string; isMainFrame: boolean; status: number }];
   loadFinished: [];
   loadFailed: [{ code: number; address: string; isMainFrame: boolean }];
-  /** The page asked for a new window. It never gets one, whether anybody listens or not. */
+  /** The page asked for a new window, a foreign one upon a gesture. It never gets one, whether anybody listens or not. */
   windowRequested: [address: string];
   destroyed: [];
 };

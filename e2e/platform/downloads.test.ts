@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
@@ -76,3 +77,24 @@ test.for(['with', 'without'])(
     expect(readFileSync(target, 'utf8')).toBe('notes');
   },
 );
+
+test.for([
+  ['a host that only the browser can read', 'http://xn--a.localhost:1/x', 'interrupted'],
+  ['an address like that of a new window', '/?~window=1', 'completed'],
+])('a download from %s ends, and so does the program', async ([, address = '', outcome], { theatre }) => {
+  const origin = await theatre.serve((_, response) => response.end('bytes'));
+  const exit = once(await theatre.start(), 'exit');
+  await theatre.run(
+    ({ platform, window, note }, [source = '', path = '']) => {
+      platform.session.once('download', (item) => {
+        item.setSavePath(path);
+        item.on('done', note);
+      });
+      window.contents.startDownload(source);
+    },
+    [address.startsWith('/') ? origin + address : address, join(theatre.home, 'saved')],
+  );
+  await theatre.noted(outcome ?? '');
+  await theatre.run(({ platform }) => void setTimeout(() => platform.app.quit()));
+  expect(await exit).toEqual([0, null]);
+});

@@ -71,6 +71,7 @@ test('no document gets a new window or starts another program', async ({ theatre
     const html = `<a href="${origin}/blank" target="_blank">blank</a> <a href="${origin}/plain">plain</a>
       <a href="mailto:ann@acme.test">mail</a> <form action="${origin}/form" target="_blank"><button>form</button></form>`;
     await page.evaluate((markup) => document.body.insertAdjacentHTML('beforeend', markup), html);
+    await page.getByRole('heading').click();
     expect(await page.evaluate((target) => window.open(target), `${origin}/script`)).toBeNull();
     await page.getByText('blank').click();
     await page.getByText('plain').click({ modifiers: ['Control'] });

@@ -15,9 +15,9 @@ const note = (line: string) => appendFileSync(join(home, 'notes'), `${line}\n`);
 
 const platform = createPlatform({
   pageOrigin: 'https://app.local',
-  pageDirectory: join(home, 'page'),
-  packaged: true,
+  pageFiles: { directory: join(home, 'page') },
   version: '1.0.0',
+  debugPortFile: process.env.ZUNO_DEBUG_PORT_FILE,
 });
 const { app, messages } = platform;
 app.setName('Puppet');

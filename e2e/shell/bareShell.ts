@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { InvokeChannel } from '@shared/channels';
+import { type InvokeChannel, IPC_OIDC_AUTHORIZE_START } from '@shared/channels';
 import type { RequestArguments } from '@shared/desktopRecords';
 import type { Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
@@ -27,6 +27,11 @@ export function invoke<C extends InvokeChannel>(
   ...values: RequestArguments<C>
 ): Promise<unknown> {
   return page.evaluate(`ipc.invoke(...${JSON.stringify([channel, ...values])})`);
+}
+
+/** From now on the page may leave its window, as it does for a sign-on. */
+export async function startSignOn(page: Page, serviceOrigin: string): Promise<void> {
+  await invoke(page, IPC_OIDC_AUTHORIZE_START, serviceOrigin, 'c1', 'corp', `${serviceOrigin}/authorize`);
 }
 
 /** Sets the window's address as a script of the page would. */

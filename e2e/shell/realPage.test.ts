@@ -56,7 +56,8 @@ test("a browser's login that is found in the window is replaced by signing in on
     .toContain('[im] device flag mismatch detected at startup (stored=1, expected=2); starting one-shot re-login');
   await signIn(page, 'ann');
   await mainWindow(page).waitFor();
-  await expect.poll(() => deviceFlags).toEqual([2]);
+  // The sign-in page may connect too, before it makes way for the main window.
+  await expect.poll(() => [...new Set(deviceFlags)]).toEqual([2]);
   const { local, session } = await storages(page);
   const markers = Object.keys({ ...local, ...session }).filter((key) => key.startsWith('zuno.device-flag-migration'));
   expect([await stored(page, 'device_flag'), markers]).toEqual(['2', []]);
@@ -102,7 +103,9 @@ test('a picked video is compressed over the bridge, and a small one is not', asy
   const devtools = await page.context().newCDPSession(page);
   const field = await devtools.send('Runtime.evaluate', { expression: 'document.querySelector("[type=file]")' });
   await devtools.send('DOM.setFileInputFiles', { objectId: field.result.objectId, files: [large, small] });
-  await page.waitForFunction('[...document.querySelector("[type=file]").files].every((file) => file.path)');
+  await expect
+    .poll(() => page.evaluate('[...document.querySelector("[type=file]").files].every((file) => file.path)'))
+    .toBe(true);
 
   const { compressed, refused, progress } = await page
     .locator('input[type=file]')

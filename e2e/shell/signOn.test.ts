@@ -12,7 +12,7 @@ import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
 import { expect } from 'vitest';
 import { findChromium } from '../../scripts/lib/install.js';
 import { test } from '../support/desktop';
-import { installBareShell, invoke, leaveFor } from './bareShell';
+import { installBareShell, invoke, leaveFor, startSignOn } from './bareShell';
 import { html, redirect, startSmallServer } from './smallServer';
 
 const OUTSIDE = 'IPC unavailable outside app shell';
@@ -54,7 +54,7 @@ test('a sign-on leaves for the provider and comes back with the allowed paramete
   expect(service.requests.map(({ path }) => path)).not.toContain('/login');
 });
 
-test('a page of a foreign origin reaches nothing, and a reload leads back', async ({ display }) => {
+test('a page of a foreign origin reaches nothing, and the way back stays open', async ({ display }) => {
   const { desktop, service } = await installBareShell(display);
   service.routes['/index.html'] = (response) => html(response, '<h1>Foreign</h1>');
   const page = await desktop.start();
@@ -69,6 +69,7 @@ test('a page of a foreign origin reaches nothing, and a reload leads back', asyn
   const steerWindow = (_: Element, address: string) => top?.location.replace(address);
   await expect(framed.evaluate(steerWindow, `${SHELL_DOCUMENT_URL}?sid=zzzzzz`)).rejects.toThrow('SecurityError');
 
+  await startSignOn(page, service.origin);
   await leaveFor(page, `${service.origin}/index.html`);
   await page.getByRole('heading', { name: 'Foreign' }).waitFor();
   await page.evaluate(() => window.zunoDesktop?.system.quitApp());
@@ -78,9 +79,11 @@ test('a page of a foreign origin reaches nothing, and a reload leads back', asyn
   ).rejects.toThrow();
   expect(await page.evaluate(() => open('mailto:a@b.example'))).toBeNull();
 
-  await page.keyboard.press('Control+r');
+  await leaveFor(page, `${service.origin}/login`);
   await page.getByRole('heading', { name: 'Shell page' }).waitFor();
-  expect([page.url(), await invoke(page, IPC_KEEP_AWAKE_GET)]).toEqual([SHELL_DOCUMENT_URL, false]);
+  await page.keyboard.press('Control+r');
+  await page.waitForURL(SHELL_DOCUMENT_URL);
+  expect(await invoke(page, IPC_KEEP_AWAKE_GET)).toBe(false);
   expect([existsSync(join(desktop.userData, 'keep-awake.json')), desktop.opened()]).toEqual([false, []]);
 });
 
@@ -100,9 +103,11 @@ test("a sign-out runs unseen with the provider's cookies, which are cleared afte
   service.routes['/bye'] = (response) => html(response, 'Bye');
 
   const page = await desktop.start();
+  const start = page.url();
+  await startSignOn(page, service.origin);
   await leaveFor(page, `${provider.origin}/ask`);
   await page.getByRole('heading', { name: 'Signed in' }).waitFor();
-  await page.keyboard.press('Control+r');
+  await leaveFor(page, `${service.origin}/login`);
   await page.getByRole('heading', { name: 'Shell page' }).waitFor();
 
   const signOut = (path: string) => invoke(page, IPC_OIDC_OPEN_EXTERNAL, provider.origin + path);
@@ -115,7 +120,7 @@ test("a sign-out runs unseen with the provider's cookies, which are cleared afte
 
   const logouts = provider.requests.filter(({ path }) => path === '/logout');
   expect(logouts.map(({ cookie }) => cookie)).toEqual(['user=lin', undefined]);
-  expect(page.url()).toBe(SHELL_DOCUMENT_URL);
+  expect(page.url()).toBe(start);
 });
 
 test("neither a foreign page nor a redirect chooses the shell page's query", async ({ display }) => {
@@ -125,6 +130,7 @@ test("neither a foreign page nor a redirect chooses the shell page's query", asy
   service.routes['/hop'] = (response) => redirect(response, forged);
   const page = await desktop.start();
   const start = page.url();
+  await startSignOn(page, service.origin);
 
   for (const address of [forged, `${service.origin}/hop`, `${service.origin}/missing`]) {
     await leaveFor(page, `${service.origin}/foreign`);

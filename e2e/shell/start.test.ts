@@ -1,5 +1,6 @@
 import {
   existsSync,
+  lutimesSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -9,6 +10,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import {
   IPC_DESKTOP_SETTINGS_GET,
@@ -82,6 +84,23 @@ test('a former profile is copied, and the program restarts on the copy', async (
 
   await page.evaluate(() => void setTimeout(() => window.zunoDesktop?.system.quitApp()));
   await expect.poll(() => desktop.isRunning()).toBe(false);
+});
+
+test('a former profile that its own program still holds is left alone', async ({ display }) => {
+  const { desktop } = await installBareShell(display);
+  const lock = join(desktop.appData, 'Pelmark/SingletonLock');
+  mkdirSync(join(desktop.appData, 'Pelmark/Local Storage'), { recursive: true });
+  symlinkSync(`${hostname()}-${process.pid}`, lock);
+
+  const ended = desktop.launch();
+  await expect.poll(() => frontWindow(desktop)).toBe('Suilan cannot start (data migration in progress)');
+  await desktop.quit();
+  expect([await ended, existsSync(desktop.userData)]).toEqual([0, false]);
+
+  // As after a crash and a restart of the machine: the number has gone to a younger process.
+  lutimesSync(lock, 0, 0);
+  await desktop.start();
+  expect(existsSync(join(desktop.userData, '.migrated-from-pelmark'))).toBe(true);
 });
 
 test('a notice of the migration stands in front of the main window until it is dismissed', async ({ display }) => {

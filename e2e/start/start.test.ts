@@ -218,3 +218,11 @@ test('a sign-in on a standalone address loads that address again, fragment and a
   await expect.poll(() => loads).toEqual(['/s/T-9?sp=s2']);
   await loginForm(page).waitFor({ state: 'detached' });
 });
+
+test('a browser that is too old gets one line, and the client does not start', async ({ newProfile }) => {
+  const page = await newProfile();
+  await page.addInitScript(() => Reflect.deleteProperty(Uint8Array, 'fromBase64'));
+  await page.goto('/');
+  expect(await page.locator('body').innerText()).toMatch(/^[^\n]*This browser is too old[^\n]*$/);
+  expect(await page.evaluate(() => sessionStorage.getItem('theme-mode'))).toBeNull();
+});

@@ -16,6 +16,8 @@ import { TrustedHosts } from './trustedHosts';
 export interface ExternalLinks {
   /** Sends the new windows that the window's pages ask for to the system's browser. */
   attachExternalLinkRouter(window: PlatformWindow): void;
+  /** Sends one address that way. Never rejects. */
+  routeLink(window: PlatformWindow, address: string): Promise<void>;
 }
 
 /** Only web addresses may reach the operating system: any other scheme can start a program. */
@@ -43,7 +45,7 @@ export function setUpExternalLinks({ platform, channels, config, previewHosts, u
     }
   }
 
-  async function routeNewWindow(window: PlatformWindow, address: string): Promise<void> {
+  async function routeLink(window: PlatformWindow, address: string): Promise<void> {
     const url = admit(address);
     if (!url) return;
     try {
@@ -79,8 +81,9 @@ export function setUpExternalLinks({ platform, channels, config, previewHosts, u
   });
 
   return {
+    routeLink,
     attachExternalLinkRouter(window) {
-      window.contents.on('windowRequested', (address) => routeNewWindow(window, address));
+      window.contents.on('windowRequested', (address) => routeLink(window, address));
     },
   };
 }

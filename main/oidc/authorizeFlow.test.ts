@@ -6,7 +6,7 @@ import { API, PROVIDER, recordLog, settled, startTestShell, useFakeClock } from 
 const AUTHORIZE = `${API}/v1/auth/oidc/corp/authorize?authcode=code`;
 
 async function startArmed() {
-  const { page } = await startTestShell();
+  const { page, desktop } = await startTestShell();
   const home = page.address();
   page.network = (address) => (address === AUTHORIZE ? { redirect: PROVIDER } : { status: 200 });
   const arm = (authcode: string) => page.invoke(IPC_OIDC_AUTHORIZE_START, `${API}/v1/`, authcode, 'corp', AUTHORIZE);
@@ -14,6 +14,13 @@ async function startArmed() {
   return {
     page,
     arm,
+    /** Without a flow, the page can't leave for the service: the address opens in the browser, like a link. */
+    async isOver() {
+      const before = desktop.openedAddresses.length;
+      page.navigate(`${API}/login`);
+      await settled();
+      return desktop.openedAddresses.length > before;
+    },
     /** Where the window ends up: on the shell page its query with the session id written as SID, else its address. */
     async go(address: string) {
       page.navigate(address);
@@ -51,10 +58,10 @@ test.each([
   ],
   ['/login', '?SID'],
 ])('the callback %s ends the flow on the shell page with %s', async (callback, query) => {
-  const { go } = await startArmed();
+  const { go, isOver } = await startArmed();
   expect(await go(AUTHORIZE)).toBe(PROVIDER);
   expect(await go(API + callback)).toBe(query);
-  expect(await go(`${API}/login`)).toBe(`${API}/login`);
+  expect(await isOver()).toBe(true);
 });
 
 test.each(['/login?authcode=other', '/login?error=x&provider=other', '/oidc/bind?token=t&authcode=code'])(
@@ -75,11 +82,11 @@ test('look-alikes of the callback pass, and a callback is also caught as a redir
 });
 
 test('a second start replaces the flow, and its end stops the watch', async () => {
-  const { page, arm, go } = await startArmed();
+  const { page, arm, go, isOver } = await startArmed();
   await arm('newer');
   expect(await go(`${API}/login?authcode=code`)).toBe('?SID');
   expect(await page.invoke(IPC_OIDC_AUTHORIZE_END)).toEqual({ ok: true });
-  expect(await go(`${API}/login?authcode=newer`)).toBe(`${API}/login?authcode=newer`);
+  expect(await isOver()).toBe(true);
 });
 
 test('a page on the way that fails brings back the shell page, once, even when that fails too', async () => {

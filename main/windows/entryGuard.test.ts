@@ -1,6 +1,7 @@
+import { IPC_OIDC_AUTHORIZE_START } from '@shared/channels';
 import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
-import { expect, test } from 'vitest';
-import { PROVIDER, settled, startTestShell } from '../testing/testShell';
+import { expect, test, vi } from 'vitest';
+import { API, PROVIDER, settled, startTestShell } from '../testing/testShell';
 
 const FORGED = `${SHELL_DOCUMENT_URL}?sid=zzzzzz&__zuno_route=/oidc/bind&token=theirs`;
 const HOP = `${PROVIDER}/hop`;
@@ -17,6 +18,7 @@ test.each([
     if (address.endsWith('/broken')) return { errorCode: -2 };
     return address === HOP ? { redirect: FORGED } : { status: 200 };
   };
+  await page.invoke(IPC_OIDC_AUTHORIZE_START, API, 'code', 'corp', `${API}/authorize`);
   for (const address of addresses) page.navigate(address);
   await settled();
   expect(page.address()).toBe(home);
@@ -25,4 +27,11 @@ test.each([
 test('the page itself may load its document with any query', async () => {
   const { page } = await startTestShell();
   expect(page.navigate(`${SHELL_DOCUMENT_URL}?invite=acme-open`)).toBe(true);
+});
+
+test('a frame inside it may not', async () => {
+  const { page } = await startTestShell();
+  const cancel = vi.fn();
+  page.emit('willNavigate', { address: FORGED, isMainFrame: false, cancel });
+  expect(cancel).toHaveBeenCalled();
 });

@@ -6,7 +6,8 @@ import { loadPage, shellPageUrl } from './loadPage';
 
 /**
  * Only the shell and its own page decide with which query that page loads. To the web view its address is one like any
- * other, so a foreign page or a redirect could otherwise hand it a session id, an invitation or a forged callback.
+ * other, so a foreign page, a frame or a redirect could otherwise hand it a session id, an invitation or a forged
+ * callback.
  */
 export function attachEntryGuard(window: PlatformWindow, trust: TrustedShell, sid: string): void {
   const restoreShell = () => loadPage(window, shellPageUrl({ sid }));
@@ -19,6 +20,6 @@ export function attachEntryGuard(window: PlatformWindow, trust: TrustedShell, si
 
   window.contents.on('willRedirect', refuseEntry);
   window.contents.on('willNavigate', (navigation) => {
-    if (!trust.showsShellPage(window)) refuseEntry(navigation);
+    if (!navigation.isMainFrame || !trust.showsShellPage(window)) refuseEntry(navigation);
   });
 }

@@ -54,7 +54,7 @@ test('only a development run trusts the development server and has the developer
   expect(dev.page.developerToolsOpen).toBe(true);
 
   const packaged = await startTestShell();
-  packaged.page.navigate(devServerUrl);
+  await packaged.page.load(devServerUrl);
   await expect(packaged.page.invoke(IPC_DESKTOP_SETTINGS_GET)).rejects.toThrow('untrusted sender');
   expect([packaged.window.options.developerTools, packaged.desktop.shortcuts.has('ctrl+shift+i')]).toEqual([
     false,
@@ -135,7 +135,7 @@ test('a navigation to the root loads the page again, without a new session id', 
 describe('the menu', () => {
   test("reloads a provider's page during a sign-on, and leads back to the shell page from anywhere else", async () => {
     const { page, desktop, session } = await startTestShell();
-    page.navigate(PROVIDER);
+    await page.load(PROVIDER);
     desktop.clickMenuItem('刷新');
     await settled();
     expect([page.address(), session.cleared]).toEqual([SHELL_DOCUMENT_URL, []]);
@@ -143,7 +143,7 @@ describe('the menu', () => {
     await page.invoke(IPC_OIDC_AUTHORIZE_START, API, 'code', 'corp', `${API}/authorize`);
     desktop.clickMenuItem('强制刷新');
     await settled();
-    expect([page.loads.length, page.reloads, session.cleared]).toEqual([3, [], ['cache']]);
+    expect([page.loads.length, page.reloads, session.cleared]).toEqual([4, [], ['cache']]);
 
     page.navigate(PROVIDER);
     desktop.clickMenuItem('强制刷新');

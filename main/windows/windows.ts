@@ -13,6 +13,7 @@ import type { Updater } from '../update/setUpUpdater';
 import { bringToFront } from './bringToFront';
 import { attachCloseBehavior } from './closeBehavior';
 import { attachEntryGuard } from './entryGuard';
+import { attachExitGuard } from './exitGuard';
 import { attachFileRootGuard } from './fileRootGuard';
 import { loadPage, shellPageUrl } from './loadPage';
 import { reloadShell } from './reloadShell';
@@ -64,6 +65,7 @@ export function setUpWindows(shell: Shell, collaborators: Collaborators): { crea
   }
 
   function loadPackagedPage(window: PlatformWindow, sid: string): void {
+    attachExitGuard(window, { trust, flows, links });
     flows.registerOidcReturnRedirect(window, sid);
     attachFileRootGuard(window);
     attachEntryGuard(window, trust, sid);

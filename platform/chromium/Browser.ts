@@ -10,7 +10,9 @@ import { RequestRouter, type Site } from './RequestRouter';
 import { createQueue, poll } from './waiting';
 
 export interface BrowserOptions extends Omit<LaunchOptions, 'opensDebugPort'> {
-  pageOrigin: string;
+  /** Only these have permissions. */
+  ownOrigins: string[];
+  allowsDeveloperTools: boolean;
   sites: ReadonlyMap<string, Site>;
   debugPortFile: string | undefined;
 }
@@ -29,6 +31,7 @@ const PAGE_PERMISSIONS = [
   'microphone',
   'notifications',
   'clipboard-read',
+  'clipboard-write',
   'local-network-access',
   'local-network',
   'loopback-network',
@@ -49,6 +52,8 @@ export class Browser {
   readonly #process: BrowserProcess;
   /** By the address with which each window starts. */
   readonly #awaitedWindows = new Map<string, (page: Page) => void>();
+  /** These addresses, for good: a window's first request may come after the window. */
+  readonly #startAddresses = new Set<string>();
   readonly #oneAtATime = createQueue();
 
   static async start(options: BrowserOptions): Promise<Browser> {
@@ -65,7 +70,7 @@ export class Browser {
     this.#options = options;
     this.#process = process;
     this.root = process.connection.root;
-    this.requests = new RequestRouter(this.root, options.sites, isStartAddress);
+    this.requests = new RequestRouter(this.root, options.sites, (address) => this.#startAddresses.has(address));
     this.helper = new HelperExtension(process.connection, join(options.profileDirectory, 'Helper'));
     this.downloadDirectory = join(options.profileDirectory, 'Incoming');
     this.ended = process.exitCode.then((code) => (code === 0 ? 'exited' : 'crashed'));
@@ -111,9 +116,12 @@ export class Browser {
   }
 
   async #prepare(): Promise<void> {
-    const origin = this.#options.pageOrigin;
-    for (const name of PAGE_PERMISSIONS) {
-      this.root.post('Browser.setPermission', { permission: { name }, setting: 'granted', origin });
+    // What this doesn't name is denied, to every origin and without a question.
+    this.root.post('Browser.grantPermissions', { permissions: [] });
+    for (const origin of this.#options.ownOrigins) {
+      for (const name of PAGE_PERMISSIONS) {
+        this.root.post('Browser.setPermission', { permission: { name }, setting: 'granted', origin });
+      }
     }
     await rm(this.downloadDirectory, { recursive: true, force: true });
     await Promise.all([
@@ -129,13 +137,25 @@ export class Browser {
         flatten: true,
         filter: [{ type: 'page' }],
       }),
+      this.#options.allowsDeveloperTools || this.#closeDeveloperTools(),
     ]);
+  }
+
+  /** As soon as they open: the page can't hold their keys back while a frame has the focus. */
+  async #closeDeveloperTools(): Promise<void> {
+    for (const event of ['Target.targetCreated', 'Target.targetInfoChanged'] as const) {
+      this.root.on(event, ({ targetInfo: { targetId, url } }) => {
+        if (url.startsWith('devtools:')) this.root.post('Target.closeTarget', { targetId });
+      });
+    }
+    await this.root.send('Target.setDiscoverTargets', { discover: true });
   }
 
   #requestWindow(address: string): Promise<Page> {
     let timer: NodeJS.Timeout;
     let stopListening: () => void;
     return new Promise<Page>((resolve, reject) => {
+      this.#startAddresses.add(address);
       this.#awaitedWindows.set(address, resolve);
       timer = setTimeout(() => reject(new Error('The browser opened no window.')), WINDOW_WAIT_MS);
       const request = requestAppWindow(this.#options, address).once('error', reject);
@@ -168,10 +188,6 @@ export class Browser {
     const timer = setTimeout(() => this.#process.child.kill('SIGKILL'), EXIT_WAIT_MS);
     void this.ended.then(() => clearTimeout(timer));
   }
-}
-
-function isStartAddress(address: string): boolean {
-  return address.includes(`/?${START_KEY}=`);
 }
 
 async function publishPort(browserFile: string, file: string): Promise<void> {

@@ -68,7 +68,8 @@ export class ChromiumSession extends Emitter<SessionEvents> implements BrowsingS
   startDownload(address: string, contents: Contents): void {
     const request = { contents, redirectChain: [address], begun() {} };
     this.#fetch(address, request).catch(() => {
-      this.#announce(new ChromiumDownload(request.redirectChain, basename(new URL(address).pathname)), contents);
+      const name = basename(URL.parse(address)?.pathname ?? '');
+      this.#announce(new ChromiumDownload(request.redirectChain, name), contents);
     });
   }
 

@@ -8,13 +8,16 @@ import { createRecoveryBudget } from './waiting';
 /** The code of `loadFailed` for every failure but a cancelled load. */
 const LOAD_FAILED = -2;
 
+/** A window that the browser blocks doesn't use its gesture up, so one click could ask for any number. */
+const WINDOW_INTERVAL_MS = 1000;
+
 interface CommittedDocument {
   loaderId: string;
   failed: boolean;
   loaded: boolean;
 }
 
-const withoutFragment = (address: string) => new URL(address).href.replace(/#.*/, '');
+const withoutFragment = (address: string) => (URL.parse(address)?.href ?? address).replace(/#.*/, '');
 
 /** Follows one page from document to document, and raises the events of its contents. */
 export class PageNavigator implements DocumentGuard {
@@ -27,6 +30,7 @@ export class PageNavigator implements DocumentGuard {
   /** What the shell has asked for and the browser has not yet requested. */
   readonly #shellLoads = new Set<string>();
   #status = 0;
+  #lastWindowAt = Number.NEGATIVE_INFINITY;
   #isShellLoad = false;
   #document: CommittedDocument | undefined;
   #awaited: { loaderId: string; settle(loaded: boolean): void } | undefined;
@@ -49,7 +53,7 @@ export class PageNavigator implements DocumentGuard {
       if (name === 'load') this.#loaded(this.#document);
       if (name === 'load' || name === 'firstContentfulPaint') onPaint();
     });
-    session.on('Page.windowOpen', ({ url }) => events.emit('windowRequested', url));
+    session.on('Page.windowOpen', ({ url, userGesture }) => userGesture && this.#requestWindow(url));
     session.on('Inspector.targetCrashed', () => mayRecover() && this.reload(false));
     session.once('ended', () => this.#awaited?.settle(false));
   }
@@ -103,6 +107,13 @@ export class PageNavigator implements DocumentGuard {
     if (frameId !== this.#page.frameId || this.#isShellLoad) return undefined;
     this.#events.emit('loadFailed', { code: LOAD_FAILED, address, isMainFrame: true });
     return 'refuse';
+  }
+
+  /** What the injected script couldn't catch: the wish of a frame or a form, or of a script that went around it. */
+  #requestWindow(address: string): void {
+    if (performance.now() - this.#lastWindowAt < WINDOW_INTERVAL_MS) return;
+    this.#lastWindowAt = performance.now();
+    this.#events.emit('windowRequested', address);
   }
 
   #committed({ id, loaderId, url, urlFragment = '', unreachableUrl }: Frame): void {

@@ -46,8 +46,10 @@ export class RequestRouter {
   #route(paused: PausedRequest): void {
     const { requestId, frameId, request } = paused;
     if (this.#isHeld(request.url)) return;
-    const guard = paused.resourceType === 'Document' ? [...this.#guards].find((g) => g.owns(frameId)) : undefined;
-    const site = this.#sites.get(new URL(request.url).origin);
+    const isDocument = paused.resourceType === 'Document';
+    const guard = isDocument ? [...this.#guards].find((g) => g.owns(frameId)) : undefined;
+    // The browser takes some addresses that can't be parsed here.
+    const site = this.#sites.get(URL.parse(request.url)?.origin ?? '');
 
     if (paused.responseStatusCode !== undefined || paused.responseErrorReason) {
       this.#passAnswer(paused, guard);
@@ -56,7 +58,7 @@ export class RequestRouter {
     } else if (site) {
       void this.#serve(paused, site, guard);
     } else {
-      this.#root.post('Fetch.continueRequest', { requestId, interceptResponse: Boolean(guard) });
+      this.#root.post('Fetch.continueRequest', { requestId, interceptResponse: isDocument });
     }
   }
 
@@ -65,6 +67,7 @@ export class RequestRouter {
     let verdict: Header[] | 'refuse' | undefined;
     if (status !== undefined) {
       if (!REDIRECT_STATUSES.includes(status)) verdict = guard?.answered?.({ frameId, status, headers });
+      else if (headers.some(leadsOffTheWeb)) verdict = 'refuse';
     } else if (paused.responseErrorReason !== 'Aborted') {
       verdict = guard?.failed?.({ address: paused.request.url, frameId });
     }
@@ -88,4 +91,9 @@ export class RequestRouter {
   #refuse(requestId: string): void {
     this.#root.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
   }
+}
+
+/** The browser would hand such a redirect to another program, and no guard would hear of it. */
+function leadsOffTheWeb({ name, value }: Header): boolean {
+  return name.toLowerCase() === 'location' && !/^https?:$/.test(URL.parse(value, 'https://relative')?.protocol ?? '');
 }

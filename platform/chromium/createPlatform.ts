@@ -9,7 +9,7 @@ import { BrowserHost } from './BrowserHost';
 import { ChromiumDesktop } from './ChromiumDesktop';
 import { ChromiumSession } from './ChromiumSession';
 import { ChromiumWindow } from './ChromiumWindow';
-import { servePageFile } from './pageFiles';
+import { type PageFiles, servePageFile } from './pageFiles';
 import type { Site } from './RequestRouter';
 import { ScreenCapture } from './tools/ScreenCapture';
 import { ToolDialogs } from './tools/ToolDialogs';
@@ -19,10 +19,15 @@ import { wordsFor } from './tools/words';
 export interface PlatformOptions {
   /** The origin under which the packaged page is served to the platform's windows, and to nobody else. */
   pageOrigin: string;
-  /** The folder of the page's build. */
-  pageDirectory: string;
-  packaged: boolean;
+  pageFiles: PageFiles;
   version: string;
+  /** The development server, in a development run only. Its page gets the permissions of the packaged one. */
+  developmentOrigin?: string;
+  /**
+   * For tests only. Opens a DevTools port on the loopback address and writes its number to this file, anew after each
+   * start of the browser. Any local process can take over the page through that port.
+   */
+  debugPortFile?: string;
 }
 
 /**
@@ -30,10 +35,10 @@ export interface PlatformOptions {
  *
  * - `XDG_CONFIG_HOME`: the application-data directory.
  * - `ZUNO_BROWSER`: the browser's program, when it isn't one of the usual names on the path.
- * - `ZUNO_DEBUG_PORT_FILE`: for tests only. Opens a DevTools port on the loopback address and writes its number to this
- *   file, anew after each start of the browser. Any local process can take over the page through that port.
  */
-export function createPlatform({ pageOrigin, pageDirectory, packaged, version }: PlatformOptions): Platform {
+export function createPlatform(options: PlatformOptions): Platform {
+  const { pageOrigin, pageFiles, version, developmentOrigin, debugPortFile } = options;
+  const packaged = developmentOrigin === undefined;
   const messages = new MessageRouter();
   const app = new LinuxApplication({ packaged, version, makeWindow, shutDown: () => host.stop() });
   const { windows } = app;
@@ -45,10 +50,11 @@ export function createPlatform({ pageOrigin, pageDirectory, packaged, version }:
     await app.whenReady();
     return {
       profileDirectory: app.browserProfileDirectory(),
-      debugPortFile: app.lostLock ? undefined : process.env.ZUNO_DEBUG_PORT_FILE,
-      pageOrigin,
+      debugPortFile: app.lostLock ? undefined : debugPortFile,
+      ownOrigins: packaged ? [pageOrigin] : [pageOrigin, developmentOrigin],
+      allowsDeveloperTools: !packaged,
       sites: new Map<string, Site>([
-        [pageOrigin, (address, range) => servePageFile(pageDirectory, address, range)],
+        [pageOrigin, (address, range) => servePageFile(pageFiles, address, range)],
         [TOOL_ORIGIN, (address) => tools.serve(address)],
       ]),
     };

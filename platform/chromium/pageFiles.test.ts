@@ -20,6 +20,6 @@ test.for([
   ['/%2e%2e/page-secret', undefined, 404, undefined],
   ['/%E0%A4%A', undefined, 404, undefined],
 ] as const)('%s with the range %s gives %i', async ([path, range, status, text]) => {
-  const served = await servePageFile(page, `https://app.local${path}`, range);
+  const served = await servePageFile({ directory: page }, `https://app.local${path}`, range);
   expect([served.status, served.body?.toString()]).toEqual([status, text]);
 });

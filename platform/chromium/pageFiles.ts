@@ -7,6 +7,13 @@ export interface Served {
   body?: Buffer;
 }
 
+export interface PageFiles {
+  /** The folder of the page's build. */
+  directory: string;
+  /** The page's own content security policy for one of its documents. It holds beside the platform's. */
+  policyOf?(document: string): Promise<string>;
+}
+
 /** Without `allow-popups`: neither the page nor a frame inside it can open a window. */
 const DOCUMENT_POLICY =
   'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-pointer-lock; ' +
@@ -42,23 +49,33 @@ const CONTENT_TYPES: Record<string, string> = {
 
 export const NOT_FOUND: Served = { status: 404, headers: {} };
 
-export function serveBytes(name: string, body: Buffer): Served {
+export function serveBytes(name: string, body: Buffer, ownPolicy?: string): Served {
   const extension = extname(name).toLowerCase();
   const headers: Record<string, string> = {
     'content-type': CONTENT_TYPES[extension] ?? 'application/octet-stream',
     'x-content-type-options': 'nosniff',
     'accept-ranges': 'bytes',
   };
-  if (extension === '.html') headers['content-security-policy'] = DOCUMENT_POLICY;
+  if (extension === '.html')
+    headers['content-security-policy'] = ownPolicy ? `${DOCUMENT_POLICY}, ${ownPolicy}` : DOCUMENT_POLICY;
   return { status: 200, headers, body };
 }
 
 /** Answers a request for one of the page's own files, and for nothing outside their folder. */
-export async function servePageFile(directory: string, address: string, range?: string): Promise<Served> {
+export async function servePageFile(
+  { directory, policyOf }: PageFiles,
+  address: string,
+  range?: string,
+): Promise<Served> {
   try {
     const { pathname } = new URL(address);
     const file = join(directory, pathname === '/' ? 'index.html' : decodeURIComponent(pathname));
     if (!file.startsWith(join(directory, sep))) return NOT_FOUND;
+    // A document comes whole, and never without its policy.
+    if (extname(file).toLowerCase() === '.html') {
+      const body = await readFile(file);
+      return serveBytes(file, body, await policyOf?.(body.toString()));
+    }
     const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(range ?? '') ?? [];
     if (first) return await serveSlice(file, Number(first), last ? Number(last) : Number.POSITIVE_INFINITY);
     return serveBytes(file, await readFile(file));

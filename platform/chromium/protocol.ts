@@ -65,7 +65,7 @@ export type ProtocolEvents = {
   'Page.frameNavigated': [{ frame: Frame }];
   'Page.lifecycleEvent': [{ loaderId: string; name: string }];
   'Page.navigatedWithinDocument': [{ frameId: string; url: string }];
-  'Page.windowOpen': [{ url: string }];
+  'Page.windowOpen': [{ url: string; userGesture: boolean }];
   'Runtime.bindingCalled': [{ payload: string; executionContextId: number }];
   'Runtime.executionContextCreated': [
     { context: { id: number; uniqueId: string; name: string; auxData?: { frameId?: string } } },
@@ -73,6 +73,8 @@ export type ProtocolEvents = {
   'Runtime.executionContextsCleared': [];
   'Target.attachedToTarget': [{ sessionId: string; targetInfo: TargetInfo }];
   'Target.detachedFromTarget': [{ sessionId: string }];
+  'Target.targetCreated': [{ targetInfo: TargetInfo }];
+  'Target.targetInfoChanged': [{ targetInfo: TargetInfo }];
 };
 
 interface Results {

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, readlinkSync, realpathSync, statSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { basename, dirname, join, resolve } from 'node:path';
+import { isHeldBySingletonLock } from './singletonLock';
 
 const MAX_NAMES = 1000;
 
@@ -13,6 +14,7 @@ const MAX_NAMES = 1000;
  * only a holder of our own account counts.
  */
 export function takeInstanceLock(directory: string, onKnock: () => void): { held: boolean; settled: Promise<void> } {
+  if (isHeldBySingletonLock(directory)) return { held: false, settled: Promise.resolve() };
   const digest = createHash('sha256')
     .update(canonicalPath(resolve(directory)))
     .digest('hex');

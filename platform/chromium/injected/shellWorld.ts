@@ -84,6 +84,8 @@ export function startShellWorld(
 
   const servePage: ShellWorldEntry = (wish) => {
     if ('newWindow' in wish) return void requestWindow(String(wish.newWindow));
+    // The page's world asks only on the own origin, but a foreign page can speak in its place.
+    if (location.origin !== setup.ownOrigin) return undefined;
     const id = ++lastId;
     world.askedFiles.set(id, wish.pathOf);
     return request({ kind: 'filePath', id })

@@ -11,7 +11,15 @@ export function installWindowRules(
   { ownOrigin, developerTools }: { ownOrigin: string; developerTools: boolean },
   openTextMenu: (event: MouseEvent) => void,
 ) {
+  let hasGesture = false;
+  for (const type of ['click', 'auxclick', 'keydown']) {
+    window.addEventListener(type, ({ isTrusted }) => (hasGesture ||= isTrusted), true);
+  }
+
+  /** A foreign page gets one for each click or key. The own page may first have to ask its service for the address. */
   function requestWindow(address: string): void {
+    if (location.origin !== ownOrigin && !(hasGesture && navigator.userActivation.isActive)) return;
+    hasGesture = false;
     post({ kind: 'newWindow', address: (address && URL.parse(address, document.baseURI)?.href) || 'about:blank' });
   }
 
