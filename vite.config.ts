@@ -8,5 +8,11 @@ export default defineConfig({
   plugins: [react()],
   resolve: { tsconfigPaths: true },
   server: { host: '127.0.0.1' },
-  build: { target: 'chrome140', outDir: '../dist/page', emptyOutDir: true, manifest: true },
+  build: {
+    target: 'chrome140',
+    outDir: '../dist/page',
+    emptyOutDir: true,
+    manifest: true,
+    chunkSizeWarningLimit: 1000,
+  },
 });

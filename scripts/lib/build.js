@@ -45,13 +45,12 @@ export async function buildPage(outDir = join(dist, 'page'), plugins = []) {
 }
 
 /**
- * One program for Node as one file in dist/node, with its libraries inside.
+ * One program for Node as one file (by default in dist/node), with its libraries inside.
  * @param {string} name
  * @param {string} entry
- * @param {string[]} [external] packages that must stay where they are installed
+ * @param {{ external?: string[], outDir?: string }} [options] `external` names packages that must stay where they are installed
  */
-export async function buildProgram(name, entry, external = []) {
-  const outDir = join(dist, 'node');
+export async function buildProgram(name, entry, { external = [], outDir = join(dist, 'node') } = {}) {
   await viteBuild({
     configFile: false,
     root,

@@ -6,7 +6,8 @@ import { Refusal } from './run.js';
 
 const USUAL_PORT = 4310;
 
-export const SAMPLE_ACCOUNT = 'Sign in as "ann" with the password "sunny-day-1".';
+export const SAMPLE_ACCOUNT =
+  'Sign in as "ann" with the password "sunny-day-1", or as "sam" to see every kind of message.';
 
 /** The usual port keeps the address, and with it a browser's sign-in, from one start to the next. */
 async function choosePort() {
@@ -21,10 +22,10 @@ async function choosePort() {
 }
 
 /**
- * Starts the built service as a child that ends with this process.
+ * Starts the built service as a child that ends with this process, and this process with it.
  * @param {string} program
  * @param {string[]} args
- * @returns {Promise<string>} its origin
+ * @returns {Promise<{ origin: string, isShared: boolean }>} `isShared`: another start's service is running already
  */
 export async function startLocalService(program, args) {
   const child = spawn(process.execPath, [program, '--port', String(await choosePort()), ...args], {
@@ -33,10 +34,21 @@ export async function startLocalService(program, args) {
   process.on('exit', () => child.kill());
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit());
   return new Promise((resolve, reject) => {
-    child.on('exit', () => reject(new Refusal('The local service did not start.')));
+    child.on('close', () => reject(new Refusal('The local service did not start.')));
     createInterface(child.stdout).on('line', (line) => {
-      if (line.startsWith('ready ')) resolve(line.slice('ready '.length));
-      else console.log(line);
+      const [, state, origin] = /^(ready|shared) (\S+)$/.exec(line) ?? [];
+      if (!origin) return console.log(line);
+      if (state === 'ready') child.on('close', reportEnd);
+      resolve({ origin, isShared: state === 'shared' });
     });
   });
+}
+
+/**
+ * @param {number | null} code
+ * @param {string | null} signal
+ */
+function reportEnd(code, signal) {
+  console.error(`The local service has ended with ${signal ?? `exit code ${code}`}.`);
+  process.exit(1);
 }

@@ -25,7 +25,9 @@ export async function run(program, args, env = {}) {
   });
   const forward = () => child.kill('SIGTERM');
   process.on('SIGTERM', forward);
-  const [code, signal] = await once(child, 'exit').finally(() => process.off('SIGTERM', forward));
+  // Ctrl+C reaches only the children that were there when it was pressed.
+  process.on('exit', forward);
+  const [code, signal] = await once(child, 'exit').finally(() => process.off('SIGTERM', forward).off('exit', forward));
   if (code !== 0) throw new Refusal(`${[program, ...args].join(' ')} ended with ${signal ?? `exit code ${code}`}`);
 }
 
@@ -46,6 +48,15 @@ function isExecutable(path) {
   } catch {
     return false;
   }
+}
+
+/**
+ * For a step whose refusal is worth a line, but is no reason to stop.
+ * @param {unknown} error
+ */
+export function warnOfRefusal(error) {
+  if (!(error instanceof Refusal)) throw error;
+  console.warn(error.message);
 }
 
 /**
