@@ -4,7 +4,7 @@ import { expect, vi } from 'vitest';
 import { startSmallServer } from '../shell/smallServer';
 import { startSignedIn, useUpdater } from '../shell/steps';
 import { test } from '../support/desktop';
-import { menu, press } from '../support/steps';
+import { loginForm, menu, press } from '../support/steps';
 import { boAsksAnn, contacts, currentMenu } from './steps';
 
 /** Linux has no tray to look at, and the bridge is frozen: a breakpoint that never stops notes what it is given. */
@@ -14,7 +14,7 @@ async function watchTrayCount(page: Page): Promise<() => Promise<unknown>> {
   const { result } = await devtools.send('Runtime.evaluate', { expression: 'zunoDesktop.conversation.setUnreadCount' });
   await devtools.send('Debugger.setBreakpointOnFunctionCall', {
     objectId: result.objectId ?? '',
-    condition: 'void (typeof values[0] === "number" && (window.trayCount = values[0]))',
+    condition: 'void (typeof values[0] === "number" && console.log("tray", (window.trayCount = values[0])))',
   });
   return () => page.evaluate('window.trayCount');
 }
@@ -43,6 +43,17 @@ test('the menus work, the title counts conversations and the tray messages', asy
   await press(page, 'Organization management');
   await expect.poll(() => desktop.opened()).toEqual([`${service.origin}/admin/space?spaceId=${SAMPLE_SPACES.acme}`]);
   expect([page.url(), errors]).toEqual([address, []]);
+});
+
+test('the tray forgets the count of a user who is kicked', async ({ desktop, service }) => {
+  const page = await startSignedIn(desktop, 'ann');
+  await expect.poll(() => page.title()).toBe('(1) Chats - 穗澜');
+  const counts: unknown[] = [];
+  await watchTrayCount(page);
+  page.on('console', (line) => line.text().startsWith('tray ') && counts.push(line.text()));
+  await service.im('kick', 'ann');
+  await loginForm(page).waitFor();
+  expect(counts.at(-1)).toBe('tray 0');
 });
 
 test('a failed update check shows a toast, and a cancelled download none', async ({ desktop }) => {

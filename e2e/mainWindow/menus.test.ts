@@ -1,49 +1,13 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { getSpace } from '@service/domain/spaces';
 import { createUser } from '@service/domain/users';
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
-import { startTestService } from '@service/testing/testService';
 import type { Page } from 'playwright-core';
-import type { Plugin } from 'vite';
-import { beforeAll, expect } from 'vitest';
-import { buildPage } from '../../scripts/lib/build.js';
-import { test as journey } from '../support/journey';
-import type { Service } from '../support/profile';
+import { expect } from 'vitest';
+import { journeyWithModule } from '../support/journeyWithModule';
 import { heading, mainWindow, menu, press } from '../support/steps';
 import { columnWidths, contacts, currentMenu, drag, pathOf } from './steps';
 
-const addTestMailbox: Plugin = {
-  name: 'add-test-mailbox',
-  transform(code, file) {
-    if (!file.endsWith('/page/app/modules.ts')) return null;
-    const source = JSON.stringify(fileURLToPath(new URL('./testMailbox.tsx', import.meta.url)));
-    return `${code}\nimport { testMailbox } from ${source};\nmodules.push(testMailbox);`;
-  },
-};
-
-let mailboxService: Service;
-
-beforeAll(async () => {
-  const pageFolder = mkdtempSync(join(tmpdir(), 'zuno-mailbox-page-'));
-  await buildPage(pageFolder, [addTestMailbox]);
-  mailboxService = await startTestService({ pageFolder });
-  return async () => {
-    await mailboxService.close();
-    rmSync(pageFolder, { recursive: true });
-  };
-});
-
-const test = journey.extend<{ service: Service }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner reads a fixture's needs from this pattern
-  service: async ({}, use) => {
-    await mailboxService.reset();
-    await mailboxService.appconfig({ mail_on: 1 });
-    await use(mailboxService);
-  },
-});
+const test = journeyWithModule(new URL('./testMailbox.tsx', import.meta.url), 'testMailbox', { mail_on: 1 });
 
 const place = async (page: Page) => [pathOf(page), await currentMenu(page)];
 const historyIndex = (page: Page) => page.evaluate<number>('navigation.currentEntry.index');

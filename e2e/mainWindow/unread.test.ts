@@ -31,8 +31,8 @@ test('a contact’s chat with 3 of 20 messages unread opens at the 17th', async 
   await expect.poll(() => page.title()).toBe('(2) Contacts - 穗澜');
   await contacts(page).getByRole('button', { name: 'Kim' }).click();
 
-  await expect.poll(() => log(page).innerText()).toMatch(/Note 17\s+New\n.*Note 18/s);
-  const marker = log(page).getByText('New', { exact: true });
+  await expect.poll(() => log(page).innerText()).toMatch(/Note 17\s+Above are historical messages\n.*Note 18/s);
+  const marker = log(page).getByText('Above are historical messages', { exact: true });
   await expect.poll(async () => (await marker.boundingBox())?.y).toSatisfy((top) => top > 56 && top < 300);
 });
 

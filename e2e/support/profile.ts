@@ -20,7 +20,9 @@ export async function profileOptions(
   service: Service,
   { user, firstRun, storage }: Profile = {},
 ): Promise<BrowserContextOptions> {
-  const entries: Record<string, string> = firstRun ? {} : { 'zuno:onboarding:seen': 'seen' };
+  // Most journeys begin at the list of all conversations, which is not the tab that a new user sees first.
+  const entries: Record<string, string> = { vz_sidebar_active_tab: 'recent' };
+  if (!firstRun) entries['zuno:onboarding:seen'] = 'seen';
   if (user) {
     const { uid, token, name } = await service.signIn(user);
     const session = { uid, token, name, login_provider: 'local', device_flag: '1' };

@@ -3,7 +3,8 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { resolveApiURL } from '@/framework/rest/resolveApiUrl';
 import { i18n } from '@/framework/text/i18n';
 import { App } from './gate/App';
-import { preloadFirstScreen } from './gate/lazyViews';
+import { preloadFirstScreen } from './gate/lateScreens';
+import { keepWayBackToLink } from './gate/wayBack';
 import { modules } from './modules';
 import { renderPage } from './renderPage';
 import { serviceAddress } from './serviceAddress';
@@ -16,10 +17,11 @@ export function startChat(): void {
   startTexts();
   for (const module of modules) ZERuv.shared.registerModule(module);
 
+  keepWayBackToLink();
   ZERuv.shared.startup();
   Zoz.shared.init();
   preloadFirstScreen();
-  void renderPage(<App />);
+  renderPage(<App />);
 }
 
 function configureClient(): void {

@@ -1,7 +1,9 @@
 import ControlExamples from '@/framework/examples/ControlExamples';
+import { loadBaseTexts } from '@/framework/text/i18n';
 import { renderPage } from './renderPage';
 
 /** The development build's page of controls. */
-export function startExamples(): Promise<void> {
-  return renderPage(<ControlExamples />);
+export async function startExamples(): Promise<void> {
+  await loadBaseTexts();
+  renderPage(<ControlExamples />);
 }

@@ -1,52 +1,65 @@
-import { lazy, type ReactNode, Suspense, useDeferredValue, useEffect, useRef, useState } from 'react';
-import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Spinner } from '@/framework/controls/Spinner';
 import { VZButton } from '@/framework/controls/VZButton';
-import { replaceWithShellDocument } from '@/framework/desktop/shellDocument';
+import { lateView } from '@/framework/late/lateView';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
-import { DeadEnd } from './DeadEnd';
 import { LoginFrame } from './LoginFrame';
 import { LoginVM } from './LoginVM';
 import { LoginType } from './loginTypes';
 import { AccountPane } from './panes/AccountPane';
 import { loginT } from './texts/loginT';
 
-const RegisterPane = lazy(() => import('./panes/RegisterPane'));
-const ResetPane = lazy(() => import('./panes/ResetPane'));
-const QrPane = lazy(() => import('./qr/QrPane'));
+const RegisterPane = lateView(() => import('./panes/RegisterPane').then((m) => m.default));
+const ResetPane = lateView(() => import('./panes/ResetPane').then((m) => m.default));
+const QrPane = lateView(() => import('./qr/QrPane').then((m) => m.default));
+
+type Mode = LoginVM['loginType'];
+
+const LATE_PANES: Partial<Record<Mode, { load(): Promise<unknown> }>> = {
+  [LoginType.register]: RegisterPane.code,
+  [LoginType.forgetPassword]: ResetPane.code,
+  [LoginType.qrcode]: QrPane.code,
+};
 
 /** What a user without a session sees. */
 export function Login() {
   // Every text below follows the locale through this one subscription.
   useI18n();
   const vm = useViewModel(() => new LoginVM());
-  // Deferred, so that a pane stays in view until the script of the next one has arrived.
-  const mode = useDeferredValue(vm.loginType);
-  const unloadable = <DeadEnd text={loginT('validation.genericError')} onBack={replaceWithShellDocument} />;
+  const mode = useArrivedMode(vm.loginType);
 
   return (
     <LoginFrame cover={vm.oidc.oidcResuming && <OidcResumingOverlay vm={vm} />}>
       {vm.inviteInfo && <InviteBanner invite={vm.inviteInfo} />}
-      <ErrorBoundary fallback={unloadable}>
-        <Suspense>
-          <Pane shown={mode === LoginType.phone}>
-            <AccountPane vm={vm} />
-          </Pane>
-          <Pane shown={mode === LoginType.register}>
-            <RegisterPane vm={vm} />
-          </Pane>
-          <Pane shown={mode === LoginType.forgetPassword}>
-            <ResetPane vm={vm} />
-          </Pane>
-          <Pane shown={mode === LoginType.qrcode}>
-            <QrPane vm={vm} />
-          </Pane>
-        </Suspense>
-      </ErrorBoundary>
+      <Pane shown={mode === LoginType.phone}>
+        <AccountPane vm={vm} />
+      </Pane>
+      <Pane shown={mode === LoginType.register}>
+        <RegisterPane vm={vm} />
+      </Pane>
+      <Pane shown={mode === LoginType.forgetPassword}>
+        <ResetPane vm={vm} />
+      </Pane>
+      <Pane shown={mode === LoginType.qrcode}>
+        <QrPane vm={vm} />
+      </Pane>
     </LoginFrame>
   );
+}
+
+/** A pane stays in view until the script of the next one has arrived, or has failed. */
+function useArrivedMode(wanted: Mode): Mode {
+  const [arrived, setArrived] = useState(wanted);
+  useEffect(() => {
+    let current = true;
+    void Promise.allSettled([LATE_PANES[wanted]?.load()]).then(() => current && setArrived(wanted));
+    return () => {
+      current = false;
+    };
+  }, [wanted]);
+  return LATE_PANES[wanted] ? arrived : wanted;
 }
 
 /** Mounted when it is first shown and kept from then on, so that typed text survives a change of mode. */

@@ -1,5 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { loadMySpaces } from '@/spaces/mySpaces';
+import { loadMySpaces } from '@/im/spaces/mySpaces';
 import { getPendingInviteCode } from './pendingInvite';
 
 /**

@@ -1,9 +1,9 @@
 import { type JoinApprovalStatus, toJoinApprovalStatus } from '@/framework/registry/endpointCommon';
 import { t } from '@/framework/text/i18n';
+import { reloadMySpaces } from '@/im/spaces/mySpaces';
 import { joinOutcomeOf, type SpaceInviteInfo, type SpaceJoinReply } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
 import { isAlreadyMember, isUnauthorized, needsSpaceFirst } from './inviteRules';
-import { reloadMySpaces } from './mySpaces';
 
 /** The user belongs to the space. Its id is empty when neither the reply nor the invitation named it. */
 export interface Membership {

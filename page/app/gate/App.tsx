@@ -1,14 +1,15 @@
-import { CircleAlert } from 'lucide-react';
-import { type ComponentType, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
 import { VZButton } from '@/framework/controls/VZButton';
 import { replaceWithShellDocument } from '@/framework/desktop/shellDocument';
+import { useLateCode } from '@/framework/late/useLateCode';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { AppLayout } from './AppLayout';
 import { showCarriedToasts } from './carriedToast';
-import { loadSessionWork } from './lazyViews';
+import { sessionWork } from './lateScreens';
 import { handleRealnameLanding } from './realnameLanding';
 import './App.css';
 
@@ -26,36 +27,29 @@ export function App() {
   );
 }
 
-/**
- * Begins with the first session and outlasts it, so that title and unread count follow a logout. It doesn't suspend:
- * React holds back what follows a fallback for 300 ms, and the list of chats would wait with it.
- */
+/** Begins with the first session and outlasts it, so that title and unread count follow a logout. */
 function BackgroundWork() {
-  const [work, setWork] = useState<{ default: ComponentType }>();
+  const [begun, setBegun] = useState(false);
+  const SessionWork = useLateCode(sessionWork, begun);
 
   useEffect(() => {
-    const loadWhenSignedIn = () => {
-      if (!ZERuv.shared.isLogined()) return;
-      loadSessionWork().then(setWork, (error) =>
-        console.error('[app] the work of the session could not be loaded', error),
-      );
+    const beginWhenSignedIn = () => {
+      if (ZERuv.shared.isLogined()) setBegun(true);
     };
-    loadWhenSignedIn();
-    ZERuv.mittBus.on('vz:auth-state-changed', loadWhenSignedIn);
-    return () => ZERuv.mittBus.off('vz:auth-state-changed', loadWhenSignedIn);
+    beginWhenSignedIn();
+    return subscribeBus('vz:auth-state-changed', beginWhenSignedIn);
   }, []);
 
-  return work && <work.default />;
+  return SessionWork && <SessionWork />;
 }
 
-/** Mostly a screen whose download failed. After a new release its file is gone, so only a new page can help. */
+/** A screen has thrown, and nothing of the page can be relied on any more. */
 function PageFailure() {
   const { t } = useI18n();
   return (
     <div className="vz-page-failure">
       <EmptyState
         error
-        icon={<CircleAlert />}
         title={t('base.errorBoundary.title', { values: { module: t('app.layout.errorBoundaryModuleName') } })}
         action={<VZButton onClick={replaceWithShellDocument}>{t('base.filePreview.retry')}</VZButton>}
       />

@@ -1,27 +1,52 @@
+import { type ReactNode, useEffect, useRef, useSyncExternalStore } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { LoadFailure } from '@/framework/late/LoadFailure';
+import type { LateCode } from '@/framework/late/lateCode';
+import { useLateCode } from '@/framework/late/useLateCode';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
+import type { Screen } from './chooseScreen';
 import { GateVM } from './GateVM';
-import { JoinScreens, MainWindow } from './lazyViews';
+import { joinScreens, mainWindow, sessionWork } from './lateScreens';
 
-/**
- * The root gate. It has no `Suspense` on purpose: while a screen downloads, React then leaves the one before it
- * standing, and shows the new one the moment it is there.
- */
+/** The root gate. While a screen downloads, the one before it stays. */
 export function AppLayout() {
   const { t } = useI18n();
   useViewModel(() => ZERuv.shared);
   const gate = useViewModel(() => new GateVM());
   const screen = gate.screen();
+  const late = codeOf(screen);
+  useLateCode(late, screen.kind !== 'signIn');
+  const { failures } = useSyncExternalStore(late.subscribe, late.getSnapshot);
 
-  switch (screen.kind) {
-    case 'signIn':
-      return ZERuv.route.get(screen.route) || <div>{t('app.layout.noLoginModule')}</div>;
-    case 'standalone':
-      return screen.view;
-    case 'main':
-      return <MainWindow />;
-    default:
-      return <JoinScreens screen={screen} onJoined={gate.leaveJoinPage} onDismissApproval={gate.dismissApproval} />;
+  function draw(): ReactNode {
+    const [MainWindow, JoinScreens] = [mainWindow.current, joinScreens.current];
+    switch (screen.kind) {
+      case 'signIn':
+        return ZERuv.route.get(screen.route) || <div>{t('app.layout.noLoginModule')}</div>;
+      case 'standalone':
+        return sessionWork.current && screen.view;
+      case 'main':
+        return MainWindow && <MainWindow />;
+      default:
+        return (
+          JoinScreens && (
+            <JoinScreens screen={screen} onJoined={gate.leaveJoinPage} onDismissApproval={gate.dismissApproval} />
+          )
+        );
+    }
   }
+
+  const shown = useRef<ReactNode>(null);
+  const view = draw() ?? (failures > 0 ? <LoadFailure failures={failures} onRetry={late.retry} /> : shown.current);
+  useEffect(() => {
+    shown.current = view;
+  });
+  return view;
+}
+
+function codeOf({ kind }: Screen): LateCode<unknown> {
+  if (kind === 'main') return mainWindow;
+  // A standalone page brings its own code, but needs the texts of a session.
+  return kind === 'standalone' ? sessionWork : joinScreens;
 }

@@ -1,8 +1,8 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { JoinApprovalStatus } from '@/framework/registry/endpointCommon';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { loadMySpaces } from '@/im/spaces/mySpaces';
 import { callListeners } from '@/login/enterClient';
-import { loadMySpaces } from '@/spaces/mySpaces';
 import { joinPendingInvite } from '../invite/pendingInvite';
 import { chooseSpaceForNextPage } from '../space/currentSpace';
 import { chooseScreen, isLoginPath, type Screen, thisVisit, type Visit } from './chooseScreen';

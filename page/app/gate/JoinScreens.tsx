@@ -12,7 +12,7 @@ interface JoinScreensProps {
 }
 
 /** These screens lead into one another, so they come as one download. */
-export default function JoinScreens({ screen, onJoined, onDismissApproval }: JoinScreensProps) {
+export function JoinScreens({ screen, onJoined, onDismissApproval }: JoinScreensProps) {
   switch (screen.kind) {
     case 'approval':
       return <JoinApprovalResult status={screen.status} onDismiss={onDismissApproval} />;

@@ -10,7 +10,7 @@ function keepBaseContext(host: OverlayHost): void {
   ZERuv.shared.baseContext = host;
 }
 
-export default function MainWindow() {
+export function MainWindow() {
   const { t } = useI18n();
   registerMenus();
   return (

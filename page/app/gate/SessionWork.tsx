@@ -5,7 +5,7 @@ import { startBrowserConversationRuntime } from './conversationRuntime';
 import { useDeprecatedFriendApplyReddotCleanup } from './friendApplyReddot';
 
 /** What runs behind every screen of a signed-in user. It draws nothing. */
-export default function SessionWork() {
+export function SessionWork() {
   useEffect(() => startBrowserConversationRuntime(getCurrentImConversationStore), []);
   useZunoDocumentTitle();
   useDesktopUnreadCount();

@@ -1,9 +1,9 @@
-import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
 import { failureMessage, isFullSpace, isInviteCode, needsSpaceFirst } from '@/spaces/inviteRules';
 import { type JoinResult, joinByInvite } from '@/spaces/joinByInvite';
+import { carryToast } from '../gate/carriedToast';
 import { setCurrentSpace } from '../space/currentSpace';
 import { JoinVM } from './JoinVM';
 
@@ -84,7 +84,7 @@ export class JoinSpaceVM extends JoinVM {
     // The redirect after `onSuccess` would wipe an approval result. The root gate goes on once that is dismissed.
     this.followJoin(result, code, ({ outcome, spaceId }) => {
       const values = { spaceName: info.space_name };
-      if (outcome === 'joined') toast.success(t('app.joinSpace.joinedSpace', { values }));
+      if (outcome === 'joined') carryToast('success', t('app.joinSpace.joinedSpace', { values }));
       this.enter(spaceId);
     });
   }

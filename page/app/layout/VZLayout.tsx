@@ -109,7 +109,6 @@ export function VZLayout(props: VZLayoutProps) {
           {...splitterProps('nav')}
         />
       )}
-      {draggingTarget && <div className="vz-layout-drag-overlay" />}
     </div>
   );
 }

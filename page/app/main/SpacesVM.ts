@@ -2,14 +2,15 @@ import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
+import { loadUntilDone } from '@/framework/im/loadUntilDone';
 import { safeLocalStorage } from '@/framework/session/safeStorage';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+import { loadMySpaces, reloadMySpaces } from '@/im/spaces/mySpaces';
 import type { SpaceRecord } from '@/im/spaces/spaceRecords';
 import { requestMailWorkspaceSwitch } from '@/mail/workspaceSwitch';
 import { showJoinSuccessToast } from '@/spaces/join/showJoinSuccessToast';
-import { loadMySpaces, reloadMySpaces } from '@/spaces/mySpaces';
 import { consumeJoinSuccessNotice } from '../space/joinSuccessNotice';
 import {
   CURRENT_SPACE_STORAGE_KEY,
@@ -50,7 +51,8 @@ export class SpacesVM extends ProviderListener {
     this.#removeConfigListener = ZERuv.remoteConfig.addConfigChangeListener(() => {
       if (ZERuv.remoteConfig.disableUserCreateSpace && this.dialog === 'create') this.showDialog(undefined);
     });
-    void this.#enterFirstSpace();
+    const isCurrent = this.#captureContext();
+    void loadUntilDone('list of spaces', () => this.#enterFirstSpace(isCurrent), isCurrent);
   }
 
   override didUnMount(): void {
@@ -78,15 +80,8 @@ export class SpacesVM extends ProviderListener {
     return () => mount !== undefined && mount === this.#mount && isSameContext();
   }
 
-  async #enterFirstSpace(): Promise<void> {
-    const isCurrent = this.#captureContext();
-    let spaces: SpaceRecord[];
-    try {
-      spaces = await this.#load.first();
-    } catch (error) {
-      if (isCurrent()) console.error('[NavRail] Failed to load spaces:', error);
-      return;
-    }
+  async #enterFirstSpace(isCurrent: () => boolean): Promise<void> {
+    const spaces = await this.#load.first();
     if (!isCurrent()) return;
 
     const { uid } = ZERuv.loginInfo;

@@ -1,15 +1,19 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { toast } from '@/framework/controls/toast';
+import { lateCode } from '@/framework/late/lateCode';
 import { t } from '@/framework/text/i18n';
 import { refreshOwnProfile } from './refreshOwnProfile';
 
-/** The Me panel behind the user's avatar. Its script and the fresh profile come side by side, then it shows. */
+const mePanel = lateCode(() => import('../me/MeInfoModal').then((m) => m.MeInfoModal));
+
+/** The Me panel behind the user's avatar. Its script is fetched ahead, so that it opens without a network too. */
 export function useMePanel(): { panel: ReactNode; open(): Promise<void> } {
   const [panel, setPanel] = useState<ReactNode>();
+  useEffect(() => mePanel.fetchAhead(), []);
 
   async function open() {
     try {
-      const [{ MeInfoModal }] = await Promise.all([import('../me/MeInfoModal'), refreshOwnProfile()]);
+      const [MeInfoModal] = await Promise.all([mePanel.load(), refreshOwnProfile()]);
       setPanel(<MeInfoModal onClose={() => setPanel(undefined)} />);
     } catch {
       toast.error(t('base.errorBoundary.title', { values: { module: t('base.meInfo.title') } }));

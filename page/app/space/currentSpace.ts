@@ -1,6 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { peekMySpaces } from '@/im/spaces/mySpaces';
 import type { Membership } from '@/spaces/joinByInvite';
-import { peekMySpaces } from '@/spaces/mySpaces';
 import { computeAndSaveJoinSuccess } from './joinSuccessNotice';
 import { persistActiveSpace, readLastSpaceId, resolveInitialSpaceForUser } from './spacePersistence';
 

@@ -1,3 +1,4 @@
+import { lateCode } from '../late/lateCode';
 import { fetchWithinOrigin } from '../rest/fetchWithinOrigin';
 import { safeLocalStorage } from '../session/safeStorage';
 import type { Collectors, Tracker } from './collectors/tracker';
@@ -15,11 +16,13 @@ export interface ZozRuntime {
   loadCollectors(tracker: Tracker): Promise<Collectors>;
 }
 
+const collectorsCode = lateCode(() => import('./collectors/createCollectors').then((m) => m.createCollectors));
+
 const pageRuntime: ZozRuntime = {
   // This client reports no usage, whatever the service's configuration asks for.
   isSupportedRuntime: () => false,
   fetch: fetchWithinOrigin,
-  loadCollectors: async (tracker) => (await import('./collectors/createCollectors')).createCollectors(tracker),
+  loadCollectors: async (tracker) => (await collectorsCode.load())(tracker),
 };
 
 const randomId = () => crypto.getRandomValues(new Uint32Array(4)).reduce((id, part) => id + part.toString(36), '');

@@ -123,6 +123,8 @@ export class ZERuv extends ProviderListener {
   deviceName = '';
   deviceModel = '';
 
+  /** The link that this page was opened with, to which a session that has expired leads back. */
+  wayBack: string | undefined;
   /** The root gate has settled which space to show. */
   spaceChecked = false;
   /** The space of each known channel, under `spaceMapKeyOf`. */
@@ -162,6 +164,7 @@ export class ZERuv extends ProviderListener {
     apiClient: ZERuv.apiClient,
     bus,
     isPC: () => this.isPC,
+    wayBack: () => this.wayBack,
     forgetUser: () => {
       this.currentSpaceId = '';
       this.channelSpaceMap.clear();

@@ -10,6 +10,8 @@ import type { Channel } from '@/imClient/records';
  */
 export interface BusEvents {
   'vz:auth-state-changed': undefined;
+  /** The user has asked to sign out. A session that merely ends doesn't say this. */
+  'vz:signing-out': undefined;
   'vz:app-foreground': undefined;
   'vz:sidebar-conversation-opened': Channel;
   'vz:switch-sidebar-tab': string;
@@ -21,3 +23,12 @@ export type Bus = Emitter<{ [Name in keyof BusEvents]: BusEvents[Name] }>;
 
 /** Synchronous, in the order of registration. Also at hand as `ZERuv.mittBus`. */
 export const bus: Bus = mitt();
+
+/** Answers how to stop listening. */
+export function subscribeBus<Name extends keyof BusEvents>(
+  name: Name,
+  handler: (payload: BusEvents[Name]) => void,
+): () => void {
+  bus.on(name, handler);
+  return () => bus.off(name, handler);
+}

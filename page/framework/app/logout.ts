@@ -18,6 +18,7 @@ interface Collaborators {
   apiClient: APIClient;
   bus: Bus;
   isPC(): boolean;
+  wayBack(): string | undefined;
   /** Drops what the application holds for the user: space, channel maps, contacts. */
   forgetUser(): void;
 }
@@ -51,7 +52,7 @@ export class Logout {
   async full(): Promise<void> {
     if (this.#leaving) return;
     this.#leaving = true;
-    await this.#clearAndLeave();
+    await this.#clearAndLeave(this.#with.wayBack());
   }
 
   /**
@@ -61,7 +62,8 @@ export class Logout {
   async userInitiated(): Promise<void> {
     if (this.#leaving) return;
     this.#leaving = true;
-    const { loginInfo, apiClient } = this.#with;
+    const { loginInfo, apiClient, bus } = this.#with;
+    bus.emit('vz:signing-out');
     await performOidcUserInitiatedLogout({
       loginProvider: loginInfo.loginProvider,
       token: loginInfo.token,
@@ -89,7 +91,7 @@ export class Logout {
     }
   }
 
-  async #clearAndLeave(): Promise<void> {
+  async #clearAndLeave(wayBack = '/login'): Promise<void> {
     try {
       await runLogoutCleanup(
         () => this.local(),
@@ -100,6 +102,6 @@ export class Logout {
       console.error('[auth] logout cleanup failed', error);
     }
     if (isDesktopShellBridgeAvailable()) replaceWithShellDocument();
-    else globalThis.location?.replace('/login');
+    else globalThis.location?.replace(wayBack);
   }
 }

@@ -3,6 +3,7 @@ import { storedThemeMode, type VZConfig } from '../config/VZConfig';
 import type { VZRemoteConfig } from '../config/VZRemoteConfig';
 import { isDesktopPowered } from '../desktop/desktopBridge';
 import { currentImRuntime } from '../im/currentImRuntime';
+import { loadUntilDone } from '../im/loadUntilDone';
 import type { DataSource } from '../registry/dataSource';
 import type { EndpointCommon } from '../registry/endpointCommon';
 import type { APIClient } from '../rest/apiClient';
@@ -107,7 +108,7 @@ export class Startup {
     if (!this.#services.loginInfo.isLogined()) return;
     this.#mainStarted = true;
     this.syncContacts();
-    void inBackground('prohibited-words sync', () => this.#services.prohibitwordsService?.sync());
+    void loadUntilDone('prohibited-words sync', () => this.#services.prohibitwordsService?.sync(), this.#sameSession());
     void this.#syncClientMsgDeviceId();
   }
 
@@ -115,7 +116,10 @@ export class Startup {
   syncContacts(): void {
     const { loginInfo, dataSource } = this.#services;
     if (!this.#mainStarted || !this.#app.currentSpaceId || !loginInfo.isLogined()) return;
-    void inBackground('contacts sync', () => dataSource.contactsSync());
+    const spaceId = this.#app.currentSpaceId;
+    const isSameSession = this.#sameSession();
+    const isWanted = () => isSameSession() && this.#app.currentSpaceId === spaceId;
+    void loadUntilDone('contacts sync', () => dataSource.contactsSync(), isWanted);
   }
 
   connectIM(): void {
@@ -130,6 +134,12 @@ export class Startup {
     im.config.uid = loginInfo.uid;
     im.config.token = loginInfo.token ?? '';
     im.connect();
+  }
+
+  #sameSession(): () => boolean {
+    const { loginInfo } = this.#services;
+    const { token } = loginInfo;
+    return () => loginInfo.token === token;
   }
 
   #enterSession(): void {
@@ -185,13 +195,5 @@ export class Startup {
       const reason = status === 400 ? ' (device not found)' : '';
       console.warn(`[startMain] fetch device record failed${reason}`, { deviceId, status, code });
     }
-  }
-}
-
-async function inBackground(name: string, work: () => unknown): Promise<void> {
-  try {
-    await work();
-  } catch (error) {
-    console.warn(`[startMain] ${name} failed`, error);
   }
 }

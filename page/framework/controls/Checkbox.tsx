@@ -11,6 +11,8 @@ interface CheckboxProps {
   onCheck?: () => void;
   ariaLabel?: string;
   className?: string;
+  /** -1 in a list whose boxes are reached with the arrow keys. */
+  tabIndex?: number;
   children?: ReactNode;
 }
 
@@ -21,6 +23,7 @@ export function Checkbox({
   onCheck,
   ariaLabel,
   className,
+  tabIndex = 0,
   children,
 }: CheckboxProps) {
   function toggle() {
@@ -36,7 +39,7 @@ export function Checkbox({
       aria-checked={checked}
       aria-disabled={disabled}
       aria-label={ariaLabel}
-      tabIndex={disabled ? -1 : 0}
+      tabIndex={disabled ? -1 : tabIndex}
       className={classNames(
         'vz-checkbox',
         checked && 'vz-checkbox--checked',

@@ -1,3 +1,4 @@
+import { CircleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { classNames } from './classNames';
 import './EmptyState.css';
@@ -9,12 +10,19 @@ interface EmptyStateProps {
   /** How to fill the place, or why it failed. */
   description?: ReactNode;
   action?: ReactNode;
-  /** A failure rather than an absence: the icon is red and the text is announced. */
+  /** A failure rather than an absence: it has a red warning sign unless another icon is given, and the text is announced. */
   error?: boolean;
   className?: string;
 }
 
-export function EmptyState({ icon, title, description, action, error = false, className }: EmptyStateProps) {
+export function EmptyState({
+  error = false,
+  icon = error && <CircleAlert />,
+  title,
+  description,
+  action,
+  className,
+}: EmptyStateProps) {
   return (
     <div className={classNames('vz-state', error && 'vz-state--error', className)} role={error ? 'alert' : undefined}>
       {icon && <span className="vz-state__icon">{icon}</span>}

@@ -1,56 +1,118 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { defaultRangeExtractor, observeElementRect, type Range, useVirtualizer } from '@tanstack/react-virtual';
+import {
+  type ComponentProps,
+  type ReactNode,
+  type Ref,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react';
 import { classNames } from './classNames';
 import './LongList.css';
 
 /** Rows drawn beyond each edge, for fast scrolling and for the Tab key to step onto. */
 const SPARE_ROWS = 8;
 
-interface LongListProps<Item> {
-  className?: string;
+export interface LongListHandle {
+  /** Also to a row that isn't drawn. By default it scrolls only as far as needed. */
+  scrollToIndex(index: number, align?: 'auto' | 'start' | 'center' | 'end'): void;
+  readonly scroller: HTMLDivElement | null;
+}
+
+interface LongListProps<Item> extends Omit<ComponentProps<'div'>, 'children' | 'ref'> {
+  ref?: Ref<LongListHandle>;
   items: readonly Item[];
-  /** The same for every row, in pixels. */
-  rowHeight: number;
+  /** In pixels. With `measure` it is a guess, and each row is as high as its content. */
+  rowHeight: number | ((item: Item) => number);
+  measure?: boolean;
+  /** The scroll offset at which the list opens. */
+  startOffset?: number;
   keyOf(item: Item): string;
-  children(item: Item): ReactNode;
+  /** Tells the indexes of the first and the last row that are drawn. */
+  onRange?(first: number, last: number): void;
+  /** For the list inside the scrolling element, which gets all other attributes. With a role, rows bring their own. */
+  listProps?: ComponentProps<'ul'>;
+  children(item: Item, index: number): ReactNode;
 }
 
 /** A scrolling list that stays quick with thousands of items, because it draws only those near the view. */
-export function LongList<Item>({ className, items, rowHeight, keyOf, children: drawRow }: LongListProps<Item>) {
+export function LongList<Item>({
+  ref,
+  className,
+  items,
+  rowHeight,
+  measure = false,
+  startOffset = 0,
+  keyOf,
+  onRange,
+  listProps,
+  children: drawRow,
+  ...attributes
+}: LongListProps<Item>) {
   const scroller = useRef<HTMLDivElement>(null);
-  const [topRow, setTopRow] = useState(0);
-  const [viewHeight, setViewHeight] = useState(window.innerHeight);
+  // A row that leaves the document takes the focus with it.
+  const [focusedKey, setFocusedKey] = useState<string>();
+  const focused = focusedKey === undefined ? -1 : items.findIndex((item) => keyOf(item) === focusedKey);
+  const itemAt = (index: number) => items[index] as Item;
 
-  useLayoutEffect(() => {
+  const virtualizer = useVirtualizer({
+    count: items.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: (index) => (typeof rowHeight === 'number' ? rowHeight : rowHeight(itemAt(index))),
+    // biome-ignore lint/correctness/useExhaustiveDependencies: a new function makes it lay out all rows again
+    getItemKey: useCallback((index: number) => keyOf(itemAt(index)), [items]),
+    rangeExtractor: useCallback((range: Range) => withRow(defaultRangeExtractor(range), focused), [focused]),
+    overscan: SPARE_ROWS,
+    initialOffset: startOffset,
+    initialRect: { width: 0, height: window.innerHeight },
     // A hidden page measures 0, and keeps its rows for the return.
-    const observer = new ResizeObserver(([entry]) => {
-      if (entry?.contentRect.height) setViewHeight(entry.contentRect.height);
-    });
-    if (scroller.current) observer.observe(scroller.current);
-    return () => observer.disconnect();
-  }, []);
+    observeElementRect: (instance, report) => observeElementRect(instance, (rect) => rect.height > 0 && report(rect)),
+    useFlushSync: false,
+  });
 
-  // The list may have shrunk since the last scroll. A padding beyond its end would keep the browser from following.
-  const first = Math.max(0, Math.min(topRow, items.length) - SPARE_ROWS);
-  const end = topRow + Math.ceil(viewHeight / rowHeight) + SPARE_ROWS;
+  useImperativeHandle(
+    ref,
+    () => ({
+      scrollToIndex: (index, align = 'auto') => virtualizer.scrollToIndex(index, { align }),
+      get scroller() {
+        return scroller.current;
+      },
+    }),
+    [virtualizer],
+  );
+
+  const rows = virtualizer.getVirtualItems();
+  const { startIndex = 0, endIndex = -1 } = virtualizer.range ?? {};
+  const first = Math.max(0, startIndex - SPARE_ROWS);
+  const last = Math.min(items.length - 1, endIndex + SPARE_ROWS);
+  const reportRange = useEffectEvent((from: number, to: number) => onRange?.(from, to));
+  useEffect(() => {
+    if (last >= first) reportRange(first, last);
+  }, [first, last]);
 
   return (
-    <div
-      ref={scroller}
-      className={classNames('vz-long-list', className)}
-      onScroll={(event) => setTopRow(Math.floor(event.currentTarget.scrollTop / rowHeight))}
-    >
-      <ul className="vz-long-list__rows" style={{ height: items.length * rowHeight, paddingTop: first * rowHeight }}>
-        {items.slice(first, end).map((item, index) => (
+    <div ref={scroller} className={classNames('vz-long-list', className)} {...attributes}>
+      <ul className="vz-long-list__rows" style={{ height: virtualizer.getTotalSize() }} {...listProps}>
+        {rows.map(({ key, index, start, size }) => (
           <li
-            key={keyOf(item)}
-            style={{ height: rowHeight }}
-            aria-setsize={items.length}
-            aria-posinset={first + index + 1}
+            key={key}
+            ref={measure ? virtualizer.measureElement : undefined}
+            data-index={index}
+            style={{ top: start, height: measure ? undefined : size }}
+            onFocus={() => setFocusedKey(String(key))}
+            {...(listProps?.role ? { role: 'none' } : { 'aria-setsize': items.length, 'aria-posinset': index + 1 })}
           >
-            {drawRow(item)}
+            {drawRow(itemAt(index), index)}
           </li>
         ))}
       </ul>
     </div>
   );
+}
+
+function withRow(drawn: number[], index: number): number[] {
+  return index < 0 || drawn.includes(index) ? drawn : [...drawn, index].sort((a, b) => a - b);
 }

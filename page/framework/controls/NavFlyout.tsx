@@ -21,6 +21,8 @@ const GAP = 8;
 interface NavFlyoutProps {
   open: boolean;
   triggerRef: RefObject<HTMLElement | null>;
+  /** In the window. It stands there, and not beside the trigger. */
+  point?: { x: number; y: number };
   onOpenChange: (open: boolean) => void;
   size?: 'sm' | 'md' | 'lg';
   placement?: Placement;
@@ -38,6 +40,7 @@ export function NavFlyout({ open, ...props }: NavFlyoutProps) {
 
 function OpenFlyout({
   triggerRef,
+  point,
   onOpenChange,
   size = 'md',
   placement = 'right-end',
@@ -57,7 +60,9 @@ function OpenFlyout({
     whileElementsMounted: autoUpdate,
   });
 
-  useLayoutEffect(() => refs.setReference(triggerRef.current), [refs, triggerRef]);
+  useLayoutEffect(() => {
+    refs.setReference(point ? { getBoundingClientRect: () => new DOMRect(point.x, point.y) } : triggerRef.current);
+  }, [refs, triggerRef, point]);
 
   useEffect(() => {
     const panel = refs.floating.current;
@@ -87,7 +92,15 @@ function OpenFlyout({
   return createPortal(
     // biome-ignore lint/a11y: it only keeps clicks from the views that contain the flyout
     <div ref={leaveAfterimage} onClick={(event) => event.stopPropagation()}>
-      <div className="vz-navrail__flyout-mask" aria-hidden onClick={() => onOpenChange(false)} />
+      <div
+        className="vz-navrail__flyout-mask"
+        aria-hidden
+        onClick={() => onOpenChange(false)}
+        onContextMenu={(event) => {
+          event.preventDefault();
+          onOpenChange(false);
+        }}
+      />
       {/* biome-ignore lint/a11y: the role is the caller's */}
       <div
         ref={refs.setFloating}

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type MouseEvent as ReactMouseEvent, useEffect, useRef } from 'react';
-import { classNames } from '@/framework/controls/classNames';
+import { classNames } from './classNames';
+import './Splitter.css';
 
 const KEY_STEPS: Record<string, number> = { ArrowLeft: -16, ArrowRight: 16 };
 
@@ -38,18 +39,21 @@ export function Splitter({ className, label, width, min, max, active, ...on }: S
   }
 
   return (
-    <hr
-      className={classNames(className, active && `${className}-active`)}
-      aria-label={label}
-      aria-orientation="vertical"
-      aria-valuemin={min}
-      aria-valuemax={max}
-      aria-valuenow={width}
-      tabIndex={0}
-      onMouseDown={startDrag}
-      onDoubleClick={on.onReset}
-      onKeyDown={nudge}
-    />
+    <>
+      <hr
+        className={classNames('vz-splitter', active && 'vz-splitter--active', className)}
+        aria-label={label}
+        aria-orientation="vertical"
+        aria-valuemin={min}
+        aria-valuemax={max}
+        aria-valuenow={width}
+        tabIndex={0}
+        onMouseDown={startDrag}
+        onDoubleClick={on.onReset}
+        onKeyDown={nudge}
+      />
+      {active && <div className="vz-splitter__overlay" />}
+    </>
   );
 }
 

@@ -4,6 +4,7 @@ import { Segments } from '../controls/Segments';
 import { useI18n } from '../text/I18nProvider';
 import { FloatingExamples } from './FloatingExamples';
 import { FormExamples } from './FormExamples';
+import { ListExamples } from './ListExamples';
 import { PanelExamples } from './PanelExamples';
 import { useSay } from './Sample';
 import { StatusExamples } from './StatusExamples';
@@ -43,6 +44,7 @@ export default function ControlExamples() {
       </header>
       <main className="vz-examples__samples">
         <FormExamples />
+        <ListExamples />
         <FloatingExamples />
         <StatusExamples />
         <PanelExamples />

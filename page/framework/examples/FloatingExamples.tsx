@@ -1,5 +1,7 @@
 import { Pin, Reply, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { ContextMenus, type ContextMenusHandle } from '../controls/contextMenu/ContextMenus';
+import { openMenuByKey } from '../controls/contextMenu/menuKeys';
 import { Field } from '../controls/Field';
 import { MenuItem, MenuSeparator, MenuTitle } from '../controls/Menu';
 import { NavFlyout } from '../controls/NavFlyout';
@@ -23,6 +25,7 @@ export function FloatingExamples() {
         <VZButton onClick={() => askToDelete(say)}>{say('确认', 'Confirm')}</VZButton>
         <VZButton onClick={showSaveProgress}>{say('保存文件', 'Save a file')}</VZButton>
         <MenuButton />
+        <ContextMenuButton />
         <Tooltip content={say('你不是管理员', 'You aren’t an administrator')}>
           <VZButton disabled>{say('提示', 'Tooltip')}</VZButton>
         </Tooltip>
@@ -125,6 +128,28 @@ function MenuButton() {
           {say('删除', 'Delete')}
         </MenuItem>
       </NavFlyout>
+    </>
+  );
+}
+
+function ContextMenuButton() {
+  const say = useSay();
+  const menu = useRef<ContextMenusHandle>(null);
+  const groups = [{ title: say('产品', 'Product'), checked: true }, { title: say('以后再说', 'Later') }];
+  return (
+    <>
+      <VZButton onContextMenu={(event) => menu.current?.show(event)} onKeyDown={openMenuByKey}>
+        {say('右键点我', 'Right-click me')}
+      </VZButton>
+      <ContextMenus
+        ref={menu}
+        menus={[
+          { icon: <Reply />, title: say('回复', 'Reply') },
+          { icon: <Pin />, title: say('移动到', 'Move to'), children: groups },
+          { separator: true },
+          { icon: <Trash2 />, title: say('删除', 'Delete'), danger: true, onClick: () => askToDelete(say) },
+        ]}
+      />
     </>
   );
 }

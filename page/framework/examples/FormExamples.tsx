@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Checkbox } from '../controls/Checkbox';
 import { Field } from '../controls/Field';
 import { IconButton } from '../controls/IconButton';
+import { IconClick } from '../controls/IconClick';
 import { InputEdit } from '../controls/InputEdit';
 import { Search } from '../controls/Search';
 import { Switch } from '../controls/Switch';
@@ -53,6 +54,7 @@ function Buttons() {
         <VZButton icon={<Plus />}>{say('新建群聊', 'New group')}</VZButton>
         <IconButton variant="secondary" icon={<SearchIcon />} label={say('搜索', 'Search')} />
         <IconButton icon={<Ellipsis />} label={say('更多', 'More')} />
+        <IconClick icon="/emoji/0_0.png" title={say('表情', 'Emoji')} />
         <button type="button" className="vz-link">
           {say('链接', 'Link')}
         </button>

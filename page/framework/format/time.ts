@@ -26,11 +26,11 @@ export function dateFormat(date: Date, pattern: string): string {
 }
 
 /** `2026/1/5` or `1/5/2026`. */
-export function formatCalendarDate(date: Date): string {
+function formatCalendarDate(date: Date): string {
   return i18n.format.date(date, { year: 'numeric', month: 'numeric', day: 'numeric' });
 }
 
-export function formatWeekday(date: Date): string {
+function formatWeekday(date: Date): string {
   return i18n.format.date(date, { weekday: 'long' });
 }
 
@@ -47,9 +47,14 @@ export function getTimeStringAutoShort2(milliseconds: number, withTime = false, 
   return withTime ? `${dayLabel(date, now)} ${time}` : dayLabel(date, now);
 }
 
-/** The time beside a message, given in seconds or milliseconds: the older it is, the more of its date shows. */
+/** The time of a message comes in seconds or in milliseconds. */
+export function messageDateOf(timestamp: number): Date {
+  return new Date(timestamp < FIRST_MILLISECOND_TIMESTAMP ? timestamp * 1000 : timestamp);
+}
+
+/** The time beside a message: the older it is, the more of its date shows. */
 export function formatMessageTimestamp(timestamp: number, now = new Date()): string {
-  const date = new Date(timestamp < FIRST_MILLISECOND_TIMESTAMP ? timestamp * 1000 : timestamp);
+  const date = messageDateOf(timestamp);
   const time = dateFormat(date, 'hh:mm');
   if (isDaysBefore(date, now, 0)) return time;
   if (isDaysBefore(date, now, 1)) return t('base.time.yesterdayWithTime', { values: { time } });

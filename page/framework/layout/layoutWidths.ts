@@ -13,9 +13,9 @@ const NAV_RAIL_SNAP_WIDTH = (NAV_RAIL_COLLAPSED_WIDTH + NAV_RAIL_EXPANDED_WIDTH)
 const NAV_RAIL_STORAGE_KEY = 'vz-layout-navrail-width';
 const NAV_RAIL_RATIO = 0.3;
 
-const THREAD_MIN_WIDTH = 432;
+export const THREAD_MIN_WIDTH = 432;
 const THREAD_MAX_WIDTH = 1600;
-const THREAD_DEFAULT_WIDTH = 432;
+export const THREAD_DEFAULT_WIDTH = 432;
 const THREAD_STORAGE_KEY = 'vz-thread-panel-width';
 
 const SUMMARY_MIN_WIDTH = 320;

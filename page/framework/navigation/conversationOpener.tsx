@@ -4,6 +4,7 @@ import type { Bus } from '../app/bus';
 import { EndpointID } from '../registry/endpointKeys';
 import type { EndpointManager } from '../registry/endpointManager';
 import type { WorkspaceEmbedding } from '../registry/slots';
+import { confirmLeaving } from './confirmLeaving';
 
 /** Lets the chat menu's own page take the right pane first. */
 const MENU_SETTLE_MS = 50;
@@ -22,6 +23,8 @@ export interface ShowConversationOptions {
 
 export interface ConversationPageHandle {
   updateWorkspaceEmbedding(embedding: WorkspaceEmbedding | undefined, onShown?: () => void): void;
+  /** False while a panel of the page holds attachments that would be lost with it. */
+  canLeave?(): boolean;
 }
 
 export interface ConversationPageProps {
@@ -42,10 +45,15 @@ export interface ConversationPage {
 interface Host {
   registry: EndpointManager;
   bus: Bus;
-  app: { openChannel: Channel | undefined; readonly currentSpaceId: string; notifyListener(): void };
+  app: {
+    openChannel: Channel | undefined;
+    readonly currentSpaceId: string;
+    readonly pendingAttachmentGuard?: () => boolean;
+    notifyListener(): void;
+  };
   /** Both are missing while there is no main window. */
   mainWindow: { currentMenuId?: string; switchToMenuById?: (menuId: string, afterSwitch?: () => void) => void };
-  rightPane: { replaceToRoot(view: ReactNode): void };
+  rightPane: { replaceToRoot(view: ReactNode): void; popToRoot(): void };
   findConversation(channel: Channel): ImConversation | undefined;
 }
 
@@ -80,7 +88,22 @@ export class ConversationOpener {
     );
   }
 
+  /** Asks first when that would discard unsent attachments. */
   show(channel: Channel, opts?: ShowConversationOptions): void {
+    const shown = this.#current;
+    const staysMounted = shown && this.#pageFor(channel, opts ?? {}).key === shown.key;
+    const canLeave = () => (this.#host.app.pendingAttachmentGuard?.() ?? true) && (shown?.handle?.canLeave?.() ?? true);
+    confirmLeaving(staysMounted ? undefined : canLeave, () => this.#showInTurn(channel, opts));
+  }
+
+  /** Under whichever menu the conversation stands. What another menu has put into the pane stays. */
+  close(): void {
+    const { mainWindow, rightPane } = this.#host;
+    if (this.#current?.handle || mainWindow.currentMenuId === 'chat') rightPane.popToRoot();
+    this.#current = undefined;
+  }
+
+  #showInTurn(channel: Channel, opts?: ShowConversationOptions): void {
     const { app, registry, mainWindow } = this.#host;
     const action = () => {
       app.openChannel = channel;
@@ -106,7 +129,7 @@ export class ConversationOpener {
   }
 
   #open(channel: Channel, options: ShowConversationOptions): void {
-    const { app, bus, findConversation } = this.#host;
+    const { bus } = this.#host;
     if (options.fromSidebarList) {
       bus.emit('vz:sidebar-conversation-opened', channel);
     } else {
@@ -114,24 +137,29 @@ export class ConversationOpener {
       bus.emit('vz:temporarily-pin-conversation', { channel, fromSearch: options.fromSearch });
     }
 
+    const page = this.#pageFor(channel, options);
+    const { handle } = page;
+    if (handle) {
+      const { onCommitted } = options;
+      const commit = () => page.handle === handle && this.#isCurrent(page) && onCommitted?.();
+      handle.updateWorkspaceEmbedding(options.workspaceEmbedding, onCommitted && commit);
+    } else {
+      this.#replacePage({ ...page }, channel, options);
+    }
+  }
+
+  /** The open page where that may be kept, else a new one. */
+  #pageFor(channel: Channel, options: ShowConversationOptions): OpenPage {
+    const { app, findConversation } = this.#host;
     const channelKey = channel.getChannelKey();
     const spaceId = app.currentSpaceId;
     const askedSeq = Math.max(options.initLocateMessageSeq ?? 0, 0);
     const shown = this.#current;
     const mayKeep = options.preserveCurrentConversation && !askedSeq && !options.openChannelSearch;
+    if (mayKeep && shown?.channelKey === channelKey && shown.spaceId === spaceId) return shown;
 
-    if (!mayKeep || shown?.channelKey !== channelKey || shown.spaceId !== spaceId) {
-      const locateSeq = askedSeq || lastReadSeq(findConversation(channel));
-      const key = locateSeq > 0 ? `${channelKey}-${locateSeq}` : channelKey;
-      this.#replacePage({ channelKey, spaceId, key, locateSeq }, channel, options);
-    } else if (shown.handle) {
-      const { handle } = shown;
-      const { onCommitted } = options;
-      const commit = () => shown.handle === handle && this.#isCurrent(shown) && onCommitted?.();
-      handle.updateWorkspaceEmbedding(options.workspaceEmbedding, onCommitted && commit);
-    } else {
-      this.#replacePage({ ...shown }, channel, options);
-    }
+    const locateSeq = askedSeq || lastReadSeq(findConversation(channel));
+    return { channelKey, spaceId, key: locateSeq > 0 ? `${channelKey}-${locateSeq}` : channelKey, locateSeq };
   }
 
   #replacePage(opened: OpenPage, channel: Channel, options: ShowConversationOptions): void {

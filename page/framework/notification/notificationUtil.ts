@@ -11,6 +11,7 @@ import { getDesktopNotificationBridge, getDesktopWindowBridge, isDesktopPowered 
 import { isEffectivelyMuted } from '../im/channelMute';
 import { getCurrentImChannelInfo } from '../im/currentImChannels';
 import { t } from '../text/i18n';
+import { hasNotificationProvider } from './hostNotifications';
 import { getMessageTag } from './messageTag';
 import {
   type NotificationBridge,
@@ -92,7 +93,9 @@ export class NotificationUtil {
 
   async createNotification(request: NotificationRequest): Promise<NotificationHandle | undefined> {
     const bridge = this.#host.bridge();
-    return (bridge && (await showNativeNotification(bridge, request))) ?? showPageNotification(request);
+    const native = bridge && (await showNativeNotification(bridge, request));
+    // A host that embeds the page shows its own.
+    return native ?? (hasNotificationProvider() ? undefined : showPageNotification(request));
   }
 
   /** Whether the user wants to be alerted at all is the caller's question; the conversation's mute is ours. */

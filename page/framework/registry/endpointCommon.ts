@@ -1,15 +1,26 @@
 import type { ReactNode } from 'react';
 import type { Channel, Message } from '@/imClient/records';
 import type { ConversationOpener, ConversationPage, ShowConversationOptions } from '../navigation/conversationOpener';
-import { EndpointCategory } from './endpointKeys';
+import { EndpointCategory, EndpointID } from './endpointKeys';
 import type { EndpointManager } from './endpointManager';
 import { ListenerList } from './listenerList';
-import type { ConversationContext, WebhookIssuePreviewParam } from './slots';
+import type {
+  ChannelSearchPanelParam,
+  ConversationContext,
+  FilePreviewPaneParam,
+  GlobalSearchParam,
+  WebhookIssuePreviewParam,
+} from './slots';
 
 export interface MessageContextMenuItem {
   title: string;
   /** Names the action whatever its title; the id of the registration when not given. */
   actionKey?: string;
+  /** The menu shows the groups in this order, with a line between them. */
+  group?: 'processing' | 'control' | 'derived';
+  icon?: ReactNode;
+  /** Usage analytics knows a click by it. */
+  testid?: string;
   onClick?: () => void;
 }
 
@@ -17,6 +28,35 @@ interface OrganizationalLayerOptions {
   defaultCategoryId?: string;
   onSuccess?: () => void;
   keepSidebarTab?: boolean;
+}
+
+/** Whose profile is shown, and from where it was opened. */
+export interface UserInfoTarget {
+  uid: string;
+  fromChannel?: Channel;
+  vercode?: string;
+}
+
+/** Answers whether the target is shown as a bot. */
+type UserInfoRouter = (target: UserInfoTarget) => boolean | Promise<boolean>;
+
+interface BotDetailParam {
+  uid: string;
+  onClose: () => void;
+  onChat: (channel: Channel) => void;
+}
+
+interface ChannelSettingPanelParam {
+  channel: Channel;
+  conversationContext?: ConversationContext;
+  onClose: () => void;
+}
+
+interface ThreadWebhookPanelParam {
+  /** The thread's group. */
+  channel: Channel;
+  isManager: boolean;
+  threadShortId: string;
 }
 
 type Contribution<Param> = (param: Param) => ReactNode;
@@ -43,6 +83,10 @@ export class EndpointCommon {
   /** Opens a conversation in the right pane of the chat menu. */
   showConversation(channel: Channel, options?: ShowConversationOptions): void {
     this.#opener.show(channel, options);
+  }
+
+  closeConversation(): void {
+    this.#opener.close();
   }
 
   /** The chat module names the page that `showConversation` opens. */
@@ -96,7 +140,12 @@ export class EndpointCommon {
     return this.#registry.invokes(EndpointCategory.channelHeaderRightItems, { channel });
   }
 
-  // The next four points hold one contribution each: a later one replaces the earlier, whatever its id.
+  // The next points hold one contribution each: a later one replaces the earlier, whatever its id.
+
+  /** While such a point is empty, the entry that leads to it isn't shown. */
+  isFilled(point: keyof typeof EndpointCategory): boolean {
+    return this.#registry.get(EndpointCategory[point]) !== undefined;
+  }
 
   registerOrganizationalTool(_id: string, factory: Contribution<{ channel: Channel; render?: () => ReactNode }>): void {
     this.#registry.setMethod(EndpointCategory.organizational, factory, { category: EndpointCategory.organizational });
@@ -118,6 +167,46 @@ export class EndpointCommon {
     return this.#registry.invoke(EndpointCategory.organizationalLayer, { channel, ...options });
   }
 
+  registerChannelSettingPanel(_id: string, factory: Contribution<ChannelSettingPanelParam>): void {
+    this.#registry.setMethod(EndpointCategory.channelSettingPanel, factory);
+  }
+
+  channelSettingPanel(param: ChannelSettingPanelParam): ReactNode {
+    return this.#registry.invoke<ReactNode>(EndpointCategory.channelSettingPanel, param);
+  }
+
+  registerChannelSearchPanel(_id: string, factory: Contribution<ChannelSearchPanelParam>): void {
+    this.#registry.setMethod(EndpointCategory.channelSearchPanel, factory);
+  }
+
+  channelSearchPanel(param: ChannelSearchPanelParam): ReactNode {
+    return this.#registry.invoke<ReactNode>(EndpointCategory.channelSearchPanel, param);
+  }
+
+  registerFilePreviewPane(_id: string, factory: Contribution<FilePreviewPaneParam>): void {
+    this.#registry.setMethod(EndpointCategory.filePreviewPane, factory);
+  }
+
+  filePreviewPane(param: FilePreviewPaneParam): ReactNode {
+    return this.#registry.invoke<ReactNode>(EndpointCategory.filePreviewPane, param);
+  }
+
+  registerThreadWebhookPanel(_id: string, factory: Contribution<ThreadWebhookPanelParam>): void {
+    this.#registry.setMethod(EndpointCategory.threadWebhookPanel, factory);
+  }
+
+  threadWebhookPanel(param: ThreadWebhookPanelParam): ReactNode {
+    return this.#registry.invoke<ReactNode>(EndpointCategory.threadWebhookPanel, param);
+  }
+
+  registerGlobalSearch(_id: string, factory: Contribution<GlobalSearchParam>): void {
+    this.#registry.setMethod(EndpointCategory.globalSearch, factory);
+  }
+
+  globalSearch(param: GlobalSearchParam): ReactNode {
+    return this.#registry.invoke<ReactNode>(EndpointCategory.globalSearch, param);
+  }
+
   registerChatSummaryPanel(
     _id: string,
     factory: Contribution<{ channel: Channel; onClose: () => void; summaryPanelView?: string }>,
@@ -130,13 +219,43 @@ export class EndpointCommon {
     return this.#registry.invoke<ReactNode>(EndpointCategory.chatSummaryPanel, { channel, onClose, summaryPanelView });
   }
 
-  registerChatWebhookIssuePreview(_id: string, handler: Contribution<WebhookIssuePreviewParam>): void {
+  registerChatWebhookIssuePreview(
+    _id: string,
+    handler: Contribution<WebhookIssuePreviewParam & { onClose?: () => void }>,
+  ): void {
     const category = EndpointCategory.chatWebhookIssuePreview;
     this.#registry.setMethod(category, handler, { category });
   }
 
-  chatWebhookIssuePreview(param: WebhookIssuePreviewParam): ReactNode {
+  chatWebhookIssuePreview(param: WebhookIssuePreviewParam & { onClose?: () => void }): ReactNode {
     return this.#registry.invoke<ReactNode>(EndpointCategory.chatWebhookIssuePreview, param);
+  }
+
+  /** The content of the profile dialog. */
+  registerUserInfoPanel(factory: Contribution<UserInfoTarget & { onClose: () => void }>): void {
+    this.#registry.setMethod(EndpointID.userInfoPanel, factory);
+  }
+
+  userInfoPanel(target: UserInfoTarget, onClose: () => void): ReactNode {
+    return this.#registry.invoke<ReactNode>(EndpointID.userInfoPanel, { ...target, onClose });
+  }
+
+  registerUserInfoRouter(router: UserInfoRouter): void {
+    this.#registry.setMethod(EndpointID.userInfoRouter, router);
+  }
+
+  /** Without a router everybody counts as a person. */
+  userInfoRouter(target: UserInfoTarget): ReturnType<UserInfoRouter> {
+    return this.#registry.invoke<ReturnType<UserInfoRouter>>(EndpointID.userInfoRouter, target) ?? false;
+  }
+
+  /** A whole dialog, open for as long as it is drawn. */
+  registerBotDetail(factory: Contribution<BotDetailParam>): void {
+    this.#registry.setMethod(EndpointID.botDetail, factory);
+  }
+
+  botDetail(param: BotDetailParam): ReactNode {
+    return this.#registry.invoke<ReactNode>(EndpointID.botDetail, param);
   }
 
   addOnLogin(listener: () => void): () => void {

@@ -33,6 +33,15 @@ export interface WorkspaceEmbedding {}
 /** The page of a settings-like panel that a section is built for. */
 export interface SectionContext {}
 
+/** What the chat page tells the search within a conversation. */
+export interface ChannelSearchPanelParam {}
+
+/** What the chat page tells the preview of a file. */
+export interface FilePreviewPaneParam {}
+
+/** What the chat page tells the search of everything. */
+export interface GlobalSearchParam {}
+
 /** What the chat page tells the preview of an issue link. */
 export interface WebhookIssuePreviewParam {}
 

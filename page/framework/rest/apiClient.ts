@@ -42,7 +42,7 @@ interface ReplyRecord {
   fill(json: never): void;
 }
 
-interface CommonOptions extends SessionOptions, Pick<HttpRequest, 'headers' | 'timeout'> {
+interface CommonOptions extends SessionOptions, Pick<HttpRequest, 'headers' | 'timeout' | 'keepalive'> {
   /** Delivers the reply as records of this kind: one, a list of them, or nothing for an empty body. */
   resp?: () => ReplyRecord;
 }
@@ -106,13 +106,31 @@ export class APIClient {
       if (spaceId) headers.set(SPACE_HEADER, spaceId);
     }
 
-    const { method, body, responseType, signal, onUploadProgress, timeout = DEFAULT_REQUEST_TIMEOUT_MS } = request;
+    const {
+      method,
+      body,
+      responseType,
+      signal,
+      keepalive,
+      onUploadProgress,
+      timeout = DEFAULT_REQUEST_TIMEOUT_MS,
+    } = request;
     const send: Fetch | undefined = headers.has('token')
       ? (address, init) => fetchWithinOrigin(address, init, this.#fetch)
       : this.#fetch;
     try {
       return await sendHttp<Data>(
-        { url, method, headers: Object.fromEntries(headers), body, responseType, signal, onUploadProgress, timeout },
+        {
+          url,
+          method,
+          headers: Object.fromEntries(headers),
+          body,
+          responseType,
+          signal,
+          keepalive,
+          onUploadProgress,
+          timeout,
+        },
         send,
       );
     } catch (error) {
@@ -137,8 +155,15 @@ export class APIClient {
   }
 
   #call<Result>(request: HttpRequest, options: CommonOptions): Promise<Result> {
-    const { headers, timeout, suppressSpaceId, suppressAuthExpiredLogout } = options;
-    const pending = this.request({ ...request, headers, timeout, suppressSpaceId, suppressAuthExpiredLogout });
+    const { headers, timeout, keepalive, suppressSpaceId, suppressAuthExpiredLogout } = options;
+    const pending = this.request({
+      ...request,
+      headers,
+      timeout,
+      keepalive,
+      suppressSpaceId,
+      suppressAuthExpiredLogout,
+    });
     return this.wrapResult(pending, options);
   }
 }

@@ -19,6 +19,8 @@ export interface HttpRequest {
   /** Milliseconds for the whole exchange; no limit when 0 or not given. */
   timeout?: number;
   signal?: AbortSignal;
+  /** The request outlives the page. Browsers allow that for bodies of up to 64 KB in all. */
+  keepalive?: boolean;
   onUploadProgress?: (progress: { loaded: number; total: number }) => void;
 }
 
@@ -62,10 +64,10 @@ export function buildUrl({ url, baseURL, param = {} }: Pick<HttpRequest, 'url' |
 
 /** Sends one request. Fails with an `HttpError`. */
 export async function sendHttp<Data = unknown>(request: HttpRequest, send: Fetch = fetch): Promise<HttpReply<Data>> {
-  const { method = 'GET', timeout, onUploadProgress } = request;
+  const { method = 'GET', timeout, keepalive, onUploadProgress } = request;
   const deadline = new AbortController();
   const signal = request.signal ? AbortSignal.any([request.signal, deadline.signal]) : deadline.signal;
-  const init = { method, signal, ...encodeBody(request) };
+  const init = { method, signal, keepalive, ...encodeBody(request) };
   const timer = timeout ? setTimeout(() => deadline.abort(), timeout) : undefined;
 
   let reply: HttpReply;

@@ -38,7 +38,10 @@ export class I18nService<Key extends string = string> {
     return this;
   }
 
-  /** A loader of the current locale starts at once; wait for `loaded()` before showing its texts. */
+  /**
+   * A loader of the current locale starts at once; wait for `loaded()` before showing its texts. A second dictionary
+   * of one namespace is named like "base.signIn".
+   */
   registerNamespace(namespace: string, texts: NamespaceTexts): void {
     for (const [tag, source] of Object.entries(texts)) {
       const locale = normalizeLocale(tag);
@@ -58,6 +61,12 @@ export class I18nService<Key extends string = string> {
   async loaded(): Promise<void> {
     await this.#switching;
     await this.load(this.#locale);
+  }
+
+  /** Like `loaded`, but it rejects when a dictionary is missing. */
+  async require(): Promise<void> {
+    await this.#switching;
+    if (!(await this.load(this.#locale))) throw new Error('The texts could not be loaded');
   }
 
   readonly getLocale = (): Locale => this.#locale;
@@ -82,8 +91,12 @@ export class I18nService<Key extends string = string> {
       switchOver();
       return;
     }
+    const switchIfStillChosen = () => {
+      if (choice === this.#choice) switchOver();
+    };
     this.#switching = this.load(locale).then((arrived) => {
-      if (arrived && choice === this.#choice) switchOver();
+      if (arrived) switchIfStillChosen();
+      else void this.#tables[locale].whenLoaded().then(switchIfStillChosen);
     });
   };
 

@@ -1,11 +1,11 @@
-import { lazy } from 'react';
 import type { AppModule } from '@/framework/app/appModule';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { isShellDocument } from '@/framework/desktop/shellDocument';
+import { lateView } from '@/framework/late/lateView';
 import { removeFromAddress } from '../addressQuery';
 import { BIND_PATH, getBindInitialSearch, markBindEntry } from './bindEntry';
 
-const BindPage = lazy(() => import('./BindPage'));
+const BindPage = lateView(() => import('./BindPage').then((m) => m.default));
 
 export class BindModule implements AppModule {
   id(): string {

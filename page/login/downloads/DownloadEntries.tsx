@@ -1,12 +1,13 @@
 import { Apple, Smartphone } from 'lucide-react';
-import { lazy, Suspense, useDeferredValue, useState } from 'react';
-import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { useState } from 'react';
 import { VZButton } from '@/framework/controls/VZButton';
+import { lateCode } from '@/framework/late/lateCode';
+import { useLateCode } from '@/framework/late/useLateCode';
 import { loginT } from '../texts/loginT';
 import { useHoverOrPin } from './useHoverOrPin';
 import './DownloadEntries.css';
 
-const DownloadPopover = lazy(() => import('./DownloadPopover'));
+const popover = lateCode(() => import('./DownloadPopover').then((m) => m.default));
 
 /** The phone apps, for those who do not have them yet. */
 export function DownloadEntries() {
@@ -21,8 +22,7 @@ export function DownloadEntries() {
 function DownloadButton({ platform }: { platform: 'android' | 'ios' }) {
   const [button, setButton] = useState<HTMLButtonElement | null>(null);
   const { visible, hoverHandlers, togglePin, close } = useHoverOrPin();
-  // Deferred, so that the popover appears the moment its script has arrived.
-  const shown = useDeferredValue(visible);
+  const Popover = useLateCode(popover, visible);
 
   return (
     // The popover lies inside, so the pointer stays "in" and Tab reaches it from the button.
@@ -46,9 +46,7 @@ function DownloadButton({ platform }: { platform: 'android' | 'ios' }) {
       >
         {loginT(`download.${platform}`)}
       </VZButton>
-      <ErrorBoundary fallback={null}>
-        <Suspense>{shown && <DownloadPopover platform={platform} anchor={button} onDismiss={close} />}</Suspense>
-      </ErrorBoundary>
+      {Popover && <Popover platform={platform} anchor={button} onDismiss={close} />}
     </div>
   );
 }

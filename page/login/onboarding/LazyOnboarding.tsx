@@ -1,6 +1,7 @@
 import { type ComponentType, startTransition, useEffect, useEffectEvent, useState } from 'react';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
 import { toast } from '@/framework/controls/toast';
+import { lateCode } from '@/framework/late/lateCode';
 import { t } from '@/framework/text/i18n';
 import type { OnboardingProps } from './Onboarding';
 import './LazyOnboarding.css';
@@ -14,13 +15,13 @@ interface LazyOnboardingProps extends OnboardingProps {
   load?(): Promise<OnboardingModule>;
 }
 
-const loadOnboarding = () => import('./Onboarding');
+const onboarding = lateCode(() => import('./Onboarding').then(({ Onboarding }) => ({ Onboarding })));
 
 /**
  * Downloads the onboarding and shows it. The main window is inert meanwhile, so a download that fails or hangs and a
  * view that throws all end in `onDismiss`.
  */
-export function LazyOnboarding({ load = loadOnboarding, ...props }: LazyOnboardingProps) {
+export function LazyOnboarding({ load = onboarding.load, ...props }: LazyOnboardingProps) {
   const [loaded, setLoaded] = useState<OnboardingModule>();
   useFocusReturn();
 

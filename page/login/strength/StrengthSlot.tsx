@@ -1,16 +1,12 @@
-import { lazy, Suspense, useDeferredValue } from 'react';
-import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { useDeferredValue } from 'react';
+import { lateCode } from '@/framework/late/lateCode';
+import { useLateCode } from '@/framework/late/useLateCode';
 
-const PasswordStrengthIndicator = lazy(() => import('./PasswordStrengthIndicator'));
+const meter = lateCode(() => import('./PasswordStrengthIndicator').then((m) => m.default));
 
 /** The meter brings a long list of common passwords. The form waits neither for that nor for a rating. */
 export function StrengthSlot({ password }: { password: string }) {
+  const Meter = useLateCode(meter);
   const rated = useDeferredValue(password);
-  return (
-    <ErrorBoundary fallback={null}>
-      <Suspense fallback={null}>
-        <PasswordStrengthIndicator password={rated} />
-      </Suspense>
-    </ErrorBoundary>
-  );
+  return Meter && <Meter password={rated} />;
 }

@@ -1,10 +1,10 @@
 import { toast } from '@/framework/controls/toast';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
+import { forgetMySpaces } from '@/im/spaces/mySpaces';
 import { SpaceJoinMode } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
 import { Complaint } from '../complaint';
-import { forgetMySpaces } from '../mySpaces';
 import { RequestVM } from '../RequestVM';
 
 export interface SpaceCreateHost {

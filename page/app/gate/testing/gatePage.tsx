@@ -5,6 +5,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { connectApp, reloadApp, signInApp } from '@/framework/testing/testApp';
 import { recordNavigations } from '@/framework/testing/testWindow';
 import { AppLayout } from '../AppLayout';
+import { joinScreens, sessionWork } from '../lateScreens';
 
 export const ORIGIN = 'https://chat.test';
 
@@ -50,7 +51,7 @@ export function storeSession(sid: string, uid: string, token = `token-of-${uid}`
 }
 
 export async function showGate(): Promise<void> {
-  await import('../JoinScreens');
+  await Promise.all([joinScreens.load(), sessionWork.load()]);
   await act(async () => {
     render(<AppLayout />, { wrapper: StrictMode });
   });

@@ -1,0 +1,17 @@
+// @vitest-environment node
+import { expect, it } from 'vitest';
+import { formatFileSize, getExtension } from './files';
+
+it.each([
+  ['doc', 'report.PDF', 'pdf'],
+  ['ENV', '.env', 'env'],
+  ['', 'notes.', ''],
+  ['', 'archive.tar.gz', 'gz'],
+])('takes the extension of the field "%s" and the name "%s"', (extension, name, expected) => {
+  expect(getExtension(extension, name)).toBe(expected);
+});
+
+it('writes sizes with one decimal, up to gigabytes', () => {
+  const sizes = [-5, 1023, 1024, 1536, 1024 ** 2, 1024 ** 4].map(formatFileSize);
+  expect(sizes).toEqual(['0 B', '1023 B', '1.0 KB', '1.5 KB', '1.0 MB', '1024.0 GB']);
+});

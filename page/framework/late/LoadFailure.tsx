@@ -1,0 +1,37 @@
+import { EmptyState } from '../controls/EmptyState';
+import { VZButton } from '../controls/VZButton';
+import { replaceWithShellDocument } from '../desktop/shellDocument';
+import { detectLocale } from '../text/localeChoice';
+import './LoadFailure.css';
+
+// Not in a dictionary, since that may be the very download that failed.
+const TEXTS = {
+  'zh-CN': { title: '加载失败', hint: '请检查网络连接。', retry: '重试', reload: '重新加载页面' },
+  'en-US': { title: 'This could not be loaded', hint: 'Check your connection.', retry: 'Retry', reload: 'Reload' },
+};
+
+/** After a new release the file is gone for good, and only a new page can help. */
+const FAILURES_BEFORE_RELOAD = 3;
+
+interface Props {
+  onRetry(): void;
+  failures: number;
+}
+
+export function LoadFailure({ onRetry, failures }: Props) {
+  const texts = TEXTS[detectLocale()];
+  return (
+    <EmptyState
+      error
+      className="vz-load-failure"
+      title={texts.title}
+      description={texts.hint}
+      action={
+        <>
+          <VZButton onClick={onRetry}>{texts.retry}</VZButton>
+          {failures >= FAILURES_BEFORE_RELOAD && <VZButton onClick={replaceWithShellDocument}>{texts.reload}</VZButton>}
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,48 @@
+import { act, render, screen } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { lateCode } from './lateCode';
+import { lateView } from './lateView';
+
+const offline = new TypeError('Failed to fetch dynamically imported module');
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+
+test('a download is shared, and tried again by the clock and when the network returns, for as long as it is wanted', async () => {
+  const download = vi.fn<() => Promise<string>>().mockRejectedValue(offline);
+  const late = lateCode(download);
+  const release = late.want();
+  await expect(late.load()).rejects.toBe(offline);
+  await vi.advanceTimersByTimeAsync(1000 + 2000);
+  expect(download).toHaveBeenCalledTimes(3);
+
+  release();
+  window.dispatchEvent(new Event('online'));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(download).toHaveBeenCalledTimes(3);
+
+  const waiting = late.whenLoaded();
+  await vi.advanceTimersByTimeAsync(0);
+  download.mockResolvedValue('code');
+  window.dispatchEvent(new Event('online'));
+  expect([await waiting, await late.load(), download.mock.calls.length, vi.getTimerCount()]).toEqual([
+    'code',
+    'code',
+    5,
+    0,
+  ]);
+});
+
+test('a view that could not be loaded says so, and comes with Retry', async () => {
+  const download = vi
+    .fn(async () => ({ name }: { name: string }) => <h1>{name}</h1>)
+    .mockRejectedValueOnce(offline);
+  const View = lateView(download, <p>Waiting</p>);
+  render(<View name="Here" />);
+  expect(screen.getByText('Waiting')).toBeInTheDocument();
+  await act(() => vi.advanceTimersByTimeAsync(0));
+  await act(async () => screen.getByRole('button', { name: 'Retry' }).click());
+  expect(screen.getByRole('heading')).toHaveTextContent('Here');
+});

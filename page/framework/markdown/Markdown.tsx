@@ -1,0 +1,89 @@
+import { type ComponentProps, type MouseEvent, useId } from 'react';
+import ReactMarkdown, { type Components, type ExtraProps } from 'react-markdown';
+import rehypeSanitize from 'rehype-sanitize';
+import remarkGfm from 'remark-gfm';
+import { lateCode } from '../late/lateCode';
+import { useLateCode } from '../late/useLateCode';
+import { useI18n } from '../text/I18nProvider';
+import { type AllowList, BASE_ALLOW_LIST } from './allowList';
+import { autolinkPunctuationPlugin } from './autolinks';
+import { CodeBlock } from './CodeBlock';
+import { lineBreaksPlugin } from './lineBreaks';
+import { linkRulePlugin } from './links';
+import type { Steps } from './steps';
+import './Markdown.css';
+
+const highlighter = lateCode(() => import('./highlight'));
+const FENCE_WITH_LANGUAGE = /(?:```|~~~)[ \t]*\w/;
+
+interface MarkdownProps {
+  text: string;
+  /** Over the Markdown tree, before line breaks and bare addresses are settled. */
+  markdownSteps?: Steps;
+  allowList?: AllowList;
+  /** Over the HTML tree, after the sanitiser: what they add is trusted. */
+  htmlSteps?: Steps;
+  elements?: Components;
+}
+
+/**
+ * The one Markdown renderer; its owner puts it into an element of the class `vz-markdown`. It parses at every drawing,
+ * so the owner memoises too.
+ */
+export function Markdown({
+  text,
+  markdownSteps = [],
+  allowList = BASE_ALLOW_LIST,
+  htmlSteps = [],
+  elements,
+}: MarkdownProps) {
+  const { t } = useI18n();
+  const idPrefix = `${useId()}-`;
+  const highlight = useLateCode(highlighter, FENCE_WITH_LANGUAGE.test(text));
+  return (
+    <ReactMarkdown
+      remarkPlugins={[
+        [remarkGfm, { singleTilde: false }],
+        ...markdownSteps,
+        lineBreaksPlugin,
+        autolinkPunctuationPlugin,
+      ]}
+      remarkRehypeOptions={{
+        clobberPrefix: '',
+        footnoteLabel: t('base.message.markdown.footnotes'),
+        footnoteBackLabel: t('base.message.markdown.backToText'),
+      }}
+      rehypePlugins={[
+        [rehypeSanitize, { ...allowList, clobberPrefix: idPrefix }],
+        [linkRulePlugin, idPrefix],
+        ...htmlSteps,
+        ...(highlight ? [highlight.highlightPlugin] : []),
+      ]}
+      components={{ a: Link, pre: CodeBlock, table: Table, ...elements }}
+    >
+      {text}
+    </ReactMarkdown>
+  );
+}
+
+function Link({ node: _node, href, ...attributes }: ComponentProps<'a'> & ExtraProps) {
+  return <a {...attributes} href={href} onClick={href?.startsWith('#') ? goToFootnote : undefined} />;
+}
+
+/** By hand: the page's address must not change. */
+function goToFootnote(event: MouseEvent<HTMLAnchorElement>): void {
+  event.preventDefault();
+  const target = document.getElementById(event.currentTarget.getAttribute('href')?.slice(1) ?? '');
+  if (!target) return;
+  if (target.tabIndex < 0) target.tabIndex = -1;
+  target.focus({ preventScroll: true });
+  target.scrollIntoView({ block: 'nearest' });
+}
+
+function Table({ children }: ComponentProps<'table'>) {
+  return (
+    <div className="vz-markdown__table">
+      <table>{children}</table>
+    </div>
+  );
+}

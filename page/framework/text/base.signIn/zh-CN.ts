@@ -1,0 +1,21 @@
+/** The few "base" texts that the sign-in page needs. All others come with the first screen after it. */
+export default {
+  'api.error.notFound': '请求地址没有找到（404）',
+  'api.error.sessionExpired': '登录已过期，请重新登录',
+  'api.error.forbidden': '没有权限',
+  'api.error.rateLimited': '请求过于频繁，请稍后再试',
+  'api.error.timeout': '请求超时，请检查网络后重试',
+  'api.error.network': '网络异常，请检查网络后重试',
+  'api.error.unknown': '未知错误',
+  'common.cancel': '取消',
+  'common.clear': '清空',
+  'common.close': '关闭',
+  'common.ok': '确定',
+  'errorBoundary.module': '模块',
+  'errorBoundary.title': '{{module}}加载出错',
+  'errorBoundary.unknownError': '发生了未知错误',
+  'filePreview.retry': '重试',
+  'joinSuccessToast.groupJoined': '✅ 已加入「{{name}}」群聊',
+  'navRail.language.switchToChinese': '切换到简体中文',
+  'navRail.language.switchToEnglish': '切换到 English',
+};
