@@ -11,11 +11,11 @@ import { type MessageTask, TaskStatus } from './messageTask';
 import { Outbox } from './outbox';
 import { RecentKeys } from './recentKeys';
 import {
-  type Channel,
+  Channel,
   type CommandMessage,
   Message,
   type MessageExtra,
-  type MessageSetting,
+  MessageSetting,
   MessageStatus,
   type SendAck,
 } from './records';
@@ -32,6 +32,13 @@ interface ChatParts {
   conversations: ConversationManager;
   tasks: TaskManager;
   write(frame: SendFrame): void;
+}
+
+/** An own message that the server hasn't stored, as it is kept from one page to the next. */
+export interface UnsentRecord extends Omit<SendFrame, 't' | 'clientSeq'> {
+  timestamp: number;
+  /** The reason code of one that has failed. */
+  failedWith?: number;
 }
 
 /** Where the server has put a message. */
@@ -53,7 +60,7 @@ export class ChatManager {
   readonly #statusListeners = new Listeners<[SendAck]>();
   readonly #commandListeners = new Listeners<[CommandMessage]>();
   /** Keeps the client message numbers of this page apart from those of every other window and run. */
-  readonly #instanceId = randomHex(12);
+  readonly instanceId = randomHex(12);
   #lastClientSeq = 0;
 
   readonly traffic: Traffic = {
@@ -103,23 +110,44 @@ export class ChatManager {
 
   /** Resolves at once, also offline, with the record that the listeners got. It ends as normal or failed. */
   async send(content: MessageContent, channel: Channel, setting?: MessageSetting): Promise<Message> {
-    const { config, clock, conversations } = this.#parts;
-    const message = new Message(channel, content);
-    message.clientSeq = ++this.#lastClientSeq;
-    message.clientMsgNo = `${this.#instanceId}_${config.clientMsgDeviceId ?? 0}_${message.clientSeq}`;
-    message.fromUID = config.uid;
-    message.send = true;
+    const { config, clock } = this.#parts;
+    const message = this.#ownMessage(channel, content, config.uid);
+    message.clientMsgNo = `${this.instanceId}_${config.clientMsgDeviceId ?? 0}_${message.clientSeq}`;
     message.timestamp = Math.floor(clock.now() / 1000);
-    message.status = MessageStatus.waiting;
-    message.header.reddot = true;
     if (setting) message.setting = setting;
 
-    this.#outbox.hold(message);
-    conversations.noteMessage(message);
-    this.#messageListeners.emit(message);
+    this.#enter(message);
     if (content instanceof UploadContent) this.#upload(message);
     else this.#outbox.release(message);
     return message;
+  }
+
+  /**
+   * Takes back a message of an earlier page. Unless it has failed it goes out again, under its old client message
+   * number, by which the server knows a repeat.
+   */
+  restore(record: UnsentRecord, fromUID: string): Message {
+    const content = this.#parts.contents.decode(record.payload);
+    // As it was first sent, with its space and whatever else its class doesn't read.
+    content.encodePayload = () => record.payload;
+    const message = this.#ownMessage(new Channel(record.channelId, record.channelType), content, fromUID);
+    message.clientMsgNo = record.clientMsgNo;
+    message.timestamp = record.timestamp;
+    message.setting = MessageSetting.fromByte(record.setting);
+
+    if (record.failedWith === undefined) {
+      this.#enter(message);
+      this.#outbox.release(message);
+    } else {
+      message.status = MessageStatus.failed;
+      this.#messageListeners.emit(message);
+    }
+    return message;
+  }
+
+  /** Tells the listeners why a restored message had failed. */
+  reportFailure(message: Message, reasonCode: number): void {
+    this.#settle(message, reasonCode);
   }
 
   /** For an unsent message that the user deleted: stops its upload and sends it no more. */
@@ -136,6 +164,22 @@ export class ChatManager {
     const reached = Math.max(...page.map((extra) => extra.extraVersion));
     const hasMore = page.length >= EXTRAS_PER_PAGE && reached > extraVersion;
     return hasMore ? [...page, ...(await this.syncMessageExtras(channel, reached))] : page;
+  }
+
+  #ownMessage(channel: Channel, content: MessageContent, fromUID: string): Message {
+    const message = new Message(channel, content);
+    message.clientSeq = ++this.#lastClientSeq;
+    message.fromUID = fromUID;
+    message.send = true;
+    message.status = MessageStatus.waiting;
+    message.header.reddot = true;
+    return message;
+  }
+
+  #enter(message: Message): void {
+    this.#outbox.hold(message);
+    this.#parts.conversations.noteMessage(message);
+    this.#messageListeners.emit(message);
   }
 
   #upload(message: Message): void {

@@ -8,32 +8,43 @@ import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { watchImChannel } from '@/imClient/cache/watch';
 import type { ChannelRef } from '@/imClient/channelIds';
 import { Channel, type ChannelInfo } from '@/imClient/records';
+import { getImChannelDisplayName } from './channelName';
 
-/** Follows the information of one channel, and fetches it when nobody has it. After a failure `info` stays absent. */
-export function useChannelInfo(channel: ChannelRef | undefined): { info?: ChannelInfo; loading: boolean } {
+/**
+ * Follows the information of one channel, and fetches it when nobody has it. After a failure `info` stays absent.
+ * `untilNamed` also asks once when the record has no name, or somebody else's request has brought none.
+ */
+export function useChannelInfo(
+  channel: ChannelRef | undefined,
+  { untilNamed = false } = {},
+): { info?: ChannelInfo; loading: boolean } {
   const { channelID, channelType = 0 } = channel ?? {};
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const [triedID, setTriedID] = useState<string>();
   const info = channel && getCurrentImChannelInfo(channel);
-  const missing = !info;
+  const missing = untilNamed ? !getImChannelDisplayName(info) : !info;
 
   useEffect(() => {
     if (!channelID) return;
     const watched = new Channel(channelID, channelType);
     const stopWatching = watchImChannel(currentImRuntime(), watched, redraw);
     let live = true;
-    if (missing) void loadChannelInfo(watched).then(() => live && setTriedID(channelID));
+    const isWanted = () => live && !getImChannelDisplayName(getCurrentImChannelInfo(watched));
+    if (missing)
+      void loadChannelInfo(watched, untilNamed ? isWanted : undefined).then(() => live && setTriedID(channelID));
     return () => {
       live = false;
       stopWatching();
     };
-  }, [channelID, channelType, missing]);
+  }, [channelID, channelType, missing, untilNamed]);
 
   return { info, loading: missing && channelID !== triedID };
 }
 
-async function loadChannelInfo(channel: Channel): Promise<void> {
+/** Joins a fetch that is under way, and never rejects. */
+export async function loadChannelInfo(channel: Channel, isStillWanted?: () => boolean): Promise<void> {
   const pending = getPendingCurrentImChannelInfoFetch(channel);
   if (pending) await pending;
-  else if (!getCurrentImChannelInfo(channel)) await fetchCurrentImChannelInfo(channel).catch(() => undefined);
+  const asks = isStillWanted?.() ?? (!pending && !getCurrentImChannelInfo(channel));
+  if (asks) await fetchCurrentImChannelInfo(channel).catch(() => undefined);
 }

@@ -1,8 +1,10 @@
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import type { HttpRequest } from '@/framework/rest/http';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { MessageContent } from '@/imClient/contents';
 import type { Channel, ChannelInfo, ImConversation, Message, Subscriber } from '@/imClient/records';
 import type { MessageWrap } from '../message/messageWrap';
+import { isImReadAttentionAllowed } from '../services/readAttention';
 import { type ConversationEnv, createPageConversationEnv } from './conversationEnv';
 import { foldSessionPreviewOf } from './foldSessionPreview';
 import { isMessageSelectable } from './list/displayRules';
@@ -304,14 +306,19 @@ export class ConversationVM extends ProviderListener {
     return this.#open.unread.recount(reconcileRead);
   }
 
+  /** False while a host that embeds the page forbids it. */
+  get mayRecordReading(): boolean {
+    return isImReadAttentionAllowed(this.#env.readGate);
+  }
+
   /** Counts as read what the list shows now. The view calls it only while the user can really see the list. */
   markVisibleAsRead(): Promise<void> {
     return this.#open.markVisibleAsRead();
   }
 
   /** Stores the unread count on the service, if it needs to be. */
-  markUnread(): void {
-    this.#open.unread.markUnread();
+  markUnread(options?: Pick<HttpRequest, 'keepalive'>): void {
+    this.#open.unread.markUnread(options);
   }
 
   releaseOpenConversationOwnership(): void {

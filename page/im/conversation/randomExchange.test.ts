@@ -2,7 +2,7 @@
 import { setImmediate, setTimeout as sleep } from 'node:timers/promises';
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { serveSampleData } from '@service/testing/sampleService';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import type { Fetch } from '@/framework/rest/http';
 import { type Clock, systemClock } from '@/imClient/clock';
 import { PullMode } from '@/imClient/frames';
@@ -11,6 +11,7 @@ import { Convert } from '../convert/convert';
 import { MessageWrap } from '../message/messageWrap';
 import { spaceIdOfMessage } from '../model/spaceRules';
 import { MessageReactionService } from '../reactions/messageReactionService';
+import { UnsentStore } from './sending/unsentStore';
 import { type LiveWindow, startLiveWindow } from './testing/liveWindow';
 import { type MountedConversation, shownTextOf } from './testing/mountConversation';
 import { createRandom, SEED } from './testing/seededRandom';
@@ -41,15 +42,45 @@ const badLine: Fetch = async (address, request) => {
 
 interface Person {
   window: LiveWindow;
+  unsent: UnsentStore;
   peer: Channel;
   chat: MountedConversation;
   /** What this window wrote, in order. */
   written: { text: string; message: Message }[];
 }
 
+/** As much of the browser's locks as the store uses, except that a wait for a held one runs out at once. */
+const heldLocks = new Set<string>();
+const locks = {
+  async request(name: string, ...rest: unknown[]) {
+    if (heldLocks.has(name)) throw new DOMException('held', 'TimeoutError');
+    heldLocks.add(name);
+    await (rest.at(-1) as () => unknown)();
+    heldLocks.delete(name);
+  },
+} as Pick<LockManager, 'request'>;
+
+async function startPage(uid: string, spaceId: string, windowOf?: LiveWindow) {
+  const window = await startLiveWindow(service(), uid, { spaceId, clock: fastClock, fetch: badLine, windowOf });
+  const unsent = new UnsentStore(window, { storage: window.localStorage, locks });
+  onTestFinished(() => unsent.stop());
+  await unsent.start();
+  return { window, unsent };
+}
+
 async function arrive(uid: string, peer: string, windowOf?: LiveWindow): Promise<Person> {
-  const window = await startLiveWindow(service(), uid, { spaceId: acme, clock: fastClock, fetch: badLine, windowOf });
-  return { window, peer: new Channel(peer, 1), chat: window.mount(DESIGN), written: [] };
+  const page = await startPage(uid, acme, windowOf);
+  return { ...page, peer: new Channel(peer, 1), chat: page.window.mount(DESIGN), written: [] };
+}
+
+/** The page ends with whatever it has not sent. */
+async function reload(person: Person): Promise<void> {
+  const { window, chat } = person;
+  chat.close();
+  window.close();
+  person.unsent.stop();
+  Object.assign(person, await startPage(window.uid, window.currentSpaceId, window));
+  person.chat = person.window.mount(chat.vm.channel);
 }
 
 function reopen(person: Person, channel: Channel, locateSeq = 0): void {
@@ -155,6 +186,23 @@ async function expectAllRead({ window, chat: { vm, list } }: Person): Promise<vo
   expect([vm.unreadCount, window.badge(vm.channel), onService?.space_unread ?? onService?.unread]).toEqual([0, 0, 0]);
 }
 
+/** Reading a little, from the first unread message or an older one, neither invents unread messages nor loses any. */
+async function expectSoundCount(person: Person): Promise<void> {
+  const { window, peer } = person;
+  const locateSeq = random.chance(0.5) ? someSeq(person) : 0;
+  person.chat.close();
+  await window.syncConversations();
+  person.chat = await window.open(peer, locateSeq);
+  const { vm } = person.chat;
+  await vm.markVisibleAsRead();
+  const after = (await recordOf(person, peer, vm.browseToMessageSeq + 1)).filter(({ message }) =>
+    ['', window.currentSpaceId].includes(spaceIdOfMessage(message)),
+  );
+  const unseen = after.at(-1)?.send ? 0 : after.filter(({ send }) => !send).length;
+  expect(vm.unreadCount).toBeLessThanOrEqual(vm.orgUnreadCount);
+  expect(vm.unreadCount).toBeGreaterThanOrEqual(Math.min(unseen, vm.orgUnreadCount));
+}
+
 async function calmDownAndCompare(people: Person[], underWay: unknown[]): Promise<void> {
   isStormy = false;
   await Promise.all(underWay.splice(0));
@@ -180,7 +228,11 @@ it(`loses and doubles nothing in ${STEPS} random steps (ZUNO_SEED=${SEED})`, { t
     // The service refuses some steps, such as editing what somebody else wrote, and the bad line fails others.
     underWay.push(Promise.resolve(random.weighted(steps)?.(person)).catch(() => {}));
     await (random.chance(0.3) ? sleep(1) : setImmediate());
-    if (count % STEPS_BETWEEN_CHECKS === 0) await calmDownAndCompare(people, underWay);
+    // Nothing else happens in a window while it reloads.
+    if (random.chance(0.01)) await reload(person);
+    if (count % STEPS_BETWEEN_CHECKS !== 0) continue;
+    await calmDownAndCompare(people, underWay);
+    await expectSoundCount(person);
   }
 
   for (const person of people) {

@@ -1,11 +1,12 @@
 import { displayName, isRealnameVerified } from '@/framework/people/displayName';
+import { apiPath, isPathSegment } from '@/framework/rest/apiPath';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import { Channel, type ChannelInfo, type OrgData } from '@/imClient/records';
 import type { ServerGroup, ServerProfile, ServerUser } from './serverRecords';
 
 export function userToChannelInfo(user: ServerUser): ChannelInfo {
-  return toChannelInfo(new Channel(user.uid, CHANNEL_TYPE_PERSON), user, `users/${user.uid}/avatar`, {
+  return toChannelInfo(new Channel(user.uid, CHANNEL_TYPE_PERSON), user, avatarPath('users', user.uid), {
     realname_verified: isRealnameVerified({ realname_verified: user.realname_verified }) ? 1 : 0,
     real_name: textOf(user.real_name),
     displayName: displayName(user) || user.name,
@@ -15,7 +16,7 @@ export function userToChannelInfo(user: ServerUser): ChannelInfo {
 }
 
 export function groupToChannelInfo(group: ServerGroup): ChannelInfo {
-  return toChannelInfo(new Channel(group.group_no, CHANNEL_TYPE_GROUP), group, `groups/${group.group_no}/avatar`, {
+  return toChannelInfo(new Channel(group.group_no, CHANNEL_TYPE_GROUP), group, avatarPath('groups', group.group_no), {
     displayName: group.remark || group.name,
     forbidden: group.forbidden,
     invite: group.invite,
@@ -34,6 +35,11 @@ export function identityOf(category: unknown): OrgData {
     return { identityIcon: '/identity_icon/visitor.png', identitySize: { width: '48px', height: '24px' } };
   }
   return {};
+}
+
+/** Empty for an id that can be no path segment: one odd record must not cost the list that it came in. */
+function avatarPath(owners: 'users' | 'groups', id: string): string {
+  return id && isPathSegment(id) ? apiPath`${owners}/${id}/avatar` : '';
 }
 
 function toChannelInfo(channel: Channel, profile: ServerProfile, defaultLogo: string, derived: OrgData): ChannelInfo {

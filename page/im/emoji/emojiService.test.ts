@@ -7,10 +7,9 @@ import { DefaultEmojiService, EMOJI_MANIFEST_CACHE_KEY } from './emojiService';
 const start = (get = vi.fn()) => new DefaultEmojiService({ get, config: new ApiConfig() });
 
 it('has a picture for every built-in emoji, also when the cache is broken and the service is down', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   localStorage.setItem(EMOJI_MANIFEST_CACHE_KEY, '{broken');
   const service = start(vi.fn().mockRejectedValue(new Error('offline')));
-  await service.load();
+  await expect(service.load()).rejects.toThrow('offline');
   expect(service.getAllEmoji().filter(({ image }) => existsSync(`page/public${image}`))).toHaveLength(156);
   expect(['[有品位]', '💋'].map((key) => service.getImage(key))).toEqual([
     '/emoji/custom_taste.png',

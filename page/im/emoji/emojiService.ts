@@ -1,3 +1,4 @@
+import { escapeRegExp } from '@/framework/format/escapeRegExp';
 import { ListenerList } from '@/framework/registry/listenerList';
 import { APIClient } from '@/framework/rest/apiClient';
 import { type SafeStorage, safeLocalStorage } from '@/framework/session/safeStorage';
@@ -6,6 +7,9 @@ import { BUILTIN_CUSTOM_EMOJIS, UNICODE_EMOJIS } from './builtInEmoji';
 import { type ManifestItem, manifestSignature, resolveManifestUrl, sanitizeManifestList } from './emojiManifest';
 
 export const EMOJI_MANIFEST_CACHE_KEY = 'emoji_manifest_v1';
+
+/** A skin tone, a joiner or a variation selector. */
+const SIGN_GOES_ON = '\\ud83c[\\udffb-\\udfff]|\\u200d|\\ufe0f';
 
 export interface Emoji {
   /** The text that stands for the emoji. */
@@ -45,9 +49,11 @@ export class DefaultEmojiService {
     this.#rebuild(cached.length > 0 ? cached : builtIn);
   }
 
-  /** Finds the first key in a text, in its one capturing group. */
+  /** Finds the first key in a text, in its one capturing group; not one that is only a part of a longer sign. */
   emojiRegExp(): RegExp {
-    this.#pattern ??= new RegExp(`(${[...this.#byKey.keys()].map(escapeRegExp).join('|')})`);
+    this.#pattern ??= new RegExp(
+      `(?<!\\u200d)(${[...this.#byKey.keys()].map(escapeRegExp).join('|')})(?!${SIGN_GOES_ON})`,
+    );
     return this.#pattern;
   }
 
@@ -63,17 +69,13 @@ export class DefaultEmojiService {
     return this.#customItems.some((item) => item.key === key);
   }
 
-  /** Never rejects: without an answer the present table stays. */
+  /** After a failure the present table stays. */
   async load(): Promise<void> {
-    try {
-      const manifest = await this.#api.get('common/emojis');
-      if (!isJsonObject(manifest) || !Array.isArray(manifest.list)) return;
-      this.applyManifest(manifest);
-      const { version = 0, list } = manifest;
-      this.#storage.setItem(EMOJI_MANIFEST_CACHE_KEY, JSON.stringify({ version, list }));
-    } catch (error) {
-      console.warn('[EmojiService] load manifest failed, using fallback', error);
-    }
+    const manifest = await this.#api.get('common/emojis');
+    if (!isJsonObject(manifest) || !Array.isArray(manifest.list)) return;
+    this.applyManifest(manifest);
+    const { version = 0, list } = manifest;
+    this.#storage.setItem(EMOJI_MANIFEST_CACHE_KEY, JSON.stringify({ version, list }));
   }
 
   applyManifest(manifest: { list?: unknown }): void {
@@ -112,8 +114,4 @@ export class DefaultEmojiService {
 
 function localPicture(baseId: string): string {
   return `/emoji/${baseId}.png`;
-}
-
-function escapeRegExp(text: string): string {
-  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 }

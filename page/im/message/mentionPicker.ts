@@ -6,7 +6,6 @@ import { MENTION_LABEL_AIS, MENTION_LABEL_HUMANS, MENTION_UID_AIS, MENTION_UID_H
 export interface MentionDropdownItem {
   uid: string;
   name: string;
-  icon: string;
   isBot: boolean;
   sourceSpaceName?: string;
 }
@@ -14,24 +13,20 @@ export interface MentionDropdownItem {
 interface PickerInput<Member> {
   query: string;
   members?: readonly Member[];
-  iconResolver(member: Member): string;
   externalResolver(member: Member): { isExternal: boolean; sourceSpaceName?: string };
-  stickyIcon: string;
   includeBroadcastMentions?: boolean;
 }
 
 export function buildMentionDropdownItems<Member extends Pick<Subscriber, 'uid' | 'name' | 'orgData'>>({
   query,
   members = [],
-  iconResolver,
   externalResolver,
-  stickyIcon,
   includeBroadcastMentions = true,
 }: PickerInput<Member>): MentionDropdownItem[] {
   const typed = query.trim().toLowerCase();
   const broadcasts = [
-    { uid: MENTION_UID_HUMANS, name: MENTION_LABEL_HUMANS, icon: stickyIcon, isBot: false },
-    { uid: MENTION_UID_AIS, name: MENTION_LABEL_AIS, icon: stickyIcon, isBot: true },
+    { uid: MENTION_UID_HUMANS, name: MENTION_LABEL_HUMANS, isBot: false },
+    { uid: MENTION_UID_AIS, name: MENTION_LABEL_AIS, isBot: true },
   ];
   const found = members
     .filter(({ name }) => name.toLowerCase().includes(typed) || matchesPinyin(name, typed))
@@ -40,7 +35,6 @@ export function buildMentionDropdownItems<Member extends Pick<Subscriber, 'uid' 
       return {
         uid: member.uid,
         name: member.name,
-        icon: iconResolver(member),
         isBot: member.orgData?.robot === 1,
         sourceSpaceName: isExternal ? sourceSpaceName : '',
       };

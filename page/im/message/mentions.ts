@@ -10,7 +10,7 @@ export const MENTION_UID_RENDER_ALL = 'all';
 export const MENTION_LABEL_HUMANS = '所有人';
 export const MENTION_LABEL_AIS = '所有AI';
 
-/** In the composer's text it stands before a broadcast that the picker inserted; nobody can type it. @public */
+/** In the composer's text it stands before the uid of each real mention; nobody can type it. */
 export const MENTION_TRUST_MARK = '\u0000';
 
 export function isBroadcastSentinelUid(uid: string): boolean {

@@ -46,6 +46,30 @@ describe('the parts of a text', () => {
     expect(marked(wrap({ payload: { type: 1, content, mention } }))).toBe(expected);
   });
 
+  it.each([
+    ['👍', '(👍)'],
+    ['👍🏽', '👍🏽'],
+    ['👍👍🏽👍', '(👍)👍🏽(👍)'],
+    ['😮\u200d💨', '😮\u200d💨'],
+    ['❤️\u200d🔥', '❤️\u200d🔥'],
+    ['👍\ufe0f', '👍\ufe0f'],
+  ])('take no emoji out of a longer sign: %s', (content, expected) => {
+    expect(marked(wrap({ payload: { type: 1, content } }))).toBe(expected);
+  });
+
+  it.each([
+    ['@Bob hello there', undefined, '@Bob hello there'],
+    ['@Alice hi', undefined, '{@Alice=alice} hi'],
+    ['Hi @Alicea and @Alice', undefined, 'Hi @Alicea and {@Alice=alice}'],
+    ['@Bob hello there', { entities: [entity('bob', 0, 4)] }, '{@Bob=bob} hello there'],
+  ])('of "@Alice hello" edited to "%s" with %j', (content, mention, expected) => {
+    const message = wrap({
+      payload: { type: 1, content: '@Alice hello', mention: { entities: [entity('alice', 0, 6)] } },
+    });
+    message.message.remoteExtra = Convert.toMessageExtra({ content_edit: { type: 1, content, mention } }, scope.im);
+    expect(marked(message)).toBe(expected);
+  });
+
   it('are kept until they are reset, and then follow an edit', () => {
     const message = wrap({ payload: { type: 1, content: '@Bo a', mention: { uids: ['bo'] } } });
     const { parts } = message;
@@ -119,9 +143,7 @@ it.each([
       { uid: 'bo', name: 'Bo Berg' },
       { uid: 'li', name: '李明' },
     ],
-    iconResolver: () => '',
     externalResolver: () => ({ isExternal: false }),
-    stickyIcon: '',
   });
   expect(items.map(({ uid }) => uid)).toEqual(uids);
 });

@@ -9,9 +9,10 @@ import { type ChannelInfo, type Message, MessageStatus } from '@/imClient/record
 import { type ImScope, pageScope } from '../model/imScope';
 import { OrderFactor } from '../model/messagePaging';
 import { BubblePosition, isMessageContinuation } from './continuation';
+import { isFlameContent } from './flame';
 import { type MentionUidState, mentionUidStateFromRobot, readMessageMention } from './mentions';
 import { MessageFields } from './messageFields';
-import { type Part, splitIntoParts } from './parts';
+import { findMentionsAgain, type Part, splitIntoParts } from './parts';
 
 /** A message as the list shows it. */
 export class MessageWrap extends MessageFields {
@@ -89,7 +90,7 @@ export class MessageWrap extends MessageFields {
 
   /** Burn after reading. */
   get flame(): boolean {
-    return this.content.contentObj?.flame === 1;
+    return isFlameContent(this.content);
   }
 
   get parts(): Part[] {
@@ -119,11 +120,13 @@ export class MessageWrap extends MessageFields {
   #splitText(): Part[] {
     if (this.contentType !== BuiltInContentType.text) return [];
     const { isEdit, contentEdit } = this.remoteExtra;
-    // An edit brings a new text but no mentions of its own.
-    return splitIntoParts(plainTextOf((isEdit && contentEdit) || this.content), readMessageMention(this.content), {
-      emojiPattern: this.#scope.emojiRegExp(),
-      stateOf: (uid) => this.#stateOf(uid),
-    });
+    const rules = { emojiPattern: this.#scope.emojiRegExp(), stateOf: (uid: string) => this.#stateOf(uid) };
+    const mention = readMessageMention(this.content);
+    const written = splitIntoParts(plainTextOf(this.content), mention, rules);
+    if (!isEdit || !contentEdit) return written;
+    const text = plainTextOf(contentEdit);
+    const edited = readMessageMention(contentEdit) ?? { all: mention?.all, entities: findMentionsAgain(written, text) };
+    return splitIntoParts(text, edited, rules);
   }
 
   #stateOf(uid: string): MentionUidState {

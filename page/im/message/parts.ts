@@ -1,3 +1,4 @@
+import { escapeRegExp } from '@/framework/format/escapeRegExp';
 import type { Mention, MentionEntity } from '@/imClient/contents';
 import {
   isBroadcastSentinelUid,
@@ -37,6 +38,19 @@ export function splitIntoParts(text: string, mention: Mention | undefined, rules
   const parts = splitTexts(withEmoji, LINK, { type: PartType.link });
   const rest = parts.splice(MAX_PARTS).map((part) => part.text);
   return rest.length > 0 ? [...parts, textPart(rest.join(''))] : parts;
+}
+
+/** Where the names that a text mentioned still stand after an edit. "@Li" doesn't stand in "@Lisa". */
+export function findMentionsAgain(parts: readonly Part[], edited: string): MentionEntity[] {
+  const searchFrom = new Map<string, number>();
+  return parts.flatMap(({ type, text: name, data }) => {
+    if (type !== PartType.mention || !data) return [];
+    const occurrence = new RegExp(`${escapeRegExp(name)}(?!\\w)`, 'g');
+    occurrence.lastIndex = searchFrom.get(name) ?? 0;
+    const found = occurrence.exec(edited);
+    searchFrom.set(name, found ? occurrence.lastIndex : edited.length);
+    return found ? [{ uid: data.uid, offset: found.index, length: name.length }] : [];
+  });
 }
 
 function splitMentions(text: string, { entities = [], uids = [], all, ais }: Mention, rules: PartRules): Part[] {

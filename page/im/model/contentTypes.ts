@@ -16,6 +16,7 @@ export const MessageContentTypeConst = {
   lottieSticker: 12,
   lottieEmojiSticker: 13,
   richText: 14,
+  summaryCard: 15,
   joinOrganization: 16,
   interactiveCard: 17,
   docShareCard: 18,
@@ -41,5 +42,5 @@ export const MessageContentTypeConst = {
   rtcHangup: 9999,
 } as const;
 
-/** Types that are to be shown as "unsupported" although the client knows them. @public */
+/** Types that are to be shown as "unsupported" although the client knows them. */
 export const unsupportMessageTypes: readonly number[] = [];

@@ -1,6 +1,6 @@
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, stripSpacePrefix } from '@/imClient/channelIds';
 
-/** Whether a file message of such a channel can be saved to the drive. @public */
+/** Whether a file message of such a channel can be saved to the drive. */
 export function isDriveTransferSupportedChannel(channelType: number): boolean {
   return [CHANNEL_TYPE_PERSON, CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD].includes(channelType);
 }

@@ -3,7 +3,7 @@ export const GroupRole = { normal: 0, owner: 1, manager: 2 } as const;
 /** `status` of a group member. @public */
 export const SubscriberStatus = { unknown: 0, normal: 1, blacklist: 2 } as const;
 
-/** `follow` in a person's `orgData`. @public */
+/** `follow` in a person's `orgData`. */
 export const UserRelation = { stranger: 0, friend: 1, blacklist: 2 } as const;
 
 export const SPACE_ROLE_MEMBER = 0;

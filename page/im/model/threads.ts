@@ -2,7 +2,7 @@ import { CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
 
 export const ThreadStatus = { Active: 1, Archived: 2, Deleted: 3 } as const;
 
-/** Stands for a thread until its full record has been loaded. @public */
+/** Stands for a thread until its full record has been loaded. */
 export function buildThreadStub(shortId: string, groupNo: string, channelId: string, name: string) {
   return {
     short_id: shortId,

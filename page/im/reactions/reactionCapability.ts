@@ -9,7 +9,7 @@ export function canReadMessageReaction({ read } = messageReactionCapability()): 
   return read;
 }
 
-/** Whether the service's configuration lets the user add and withdraw reactions. @public */
+/** Whether the service's configuration lets the user add and withdraw reactions. */
 export function canWriteMessageReaction({ read, write } = messageReactionCapability()): boolean {
   return read && write;
 }

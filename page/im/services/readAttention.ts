@@ -10,7 +10,7 @@ export interface AttentionInput {
   newMessageVisible: boolean;
 }
 
-/** A message that the user sees arrive needs no alert. @public */
+/** A message that the user sees arrive needs no alert. */
 export function shouldSuppressImmediateAlert(input: AttentionInput): boolean {
   const { chatModuleActive, documentVisible, windowFocused, currentConversation, newMessageVisible } = input;
   return chatModuleActive && documentVisible && windowFocused && currentConversation && newMessageVisible;

@@ -1,5 +1,6 @@
 import type { AppModule } from '@/framework/app/appModule';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { lateCode } from '@/framework/late/lateCode';
 import { getImChannelInfo, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import { getImSubscribeCacheMap } from '@/imClient/cache/subscribers';
 import { CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imClient/channelIds';
@@ -27,6 +28,10 @@ import { ChannelDataSource } from './channelDataSource';
 import { CommonDataSource } from './commonDataSource';
 import { ConversationProvider } from './conversationProvider';
 import { pageSourceScope, type SourceScope, userAvatarIn } from './sourceScope';
+
+const prohibitwords = lateCode(() =>
+  import('../services/prohibitwordsService').then((m) => m.ProhibitwordsService.shared),
+);
 
 /** Joins the IM client, and the rest of the page, to the service's REST interface. */
 export class DataSourceModule implements AppModule {
@@ -56,7 +61,7 @@ export class DataSourceModule implements AppModule {
     ZERuv.typingManager = TypingManager.shared;
     ZERuv.prohibitwordsService = {
       // Nothing is masked before a sign-in, so the sign-in page goes without the filter.
-      sync: async () => (await import('../services/prohibitwordsService')).ProhibitwordsService.shared.sync(),
+      sync: async () => (await prohibitwords.whenLoaded()).sync(),
     };
     this.installCallbacks();
   }

@@ -1,5 +1,5 @@
 import { ChannelQrcodeResp } from '@/framework/registry/contacts';
-import type { APIClient } from '@/framework/rest/apiClient';
+import type { APIClient, PostOptions } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
 import type { Query } from '@/framework/rest/http';
 import { deleteImChannelInfo } from '@/imClient/cache/channelInfo';
@@ -84,6 +84,12 @@ const groupPath = (group: ChannelRef) => apiPath`groups/${group.channelID}`;
 const memberPath = (group: ChannelRef, uid: string) => apiPath`groups/${group.channelID}/members/${uid}`;
 const threadPath = (groupNo: string, shortId: string) => apiPath`groups/${groupNo}/threads/${shortId}`;
 
+/** An id has 64 bits, which a number here would round. Where its digits can't be written as they are, it stays a text. */
+function asJsonNumber(id: string): unknown {
+  const { rawJSON } = JSON as { rawJSON?(text: string): unknown };
+  return rawJSON && /^[1-9]\d*$/.test(id) ? rawJSON(id) : id;
+}
+
 /** Where a channel's own settings are stored; not every kind of channel has any. */
 function settingsOwnerPath(channel: ChannelRef): string | undefined {
   if (channel.channelType === CHANNEL_TYPE_GROUP) return groupPath(channel);
@@ -126,10 +132,9 @@ export class ChannelDataSource {
   async groupSaveList(): Promise<ChannelInfo[]> {
     const param = { limit: MAX_GROUP_LIST_LIMIT, space_id: this.#scope.currentSpaceId || undefined };
     const groups = await this.#api.get<(ServerListEntry & { group_no: string })[]>('group/my', { param });
-    return listOf(groups).map((group) => {
-      const channel = new Channel(group.group_no, CHANNEL_TYPE_GROUP);
-      return listEntryToChannelInfo(group, channel, this.#scope.avatarOf(channel));
-    });
+    return listOf(groups).map((group) =>
+      listEntryToChannelInfo(group, new Channel(group.group_no, CHANNEL_TYPE_GROUP)),
+    );
   }
 
   async exitChannel(channel: ChannelRef): Promise<unknown> {
@@ -221,14 +226,15 @@ export class ChannelDataSource {
     return owner && this.#api.put(`${owner}/setting`, settings);
   }
 
-  async conversationExtraUpdate(extra: Omit<ConversationExtra, 'version'>): Promise<unknown> {
+  async conversationExtraUpdate(extra: Omit<ConversationExtra, 'version'>, options?: PostOptions): Promise<unknown> {
     const { channelID, channelType } = extra.channel;
-    return this.#api.post(apiPath`conversations/${channelID}/${channelType}/extra`, {
+    const body = {
       browse_to: extra.browseTo,
       keep_message_seq: extra.keepMessageSeq,
       keep_offset_y: extra.keepOffsetY,
       draft: extra.draft || '',
-    });
+    };
+    return this.#api.post(apiPath`conversations/${channelID}/${channelType}/extra`, body, options);
   }
 
   async channelFiles(channelID: string, channelType: number, query: FileQuery = {}): Promise<FilePage> {
@@ -256,8 +262,17 @@ export class ChannelDataSource {
     return listOf(Array.isArray(reply) ? reply : reply?.list).map((thread) => toThread(thread, groupNo));
   }
 
-  async threadCreate(groupNo: string, name: string, sourceMessageId?: string): Promise<ThreadRecord> {
-    const body = { name, source_message_id: sourceMessageId || undefined };
+  async threadCreate(
+    groupNo: string,
+    name: string,
+    sourceMessageId?: string,
+    sourceMessagePayload?: unknown,
+  ): Promise<ThreadRecord> {
+    const body = {
+      name,
+      source_message_id: sourceMessageId ? asJsonNumber(sourceMessageId) : undefined,
+      source_message_payload: sourceMessagePayload,
+    };
     const thread = toThread(await this.#api.post(apiPath`groups/${groupNo}/threads`, body), groupNo);
     const { short_id: shortId, channel_id: threadChannelId } = thread;
     this.#scope.bus.emit('vz:thread-created', { groupNo, shortId, threadChannelId, thread });

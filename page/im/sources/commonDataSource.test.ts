@@ -91,7 +91,7 @@ it('keeps the text or the picture of a favourite', async () => {
   expect(await ann.commonDataSource.getFavoritesAll()).toHaveLength(2);
 });
 
-it('uploads a sticker that can be loaded from its address, and never fails to list them', async () => {
+it('uploads a sticker that can be loaded from its address, and tells a failed list from an empty one', async () => {
   const { commonDataSource: source } = await startTestClient(service(), 'ann');
   const sticker = await source.uploadSticker(picture());
   expect(sticker.format).toBe('png');
@@ -101,7 +101,7 @@ it('uploads a sticker that can be loaded from its address, and never fails to li
   await source.addSticker(sticker);
   expect((await source.userStickers()).list).toMatchObject([sticker]);
   await service().fault({ path: 'sticker/user', status: 500 });
-  expect(await source.userStickers()).toEqual({ list: [] });
+  await expect(source.userStickers()).rejects.toMatchObject({ status: 500 });
 });
 
 it('tells a foreign upload host nothing of the login', async () => {

@@ -27,10 +27,11 @@ interface ServerPerson extends ServerListEntry {
   is_deleted?: number;
 }
 
-interface Sticker {
+export interface Sticker {
   sticker_id: string;
   path: string;
   format: string;
+  category?: string;
   placeholder?: string;
 }
 
@@ -126,10 +127,7 @@ export class CommonDataSource {
     const people = await (spaceId ? this.#searchSpace(spaceId, keyword) : this.#friends({ keyword }));
     return people
       .filter((person) => person.is_deleted !== 1 && person.uid !== this.#scope.uid)
-      .map((person) => {
-        const channel = new Channel(person.uid, CHANNEL_TYPE_PERSON);
-        return listEntryToChannelInfo(person, channel, this.#scope.avatarOf(channel));
-      });
+      .map((person) => listEntryToChannelInfo(person, new Channel(person.uid, CHANNEL_TYPE_PERSON)));
   }
 
   // Favourites and stickers
@@ -153,9 +151,8 @@ export class CommonDataSource {
     return this.#api.delete(apiPath`favorites/${id}`);
   }
 
-  /** Never fails: the panel then shows no stickers. */
   async userStickers(): Promise<{ list: Sticker[] }> {
-    const reply = await this.#api.get<{ list?: Sticker[] }>('sticker/user').catch(() => undefined);
+    const reply = await this.#api.get<{ list?: Sticker[] } | undefined>('sticker/user');
     return { list: listOf(reply?.list) };
   }
 

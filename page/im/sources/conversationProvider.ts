@@ -1,5 +1,5 @@
 import { apiPath } from '@/framework/rest/apiPath';
-import { buildUrl } from '@/framework/rest/http';
+import { buildUrl, type HttpRequest } from '@/framework/rest/http';
 import type { ChannelRef } from '@/imClient/channelIds';
 import type { WireMessage, WireMessageExtra } from '@/imClient/frames';
 import type { ImConversation, Message, MessageExtra } from '@/imClient/records';
@@ -80,11 +80,16 @@ export class ConversationProvider {
   }
 
   /** A person chat is counted in each space apart. `spaceId` names another than the current one. */
-  async markConversationUnread(channel: ChannelRef, unread: number, spaceId?: string): Promise<unknown> {
+  async markConversationUnread(
+    channel: ChannelRef,
+    unread: number,
+    spaceId?: string,
+    options?: Pick<HttpRequest, 'keepalive'>,
+  ): Promise<unknown> {
     try {
       const body = { ...channelFields(channel), unread: Math.max(unread || 0, 0) };
       const headers = spaceId ? { 'X-Space-Id': spaceId } : undefined;
-      return await this.#scope.api.put('conversation/clearUnread', body, { headers });
+      return await this.#scope.api.put('conversation/clearUnread', body, { ...options, headers });
     } catch (failure) {
       console.error('Failed to mark conversation unread:', failure);
       throw failure;

@@ -79,11 +79,11 @@ export function toSubscriber(member: ServerMember, avatarOf: (uid: string) => st
   return toThreadMember({ ...member, bot_admin: member.bot_admin ?? 0 }, avatarOf);
 }
 
-export function listEntryToChannelInfo(entry: ServerListEntry, channel: Channel, logo: string): ChannelInfo {
+/** It has no logo: an avatar's address stores a tag, and a list of thousands must not store one for each entry. */
+export function listEntryToChannelInfo(entry: ServerListEntry, channel: Channel): ChannelInfo {
   return {
     channel,
     title: entry.name,
-    logo,
     mute: entry.mute === 1,
     top: entry.top === 1,
     orgData: { ...entry, displayName: entry.remark || entry.name },

@@ -1,3 +1,4 @@
+import { lateCode } from '@/framework/late/lateCode';
 import { apiPath } from '@/framework/rest/apiPath';
 import { UploadContent } from '@/imClient/contents';
 import { MessageTask, TaskStatus } from '@/imClient/messageTask';
@@ -13,6 +14,8 @@ interface UploadCredentials {
   contentType: string;
   contentDisposition?: string;
 }
+
+export class MissingCredentialsError extends Error {}
 
 /** Stores a message's local file and writes the download address into its content. */
 export class MediaMessageUploadTask extends MessageTask {
@@ -72,13 +75,15 @@ export class MediaMessageUploadTask extends MessageTask {
   }
 }
 
+const multipart = lateCode(() => import('./multipartUpload').then((m) => m.uploadFileMultipart));
+
 async function uploadMultipart(upload: Upload, scope: UploadScope): Promise<string> {
-  const { uploadFileMultipart } = await import('./multipartUpload');
+  const uploadFileMultipart = await multipart.load();
   return uploadFileMultipart(upload, scope);
 }
 
 /** The whole file in one request to a presigned address. */
-async function uploadFile(upload: Upload, scope: UploadScope): Promise<string> {
+export async function uploadFile(upload: Upload, scope: UploadScope): Promise<string> {
   const { file, signal, onProgress } = upload;
   const { uploadUrl, downloadUrl, contentType, contentDisposition } = await getUploadCredentials(upload, scope);
   await sendUpload(scope.api, {
@@ -95,7 +100,7 @@ async function uploadFile(upload: Upload, scope: UploadScope): Promise<string> {
   return downloadUrl;
 }
 
-async function getUploadCredentials(upload: Upload, { api }: UploadScope): Promise<UploadCredentials> {
+export async function getUploadCredentials(upload: Upload, { api }: UploadScope): Promise<UploadCredentials> {
   const path = objectPath(upload, getUUID());
   const { type, filename, contentType, fileSize } = describeFile(upload.file);
   const answer = await api.get<Partial<UploadCredentials> | undefined>(
@@ -103,7 +108,7 @@ async function getUploadCredentials(upload: Upload, { api }: UploadScope): Promi
     { signal: upload.signal },
   );
   const { uploadUrl, downloadUrl } = answer ?? {};
-  if (!uploadUrl || !downloadUrl) throw new Error('The service gave no upload credentials');
+  if (!uploadUrl || !downloadUrl) throw new MissingCredentialsError('The service gave no upload credentials');
   return { contentType, ...answer, uploadUrl, downloadUrl };
 }
 

@@ -11,6 +11,7 @@ import {
 } from '../../reactions/reactionSync';
 import type { ConversationHost } from '../conversationHost';
 import type { Page, Timeline } from '../list/timeline';
+import { isFlameContent } from '../../message/flame';
 import { isCardEdit } from './progressCard';
 import type { ProgressFallback } from './progressFallback';
 
@@ -132,7 +133,8 @@ export class MessageChanges {
     if (!isEdit || !contentEdit) return;
     const { loaded, pending } = this.#timeline;
     for (const quoting of [loaded, pending].flatMap((store) => store.byQuotedId.get(messageID) ?? [])) {
-      if (quoting.content.reply) quoting.content.reply.content = contentEdit;
+      const { reply } = quoting.content;
+      if (reply && !isFlameContent(reply.content)) reply.content = contentEdit;
       quoting.touch();
     }
   }

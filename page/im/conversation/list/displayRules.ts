@@ -2,6 +2,7 @@ import { HistorySplitContent, TimeContent } from '@/framework/format/separatorCo
 import { isSystemContentType } from '@/imClient/contentRegistry';
 import { textOf } from '@/imClient/contents';
 import { Message } from '@/imClient/records';
+import { isFlameContent } from '../../message/flame';
 import { MessageWrap } from '../../message/messageWrap';
 import { MessageContentTypeConst } from '../../model/contentTypes';
 import { isSummaryTipContent } from '../../services/messageClasses';
@@ -56,6 +57,9 @@ const UNSELECTABLE_TYPES: ReadonlySet<number> = new Set([
   MessageContentTypeConst.threadCreated,
 ]);
 
-export function isMessageSelectable(message: Pick<Message, 'contentType' | 'remoteExtra'> | undefined): boolean {
-  return message !== undefined && !message.remoteExtra.revoke && !UNSELECTABLE_TYPES.has(message.contentType);
+export function isMessageSelectable(
+  message: Pick<Message, 'content' | 'contentType' | 'remoteExtra'> | undefined,
+): boolean {
+  if (!message || message.remoteExtra.revoke || isFlameContent(message.content)) return false;
+  return !UNSELECTABLE_TYPES.has(message.contentType);
 }

@@ -98,7 +98,15 @@ export class Navigator {
 
   /** Until a page has shown, each attempt is still the opening, at the place that was asked for. */
   async #reload(): Promise<void> {
+    const { pager, unread } = this.#parts;
     try {
+      if (!this.#hasShownPage && unread().needsSurvey) {
+        // Without the survey's answer the estimate serves.
+        const survey = unread()
+          .survey()
+          .catch(() => {});
+        if (!(await pager.prepare(survey))) return;
+      }
       await this.openAt(this.#hasShownPage ? 0 : this.#requestedSeq);
     } catch (failure) {
       // The pager has told the view before the list counted as failed.

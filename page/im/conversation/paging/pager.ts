@@ -76,6 +76,11 @@ export class Pager {
     });
   }
 
+  /** Counts other work as a request, on which the next page depends. False when a later request won. */
+  prepare(work: Promise<void>): Promise<boolean> {
+    return this.#run(work, () => {});
+  }
+
   /** Makes the running request void. */
   cancel(): void {
     this.#request++;

@@ -1,6 +1,7 @@
 import { type ChannelRef, channelKeyOf } from '@/imClient/channelIds';
 import { MessageReasonCode } from '@/imClient/frames';
 import type { ImClient } from '@/imClient/ImClient';
+import { Listeners, type Unsubscribe } from '@/imClient/listeners';
 import { type Message, MessageStatus, type SendAck } from '@/imClient/records';
 import { MessageWrap } from '../../message/messageWrap';
 import type { ImScope } from '../../model/imScope';
@@ -20,6 +21,7 @@ export function shouldKeepSendingMessage({ messageSeq, status, clientSeq }: Queu
 class SendQueue extends Map<string, MessageWrap[]> {
   readonly #im: ImClient;
   readonly #byClientMsgNo = new Map<string, MessageWrap>();
+  readonly #removals = new Listeners<[clientMsgNo: string]>();
 
   constructor(im: ImClient) {
     super();
@@ -49,6 +51,11 @@ class SendQueue extends Map<string, MessageWrap[]> {
     const queued = this.get(key) ?? [];
     queued.splice(queued.indexOf(message), 1);
     if (queued.length === 0) this.delete(key);
+    this.#removals.emit(clientMsgNo);
+  }
+
+  onRemoved(listener: (clientMsgNo: string) => void): Unsubscribe {
+    return this.#removals.add(listener);
   }
 
   /** A message may be stored although its acknowledgement never came. Offering to resend it would double it. */

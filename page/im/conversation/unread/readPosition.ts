@@ -11,11 +11,16 @@ export class ReadPosition {
     return this.#seq;
   }
 
-  /** The position never goes back. */
+  /** Reading never takes the position back. */
   raise(seq: number): void {
     if (!(seq > this.#seq)) return;
     this.#seq = seq;
     for (const passed of this.#unshown) if (passed <= seq) this.#unshown.delete(passed);
+  }
+
+  /** Corrects a position that was only estimated. */
+  rewind(seq: number): void {
+    this.#seq = Math.min(this.#seq, seq);
   }
 
   skip(seq: number): void {

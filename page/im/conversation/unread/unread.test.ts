@@ -124,5 +124,5 @@ it('stores the count at closing for the space it was read in, and not after a lo
   vm.markUnread();
   window.env.loginToken = () => '';
   vm.markUnread();
-  expect(window.provider.markConversationUnread.mock.calls).toEqual([[window.channel, 5, 'here']]);
+  expect(window.provider.markConversationUnread.mock.calls).toEqual([[window.channel, 5, 'here', undefined]]);
 });

@@ -1,10 +1,12 @@
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
-import { ConversationAction, type ImConversation, setConversationUnread } from '@/imClient/records';
+import { ConversationAction, type ImConversation, type Message, setConversationUnread } from '@/imClient/records';
 import { MessageWrap } from '../../message/messageWrap';
+import { ConversationWrap } from '../../model/conversationWrap';
 import { isImReadAttentionAllowed } from '../../services/readAttention';
 import type { ConversationHost } from '../conversationHost';
 import type { Timeline } from '../list/timeline';
 import { ReadPosition } from './readPosition';
+import { surveyUnread } from './surveyUnread';
 import { UnreadClear } from './unreadClear';
 
 /**
@@ -26,13 +28,13 @@ export class UnreadCounter {
   #followed?: ImConversation;
   /** False while no stored message is known from which the unread ones could be counted back. */
   #isPlaced = false;
+  #estimate?: { seq: number; lastSeq: number };
   #redDotAsked = false;
   #stopped = false;
 
   constructor(host: ConversationHost, timeline: Timeline) {
     const { env } = host;
     const conversation = host.conversation();
-    const last = conversation?.lastMessage;
     this.#host = host;
     this.#timeline = timeline;
     this.#contextIsCurrent = env.captureContext();
@@ -44,10 +46,29 @@ export class UnreadCounter {
     });
     this.#followed = conversation;
     this.count = this.countAtMount = conversation ? this.#countIn(conversation) : 0;
-    if (!last || last.messageSeq <= 0) return;
-    timeline.noteSeq(last.messageSeq);
+    const last = conversation && this.#lastInSpace(conversation);
+    if (!last) return;
+    timeline.noteSeq(this.#recordSeq);
     this.#place(last.messageSeq);
     this.#note(new MessageWrap(last, env));
+    // The record knows of messages in other spaces, and some may lie among the unread ones.
+    const isMixed = conversation.unread > this.count || conversation.extra.spaceLastMessage !== undefined;
+    if (isMixed && this.count > 0) this.#estimate = { seq: this.position.seq, lastSeq: last.messageSeq };
+  }
+
+  /** True while the first unread message is only estimated; `survey` finds it. */
+  get needsSurvey(): boolean {
+    return this.#estimate !== undefined;
+  }
+
+  async survey(): Promise<void> {
+    const estimate = this.#estimate;
+    if (!estimate) return;
+    const { readSeq, unshown } = await surveyUnread(this.#host, this.countAtMount, estimate.lastSeq);
+    this.#estimate = undefined;
+    // Otherwise more has been read meanwhile, here or elsewhere.
+    if (this.position.seq === estimate.seq) this.position.rewind(readSeq);
+    for (const seq of unshown) this.position.skip(seq);
   }
 
   /** The service has to be told the count when the view closes. */
@@ -101,9 +122,9 @@ export class UnreadCounter {
   async recount(reconcileRead = false): Promise<void> {
     if (!this.#isCurrent) return;
     this.#followSync();
-    const last = this.lastMessage;
-    if (last?.send && this.#isAllowed) this.position.raise(last.messageSeq);
-    const count = last && !last.send ? this.position.unreadUpTo(last.messageSeq) : 0;
+    // With nothing to count back from, every message after the seen one would pass for unread.
+    if (!this.#isPlaced) return;
+    const count = this.#countFromPosition();
     const newestSeq = this.#newestSeq;
     if (count === 0 && (!this.#isAllowed || newestSeq > this.position.seq)) return;
 
@@ -121,14 +142,14 @@ export class UnreadCounter {
   }
 
   /** Stores the count on the service. Not after a logout, where the refusal would start another one. */
-  markUnread(): void {
+  markUnread(options?: { keepalive?: boolean }): void {
     const { channel, env } = this.#host;
     const { uid, token, spaceId } = this.#atMount;
     if (env.uid !== uid || env.loginToken() !== token) return;
     if (this.#contextIsCurrent()) this.#followSync();
     if (!this.needSetUnread) return;
     // The view also closes when the space has changed, and the count is that of the space it was read in.
-    env.conversationProvider.markConversationUnread(channel, this.count, spaceId).catch(() => {});
+    env.conversationProvider.markConversationUnread(channel, this.count, spaceId, options).catch(() => {});
   }
 
   get #isCurrent(): boolean {
@@ -150,6 +171,25 @@ export class UnreadCounter {
   #countIn({ channel, unread, extra }: ImConversation): number {
     const isCountedBySpace = channel.channelType === CHANNEL_TYPE_PERSON && this.#host.env.currentSpaceId !== '';
     return (isCountedBySpace ? extra.spaceUnread : undefined) ?? unread;
+  }
+
+  #countFromPosition(): number {
+    const { position, lastMessage: last } = this;
+    const upToLast = position.unreadUpTo(last?.messageSeq ?? 0);
+    // While newer pages exist, the end of a page is not the end of the count.
+    const upToEnd = this.#timeline.hasNewer ? position.unreadUpTo(this.#timeline.newestSeq) : upToLast;
+    if (!last?.send || upToEnd > upToLast) return upToEnd;
+    if (this.#isAllowed) position.raise(last.messageSeq);
+    return 0;
+  }
+
+  /** The record's last stored message that this space shows. Those after it are noted as not shown. */
+  #lastInSpace(conversation: ImConversation): Message | undefined {
+    const last = new ConversationWrap(conversation, this.#host.env).lastMessage ?? conversation.lastMessage;
+    if (!last || last.messageSeq <= 0) return undefined;
+    const newestSeq = conversation.lastMessage?.messageSeq ?? 0;
+    for (let seq = last.messageSeq + 1; seq <= newestSeq; seq++) this.position.skip(seq);
+    return last;
   }
 
   #place(lastSeq: number): void {
@@ -175,8 +215,9 @@ export class UnreadCounter {
     if (!conversation || conversation === this.#followed) return;
     this.#followed = conversation;
     this.count = this.#countIn(conversation);
-    if (this.#isPlaced) this.position.leaveUnread(this.count, Math.min(this.#recordSeq, this.#timeline.newestSeq));
-    else if (this.#recordSeq > 0) this.#place(this.#recordSeq);
+    const lastSeq = this.#lastInSpace(conversation)?.messageSeq ?? 0;
+    if (this.#isPlaced) this.position.leaveUnread(this.count, Math.min(lastSeq, this.#timeline.newestSeq));
+    else if (lastSeq > 0) this.#place(lastSeq);
   }
 
   #publish(conversation: ImConversation): void {

@@ -1,0 +1,81 @@
+import { SAMPLE_SPACES } from '@service/sample/sampleIds';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { connected, log, open, row, start } from '../chat/steps';
+import { panel, railAvatar } from '../me/steps';
+import { test } from '../support/journey';
+import { loginForm, mainWindow, press, recordPageLoads } from '../support/steps';
+
+/** Fails the downloads until the answered function is called. */
+async function breakDownloads(page: Page, pattern: string) {
+  await page.route(pattern, (route) => route.abort());
+  return () => page.unroute(pattern);
+}
+
+const failure = (page: Page) => page.getByRole('alert').filter({ hasText: 'This could not be loaded' });
+
+for (const file of ['sessionCode-*.js', 'conversationCode-*.js', 'conversationCode-*.css']) {
+  test(`a chat says so while ${file} is missing, and comes by itself with what happened`, async ({
+    newProfile,
+    service,
+  }) => {
+    const page = await newProfile({ user: 'ann' });
+    const loads = recordPageLoads(page);
+    const mend = await breakDownloads(page, `**/assets/${file}`);
+    await start(page);
+    await row(page, 'Launch').click();
+    await failure(page).waitFor();
+    await service.call(await service.signIn('ann'), 'PUT', 'groups/launch', { name: 'Lift-off' });
+
+    await mend();
+    await log(page).waitFor();
+    await row(page, 'Lift-off').waitFor();
+    expect(loads).toHaveLength(1);
+  });
+}
+
+test('the title gets its count although the session’s work failed to load once', async ({ newProfile }) => {
+  const page = await newProfile({ user: 'ann' });
+  await page.route('**/assets/SessionWork-*.js', (route) => route.abort(), { times: 2 });
+  await page.goto('/');
+  await expect.poll(() => page.title()).toBe('(1) Chats - 穗澜');
+});
+
+test('missing texts show no keys, and come when the network returns', async ({ newProfile }) => {
+  const page = await newProfile();
+  const mend = await breakDownloads(page, '**/assets/en-US-*.js');
+  await page.goto('/');
+  await failure(page).waitFor();
+  expect(await page.locator('body').innerText()).not.toMatch(/login\./);
+  await mend();
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
+  await loginForm(page).waitFor();
+});
+
+test('the Me panel opens without a network', async ({ newProfile }) => {
+  const page = await newProfile({ user: 'ann' });
+  const fetched = page.waitForResponse('**/assets/MeInfoModal-*.js');
+  await start(page);
+  await fetched;
+  await page.waitForLoadState('networkidle');
+  await page.context().setOffline(true);
+  await railAvatar(page).click();
+  await panel(page).waitFor();
+});
+
+test('what a start without the service could not load comes with the connection', async ({ newProfile, service }) => {
+  const page = await newProfile({ user: 'ann', storage: { 'zuno:last-space:ann': SAMPLE_SPACES.acme } });
+  const mend = await breakDownloads(page, '**/v1/**');
+  const asked = page.waitForEvent('requestfailed', (request) => request.url().includes('prohibit_words'));
+  await page.goto('/');
+  await Promise.all([mainWindow(page).waitFor(), asked]);
+
+  await mend();
+  await connected(page);
+  await open(page, 'Design');
+  for (const path of ['message/prohibit_words/sync', 'common/emojis', `space/${SAMPLE_SPACES.acme}/members`]) {
+    await expect.poll(async () => (await service.requests(path)).length, { message: path }).toBeGreaterThan(0);
+  }
+  await press(page, 'Switch organization');
+  await page.getByRole('dialog').getByRole('button', { name: 'Blue Lab' }).waitFor();
+});

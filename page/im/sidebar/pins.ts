@@ -1,0 +1,30 @@
+// A thread is pinned through the user's pinned list, a group or person chat through its channel setting.
+import { APIClient } from '@/framework/rest/apiClient';
+import { CHANNEL_TYPE_THREAD, type ChannelRef } from '@/imClient/channelIds';
+import type { ImConversation } from '@/imClient/records';
+import type { ConversationWrap } from '../model/conversationWrap';
+import { channelFields } from '../sources/sourceRecords';
+
+export interface PinnedChannel {
+  channel_id: string;
+  channel_type: number;
+}
+
+export const PinnedService = {
+  list: () => APIClient.shared.get<PinnedChannel[]>('/user/pinned'),
+  add: (channel: ChannelRef) => APIClient.shared.post('/user/pinned', channelFields(channel)),
+  remove: (channel: ChannelRef) => APIClient.shared.delete('/user/pinned', { param: channelFields(channel) }),
+};
+
+export function isConversationPinned({ channel, extra, channelInfo }: ConversationWrap): boolean {
+  return channel.channelType === CHANNEL_TYPE_THREAD ? extra.top === 1 : Boolean(channelInfo?.top);
+}
+
+/** Without a list the threads keep the pins that they have. */
+export function applyPinnedThreadSnapshot(conversations: readonly ImConversation[], pinned?: PinnedChannel[]): void {
+  if (!pinned) return;
+  const ids = new Set(pinned.filter((pin) => pin.channel_type === CHANNEL_TYPE_THREAD).map((pin) => pin.channel_id));
+  for (const { channel, extra } of conversations) {
+    if (channel.channelType === CHANNEL_TYPE_THREAD) extra.top = ids.has(channel.channelID) ? 1 : 0;
+  }
+}

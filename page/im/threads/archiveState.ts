@@ -1,0 +1,63 @@
+// How a thread's new status reaches everybody who reads it from the channel information.
+import {
+  deleteImChannelInfo,
+  fetchImChannelInfo,
+  getImChannelInfo,
+  notifyImChannelInfoListeners,
+  patchImChannelInfoOrgData,
+  setImChannelInfoCache,
+} from '@/imClient/cache/channelInfo';
+import { CHANNEL_TYPE_THREAD, type ChannelRef } from '@/imClient/channelIds';
+import { isJsonObject } from '@/imClient/frames';
+import { Channel } from '@/imClient/records';
+import { ThreadStatus } from '../model/threads';
+import { wait } from '../services/wait';
+import { ChannelDataSource } from '../sources/channelDataSource';
+import type { ThreadRecord } from '../sources/sourceRecords';
+import { pageSourceScope } from '../sources/sourceScope';
+
+const THREAD_REACTIVATE_REFRESH_DELAYS_MS = [0, 300, 800, 1500];
+
+export function threadChannel(channelId: string): Channel {
+  return new Channel(channelId, CHANNEL_TYPE_THREAD);
+}
+
+export function syncThreadArchiveState(thread: ChannelRef | string, status: number, scope = pageSourceScope): void {
+  const channel = typeof thread === 'string' ? threadChannel(thread) : thread;
+  if (!channel.channelID) return;
+  const info = getImChannelInfo(scope.im, channel);
+  if (info) {
+    const known = isJsonObject(info.orgData.thread) ? info.orgData.thread : {};
+    setImChannelInfoCache(scope.im, patchImChannelInfoOrgData(info, { thread: { ...known, status } }));
+    notifyImChannelInfoListeners(scope.im, info);
+  }
+  scope.bus.emit('sidebar-reload');
+}
+
+/** For headers and rows, which read a thread's name and status from the cache. Never rejects. */
+export async function refreshThreadChannelInfo(channelId: string, { im } = pageSourceScope): Promise<void> {
+  const channel = threadChannel(channelId);
+  deleteImChannelInfo(im, channel);
+  await fetchImChannelInfo(im, channel).catch(() => undefined);
+}
+
+/**
+ * A message makes an archived thread active again, a moment later and without notice. This asks until it has, then
+ * renews the channel information and answers the record; nothing when the thread stays archived or a request fails.
+ */
+export async function awaitThreadReactivation(
+  { groupNo, shortId }: { groupNo: string; shortId: string },
+  isWanted: () => boolean,
+  scope = pageSourceScope,
+): Promise<ThreadRecord | undefined> {
+  const read = () => new ChannelDataSource(scope).threadGet(groupNo, shortId).catch(() => undefined);
+  for (const delay of THREAD_REACTIVATE_REFRESH_DELAYS_MS) {
+    if (delay > 0) await wait(scope.clock, delay);
+    const thread = isWanted() ? await read() : undefined;
+    if (!thread || !isWanted()) return undefined;
+    if (thread.status === ThreadStatus.Archived) continue;
+    void refreshThreadChannelInfo(thread.channel_id, scope);
+    return thread;
+  }
+  return undefined;
+}
