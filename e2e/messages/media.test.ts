@@ -1,0 +1,148 @@
+import { DAWN } from '@service/sample/attachments';
+import { SAMPLE_DOCUMENTS, SAMPLE_GROUPS } from '@service/sample/sampleIds';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { row } from '../chat/steps';
+import { test } from '../support/journey';
+import { button, logOut, signIn } from '../support/steps';
+import { card, flow, openShowcase, postToShowcase, scrollBackTo } from './showcaseSteps';
+
+const viewer = (page: Page) => page.getByRole('dialog', { name: 'Image viewer' });
+const shownPicture = (page: Page) => viewer(page).locator('.yarl__slide_current img');
+const rotation = (page: Page) => shownPicture(page).evaluate((picture) => picture.style.rotate || 'none');
+
+test('a picture whose upload broke is sent by a click on it', async ({ newProfile }) => {
+  const page = await openShowcase(await newProfile({ user: 'sam' }));
+  let isNetworkBad = true;
+  await page.route('**/*', (route) =>
+    isNetworkBad && route.request().method() === 'PUT' ? route.abort() : route.continue(),
+  );
+  const buffer = Buffer.concat([DAWN.bytes(), Buffer.alloc(2 * 1024 * 1024)]);
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, 'Attach files').click()]);
+  await chooser.setFiles({ name: 'large.png', mimeType: 'image/png', buffer });
+  await page.locator('.vz-composer').getByAltText('large.png').or(page.getByText('large.png')).first().waitFor();
+  await page.getByRole('textbox', { name: /^Send / }).press('Enter');
+
+  const retry = button(page, 'Upload failed. Click to retry');
+  await retry.waitFor();
+  isNetworkBad = false;
+  await retry.click();
+  await button(page, 'large.png').waitFor();
+
+  const tess = await openShowcase(await newProfile({ user: 'tess' }));
+  await button(tess, 'large.png').waitFor();
+  expect(await flow(page).getByAltText('large.png').count()).toBe(1);
+});
+
+test('the viewer walks through the chat, turns one picture only, and closes with its message', async ({
+  newProfile,
+  service,
+}) => {
+  const url = 'file/preview/chat/sample/noon.png';
+  const latest = await postToShowcase(service, 'tess', { type: 2, url, name: 'late.png', width: 480, height: 320 });
+  const page = await openShowcase(await newProfile({ user: 'sam' }));
+  const noon = await scrollBackTo(page, button(page, 'noon.png'));
+  await noon.click();
+  await page.getByRole('status', { name: 'Image 2 of 7 loaded images' }).waitFor();
+  await button(page, 'Rotate').click();
+  await expect.poll(() => rotation(page)).toBe('90deg');
+  await page.keyboard.press('ArrowRight');
+  await page.getByRole('status', { name: 'Image 3 of 7 loaded images' }).waitFor();
+  expect(await rotation(page)).toBe('none');
+  await button(page, 'Previous image').click();
+  await page.getByRole('status', { name: 'Image 2 of 7 loaded images' }).waitFor();
+  expect(await rotation(page)).toBe('none');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => noon.evaluate((element) => element === document.activeElement)).toBe(true);
+
+  await noon.click();
+  for (const position of [3, 4, 5, 6, 7]) {
+    await button(page, 'Next image').click();
+    await page.getByRole('status', { name: `Image ${position} of 7 loaded images` }).waitFor();
+  }
+  const query = new URLSearchParams({
+    channel_id: SAMPLE_GROUPS.showcase,
+    channel_type: '2',
+    message_id: latest.message_id,
+  });
+  await service.call(await service.signIn('tess'), 'POST', `message/revoke?${query}`);
+  await viewer(page).waitFor({ state: 'detached' });
+});
+
+/** Notes the sounds that have begun and not been stopped. Each loops, so that none ends before the journey looks. */
+function listenToSounds() {
+  const sounding = new Set<AudioBufferSourceNode>();
+  const { start, stop } = AudioBufferSourceNode.prototype;
+  Object.assign(AudioBufferSourceNode.prototype, {
+    start(this: AudioBufferSourceNode) {
+      this.loop = (this.buffer?.duration ?? 0) > 0.1;
+      if (this.loop) sounding.add(this);
+      start.call(this);
+    },
+    stop(this: AudioBufferSourceNode) {
+      sounding.delete(this);
+      stop.call(this);
+    },
+  });
+  Object.assign(window, { sounding });
+}
+
+test('a voice message plays after a failed download, one at a time, and not beyond its chat', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await newProfile({ user: 'sam' });
+  await page.addInitScript(listenToSounds);
+  const sounds = () => page.evaluate('sounding.size');
+  await openShowcase(page);
+  await scrollBackTo(page, flow(page).locator('img[src$="route.gif"]'));
+  const [first, second] = [card(page, '[Voice]').nth(0), card(page, '[Voice]').nth(1)];
+
+  await service.fault({ path: 'file/chat/sample/voice-1', status: 503, times: 1 });
+  await Promise.all([page.waitForResponse(/voice-1/), first.getByLabel('Play voice message').click()]);
+  await first.getByLabel('Play voice message').and(page.locator('[aria-busy=false]')).click();
+  await first.getByLabel('Stop voice message').waitFor();
+  await first.getByRole('timer').filter({ hasNotText: '00:02' }).waitFor();
+
+  await second.getByLabel('Play voice message').click();
+  await second.getByLabel('Stop voice message').waitFor();
+  await first.getByLabel('Play voice message').waitFor();
+  expect(await sounds()).toBe(1);
+
+  await page.evaluate('for (const sound of sounding) sound.loop = false');
+  await second.getByLabel('Play voice message').click();
+  await second.getByLabel('Stop voice message').waitFor();
+  await row(page, 'Packing list').click();
+  await expect.poll(sounds).toBe(0);
+});
+
+test('a document card follows the viewer’s access, and keeps nothing for the next user', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await openShowcase(await newProfile({ user: 'sam' }));
+  const secret = await scrollBackTo(page, card(page, 'Surprise for Sam'));
+  const comeBack = () => page.evaluate("dispatchEvent(new Event('focus'))");
+  await secret.getByText('Access required').waitFor();
+
+  await service.document({ doc_id: SAMPLE_DOCUMENTS.secret, readers: ['sam'] });
+  await comeBack();
+  await secret.getByText('The cake comes at eight').waitFor();
+  await secret.getByText('Can view').waitFor();
+
+  await page.route('**/docs/secret/**', (route) => route.fulfill({ status: 500 }), { times: 1 });
+  await comeBack();
+  await secret.getByText('Preview temporarily unavailable').waitFor();
+  await comeBack();
+  await secret.getByText('The cake comes at eight').waitFor();
+
+  const [opened] = await Promise.all([page.context().waitForEvent('page'), secret.getByLabel('Open document').click()]);
+  await opened.waitForURL('**/d/secret');
+  await opened.close();
+
+  await logOut(page);
+  await signIn(page, 'wang');
+  await page.getByRole('navigation').waitFor();
+  await openShowcase(page);
+  await (await scrollBackTo(page, secret)).getByText('Access required').waitFor();
+});

@@ -1,0 +1,34 @@
+import { SAMPLE_GROUPS } from '@service/sample/sampleIds';
+import type { Locator, Page } from 'playwright-core';
+import type { Service } from '../support/profile';
+
+/** In any language. */
+export const flow = (page: Page) => page.getByRole('log');
+
+/** The card inside a row; the row is an article too, but has no name. */
+export const card = (page: Page, name: string) => flow(page).getByRole('article', { name, exact: true });
+
+export async function openShowcase(page: Page): Promise<Page> {
+  await page.goto('/');
+  await page.getByTitle('Showcase', { exact: true }).first().click();
+  await page.locator('[role=log][aria-busy=false] [data-message-seq]').first().waitFor();
+  return page;
+}
+
+/** Scrolls back until the list draws the target, and brings it into view. */
+export async function scrollBackTo(page: Page, target: Locator): Promise<Locator> {
+  const deadline = Date.now() + 20_000;
+  while ((await target.count()) === 0) {
+    if (Date.now() > deadline) throw new Error(`The list never drew ${target}`);
+    await flow(page).evaluate((list) => {
+      list.scrollTop -= list.clientHeight / 2;
+      return new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+    });
+  }
+  await target.first().evaluate((element) => element.scrollIntoView({ block: 'center' }));
+  return target.first();
+}
+
+export function postToShowcase(service: Service, from: string, payload: Record<string, unknown>) {
+  return service.message({ from, channel_id: SAMPLE_GROUPS.showcase, channel_type: 2, payload });
+}

@@ -1,0 +1,32 @@
+import { SAMPLE_SPACES } from '@service/sample/sampleIds';
+import type { Page } from 'playwright-core';
+import { log, open, start } from '../chat/steps';
+import type { Service } from '../support/profile';
+
+export const rowWith = (page: Page, text: string) => log(page).getByRole('article').filter({ hasText: text });
+
+export async function openShowcase(page: Page): Promise<Page> {
+  await open(await start(page), 'Showcase');
+  return page;
+}
+
+export const sayInShowcase = (service: Service, content: string, fields?: object) =>
+  service.message({ from: 'tess', channel_id: 'showcase', channel_type: 2, payload: { type: 1, content, ...fields } });
+
+/** Sam's direct chat with the bot, which holds one plain greeting. */
+export async function openHelper(page: Page, service: Service): Promise<Page> {
+  const payload = { type: 1, content: 'Ask me anything', space_id: SAMPLE_SPACES.showroom };
+  await service.message({ from: 'helper', channel_id: 'sam', channel_type: 1, payload });
+  await start(page);
+  await open(page, 'Helper');
+  return page;
+}
+
+/** The late code that only some messages need, as far as the page has asked for it. */
+export function heavyCodeFetched(page: Page): Promise<string[]> {
+  return page.evaluate(() =>
+    performance
+      .getEntriesByType('resource')
+      .flatMap(({ name }) => /\/assets\/(mathSteps|highlight|Lightbox|\w*(?:amr|lottie)\w*)[^/]*\.js$/i.exec(name)?.[1] ?? []),
+  );
+}

@@ -1,0 +1,24 @@
+import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { Channel } from '@/imClient/records';
+import { isIncomingWebhookSender } from '../webhook/webhookSender';
+
+export type CardSenderClass = 'webhook' | 'bot' | 'human' | 'pending';
+
+/** From the cache only. Who gets "pending" calls `fetchSenderChannelInfo` and asks again when it has arrived. */
+export function classifyCardSender(uid: string): CardSenderClass {
+  if (isIncomingWebhookSender(uid)) return 'webhook';
+  if (!uid) return 'human';
+  const info = getCurrentImChannelInfo(new Channel(uid, CHANNEL_TYPE_PERSON));
+  if (!info) return 'pending';
+  return info.orgData.robot === 1 ? 'bot' : 'human';
+}
+
+export function isTrustedCardSender(sender: CardSenderClass): boolean {
+  return sender === 'webhook' || sender === 'bot';
+}
+
+/** For the cell of interactive cards. @public */
+export function fetchSenderChannelInfo(uid: string): void {
+  fetchCurrentImChannelInfo(new Channel(uid, CHANNEL_TYPE_PERSON)).catch(() => undefined);
+}

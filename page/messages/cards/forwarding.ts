@@ -1,0 +1,53 @@
+import { InteractiveCardForwardBlockedError } from '@/im/conversation/sending/mergeforward';
+import { type MessageContent, textOf } from '@/imClient/contents';
+import { isJsonObject } from '@/imClient/frames';
+import type { Message } from '@/imClient/records';
+import { SummaryCardContent } from '../summary/summaryCardContent';
+import { classifyCardSender, isTrustedCardSender } from './cardSender';
+import { InteractiveCardContent } from './interactiveCardContent';
+
+export class SummaryCardForwardBlockedError extends Error {
+  override readonly name = 'SummaryCardForwardBlockedError';
+
+  constructor() {
+    super('summary share cards cannot be forwarded without creating a new grant');
+  }
+}
+
+/** What is sent when the message is forwarded by itself. Throws for a card that may not be forwarded. */
+export function getEffectiveContent({ content: original, remoteExtra, fromUID }: Message): MessageContent {
+  const content = (remoteExtra.isEdit && remoteExtra.contentEdit) || original;
+  if (content instanceof SummaryCardContent && content.shareId) throw new SummaryCardForwardBlockedError();
+  if (!(content instanceof InteractiveCardContent)) return content;
+
+  if (!isInteractiveCardForwardable(content)) throw new InteractiveCardForwardBlockedError();
+  const origin = [fromUID, content.forwardedFromUID].find((uid) => isTrustedCardSender(classifyCardSender(uid)));
+  return origin ? cloneInteractiveCardContentForForward(content, origin) : content;
+}
+
+export function isInteractiveCardForwardable({ card }: InteractiveCardContent): boolean {
+  return !hasForwardUnsafeInteraction(card);
+}
+
+const CHILD_LISTS = ['body', 'items', 'columns', 'rows', 'cells', 'actions'];
+
+/** Walks without recursion: the sender decides how deep a card is. */
+function hasForwardUnsafeInteraction(card: unknown): boolean {
+  const elements = [card];
+  for (const element of elements) {
+    if (!isJsonObject(element)) continue;
+    const type = textOf(element.type);
+    if (type.startsWith('Input.') || type === 'Action.Submit') return true;
+    elements.push(element.selectAction, element.inlineAction);
+    for (const children of CHILD_LISTS.map((key) => element[key]).filter(Array.isArray)) {
+      for (const child of children) elements.push(child);
+    }
+  }
+  return false;
+}
+
+function cloneInteractiveCardContentForForward(content: InteractiveCardContent, uid: string): InteractiveCardContent {
+  const copy = new InteractiveCardContent();
+  copy.decodeJSON({ ...content.encodeJSON(), forwarded_from_uid: uid });
+  return copy;
+}

@@ -1,0 +1,24 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { getDesktopLinksBridge } from '@/framework/desktop/desktopBridge';
+import { resolveWebOrigin } from '@/framework/rest/webOrigin';
+import { isValidDocIdentifier } from './documentShareCardContent';
+
+/** Made from the id, never taken from the message: a card's own address could lead anywhere. */
+function documentAddress(docId: string): string {
+  const origin = resolveWebOrigin(location.origin, ZERuv.apiClient.config.apiURL);
+  return isValidDocIdentifier(docId) ? `${origin}/d/${docId}` : '';
+}
+
+export function openDocument(docId: string): void {
+  const address = documentAddress(docId);
+  if (!address) return;
+  const shellLinks = getDesktopLinksBridge();
+  if (shellLinks) shellLinks.openExternal(address).catch(() => undefined);
+  else window.open(address, '_blank', 'noopener,noreferrer');
+}
+
+export function copyDocumentLink(docId: string): void {
+  const address = documentAddress(docId);
+  if (address) void copyToClipboard(address);
+}

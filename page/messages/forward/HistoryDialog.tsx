@@ -1,0 +1,69 @@
+import { ArrowLeft, X } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { CutText } from '@/framework/controls/CutText';
+import { IconButton } from '@/framework/controls/IconButton';
+import { toast } from '@/framework/controls/toast';
+import { VZModal } from '@/framework/controls/VZModal';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { HistoryList } from './HistoryList';
+import { historyTitle } from './historyTexts';
+import type { MergeforwardContent } from './mergeforwardContent';
+import './forward.css';
+
+const MAX_NESTED_DEPTH = 10;
+
+interface HistoryDialogProps {
+  root: MergeforwardContent;
+  onClose(): void;
+  onMentionClick(uid: string): void;
+}
+
+/** The messages of a merged forward. One that is nested in it opens in its place, with a way back. */
+export function HistoryDialog({ root, onClose, onMentionClick }: HistoryDialogProps) {
+  const { t } = useI18n();
+  const [stack, setStack] = useState<MergeforwardContent[]>([]);
+  const shown = stack.at(-1) ?? root;
+  const title = historyTitle(shown);
+
+  // The button that changed the level is gone with it. On the list, the arrow keys scroll.
+  const scroller = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each level has its own element
+  useEffect(() => scroller.current?.focus(), [shown]);
+
+  function descend(nested: MergeforwardContent) {
+    if (stack.length >= MAX_NESTED_DEPTH) toast.info(t('base.mergeForward.maxDepthReached'));
+    else setStack([...stack, nested]);
+  }
+
+  const header = (
+    <header className="vz-history__header">
+      {stack.length > 0 && (
+        <IconButton
+          icon={<ArrowLeft />}
+          label={t('base.mergeForward.back')}
+          onClick={() => setStack(stack.slice(0, -1))}
+        />
+      )}
+      <h2>
+        <CutText>{title}</CutText>
+      </h2>
+      <IconButton icon={<X />} label={t('base.mergeForward.close')} tooltip={false} onClick={onClose} />
+    </header>
+  );
+
+  return (
+    <VZModal
+      visible
+      className="vz-history"
+      width={480}
+      ariaLabel={title}
+      header={header}
+      options={{ closable: false }}
+      onCancel={onClose}
+    >
+      <div key={stack.length} ref={scroller} className="vz-history__scroller" tabIndex={-1}>
+        <HistoryList content={shown} onDescend={descend} onMentionClick={onMentionClick} onLeave={onClose} />
+      </div>
+    </VZModal>
+  );
+}

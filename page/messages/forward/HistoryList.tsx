@@ -1,0 +1,61 @@
+import { useMemo } from 'react';
+import { AiBadge } from '@/framework/controls/AiBadge';
+import { classNames } from '@/framework/controls/classNames';
+import { VZAvatar } from '@/framework/controls/VZAvatar';
+import { getTimeStringAutoShort2 } from '@/framework/format/time';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import type { Message } from '@/imClient/records';
+import { ImageGalleryProvider } from '../images/gallery';
+import { collectGalleryImages } from '../images/galleryImages';
+import { isIncomingWebhookSender } from '../webhook/webhookSender';
+import { type HistoryActions, HistoryMessage } from './HistoryMessage';
+import type { ForwardedUser, MergeforwardContent } from './mergeforwardContent';
+
+/** One level of a history. Its pictures are a gallery of their own. */
+export function HistoryList({
+  content: { msgs, users },
+  ...actions
+}: HistoryActions & { content: MergeforwardContent }) {
+  const images = useMemo(() => collectGalleryImages(msgs, { forwarded: true }), [msgs]);
+  return (
+    <ImageGalleryProvider scopeKey="forward" images={images}>
+      {msgs.map((message, position) => {
+        const startsRun = message.fromUID !== msgs[position - 1]?.fromUID;
+        const channel = { channelID: message.fromUID, channelType: CHANNEL_TYPE_PERSON };
+        return (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a history never changes, and its ids are the forwarder's word
+          <article key={position} className={classNames('vz-history__row', startsRun && 'vz-history__row--first')}>
+            {startsRun && <VZAvatar channel={channel} />}
+            <div className="vz-history__message">
+              {startsRun && <SenderLine message={message} user={users.find(({ uid }) => uid === message.fromUID)} />}
+              <HistoryMessage message={message} position={position} {...actions} />
+            </div>
+          </article>
+        );
+      })}
+    </ImageGalleryProvider>
+  );
+}
+
+/** Of a stranger nothing is ever known but the name that the history carries. */
+function SenderLine({ message: { fromUID, timestamp }, user }: { message: Message; user?: ForwardedUser }) {
+  const { t } = useI18n();
+  const { info } = useChannelInfo(
+    isIncomingWebhookSender(fromUID) ? undefined : { channelID: fromUID, channelType: CHANNEL_TYPE_PERSON },
+  );
+  const title = info?.title === fromUID ? '' : info?.title;
+  return (
+    <div className="vz-history__sender">
+      <strong>{title || user?.name}</strong>
+      {info?.orgData.robot === 1 && <AiBadge size="small" />}
+      {user?.is_external === 1 && user.source_space_name && (
+        <small>
+          {t('base.mergeForward.sourceLabel')} {user.source_space_name}
+        </small>
+      )}
+      {timestamp > 0 && <time>{getTimeStringAutoShort2(timestamp * 1000, true)}</time>}
+    </div>
+  );
+}

@@ -1,0 +1,68 @@
+import { use, useState } from 'react';
+import { toast } from '@/framework/controls/toast';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { Caption } from '../cards/MessageCard';
+import type { CellProps } from '../contracts';
+import { restartUpload, useUpload } from '../files/upload';
+import { MessageBase } from '../frame/MessageBase';
+import { ImageGalleryContext, ImagePreviewLightbox } from './gallery';
+import { imageGalleryKey, slideOf } from './galleryImages';
+import type { ImageContent } from './imageContent';
+import { ONE_OF_SEVERAL, shownImagesOf } from './imageView';
+import { SingleImage } from './SingleImage';
+import { getImageTransferState } from './transferState';
+
+export function ImageCell({ message, context }: CellProps) {
+  const { t } = useI18n();
+  const gallery = use(ImageGalleryContext);
+  const [ownViewerAt, setOwnViewerAt] = useState<number>();
+  const content = message.content as ImageContent;
+  const images = shownImagesOf(content);
+
+  const transferState = getImageTransferState({
+    file: content.file,
+    hasRemoteUrl: images.some(({ url }) => url),
+    messageStatus: message.status,
+    upload: useUpload(message),
+    onUploadRetry() {
+      if (!restartUpload(message)) toast.warning(t('base.message.uploadTaskExpired'));
+    },
+    // The conversation reports a failure itself.
+    onMessageRetry: () => void context.resendMessage(message.message).catch(() => undefined),
+  });
+
+  function open(index: number) {
+    if (gallery) gallery.openImage(imageGalleryKey(message, index));
+    else setOwnViewerAt(index);
+  }
+
+  return (
+    <MessageBase message={message} context={context} hiddeBubble ownRetry>
+      <div className="vz-msg-images">
+        {images.map(({ imageIndex, url, src, width, height, filename }) => (
+          <SingleImage
+            key={imageIndex}
+            src={src}
+            width={width}
+            height={height}
+            alt={filename}
+            limit={images.length > 1 ? ONE_OF_SEVERAL : undefined}
+            transferState={transferState}
+            onClick={url && !context.editOn() ? () => open(imageIndex) : undefined}
+          />
+        ))}
+      </div>
+      <Caption>{content.caption}</Caption>
+      {ownViewerAt !== undefined && (
+        <ImagePreviewLightbox
+          open
+          slides={images.map((image) => slideOf(image, image.src))}
+          index={ownViewerAt}
+          filename={content.name}
+          onView={setOwnViewerAt}
+          close={() => setOwnViewerAt(undefined)}
+        />
+      )}
+    </MessageBase>
+  );
+}

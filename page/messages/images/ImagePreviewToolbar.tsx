@@ -1,0 +1,84 @@
+import { Copy, Download, RotateCw, ZoomIn, ZoomOut } from 'lucide-react';
+import { useState } from 'react';
+import { useLightboxState, type ZoomRef } from 'yet-another-react-lightbox';
+import { IconButton } from '@/framework/controls/IconButton';
+import { toast } from '@/framework/controls/toast';
+import { downloadFile } from '@/framework/download/download';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { copyImageToClipboard } from '../clipboard/copyImage';
+import type { ImageSlide } from './galleryImages';
+
+interface ImagePreviewToolbarProps {
+  zoom: ZoomRef;
+  filename?: string;
+  onReset(): void;
+  onRotate(src: string): void;
+}
+
+/** A button that cannot act keeps the focus, or the arrow keys would stop working: hence `aria-disabled`. */
+export function ImagePreviewToolbar({ zoom, filename, onReset, onRotate }: ImagePreviewToolbarProps) {
+  const { t } = useI18n();
+  const slide: ImageSlide = useLightboxState().currentSlide ?? { src: '' };
+  const [copying, setCopying] = useState(false);
+
+  async function copy() {
+    if (copying || !slide.src) return;
+    setCopying(true);
+    try {
+      await copyImageToClipboard(slide.src);
+      toast.success(t('base.module.contextMenus.copyImageSuccess'));
+    } catch (failure) {
+      toast.warning((failure instanceof Error && failure.message) || t('base.module.contextMenus.copyFailed'));
+    }
+    setCopying(false);
+  }
+
+  const divider = <span className="vz-image-preview__divider" />;
+  return (
+    <div className="vz-image-preview__tools">
+      <IconButton
+        icon={<ZoomOut />}
+        label={t('base.filePreview.pdf.zoomOut')}
+        aria-disabled={zoom.disabled || zoom.zoom <= zoom.minZoom}
+        onClick={zoom.zoomOut}
+      />
+      <IconButton
+        icon="1:1"
+        label={t('base.filePreview.pdf.actualSize')}
+        onClick={() => {
+          zoom.changeZoom(1);
+          onReset();
+        }}
+      />
+      <IconButton
+        icon={<ZoomIn />}
+        label={t('base.filePreview.pdf.zoomIn')}
+        aria-disabled={zoom.disabled || zoom.zoom >= zoom.maxZoom}
+        onClick={zoom.zoomIn}
+      />
+      {divider}
+      <IconButton
+        icon={<RotateCw />}
+        label={t('base.message.imagePreview.rotate')}
+        onClick={() => {
+          zoom.changeZoom(1);
+          onRotate(slide.src);
+        }}
+      />
+      {divider}
+      <IconButton
+        icon={<Copy />}
+        label={t('base.module.contextMenus.copyImage')}
+        aria-disabled={copying || !slide.src}
+        onClick={copy}
+      />
+      {divider}
+      <IconButton
+        icon={<Download />}
+        label={t('base.filePreview.download')}
+        aria-disabled={!slide.src}
+        onClick={() => downloadFile(slide.src, slide.filename || filename || 'image.png')}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,70 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { TaskStatus } from '@/imClient/messageTask';
+import { MessageExtra, MessageStatus } from '@/imClient/records';
+import { decoded, startCellPage } from '../testing/cellPage';
+import { fakeContext, fakeMessage } from '../testing/fakeContext';
+import { createRichTextContent } from '../text/richTextContent';
+import { fitSize } from './fitSize';
+import { collectGalleryImages, imageGalleryKey } from './galleryImages';
+import { ImageCell } from './ImageCell';
+import { ImageContent } from './imageContent';
+import { getImageTransferState } from './transferState';
+
+const image = (payload: Record<string, unknown>) => decoded(new ImageContent(), payload);
+
+it.each([
+  [2000, 1000, 660, 330],
+  [300, 900, 124, 372],
+  [100, 80, 100, 80],
+  [9000, 2, 660, 1],
+])('draws %i by %i as %i by %i', (width, height, ...fitted) => {
+  expect(Object.values(fitSize({ width, height }, { width: 660, height: 372 }))).toEqual(fitted);
+});
+
+it('offers the pictures that have arrived and may be seen, under the index of their block', () => {
+  const picture = (clientMsgNo: string, fields = {}, payload = {}) =>
+    fakeMessage(image({ url: clientMsgNo, ...payload }), { clientMsgNo, ...fields });
+  const rich = fakeMessage(createRichTextContent([{ type: 'text' }, { type: 'image', url: 'block' }]));
+  const gallery = collectGalleryImages(
+    [
+      picture('two', {}, { images: [{ url: 'a', width: '40', height: 30 }, { url: ' BLOB:x' }, { url: 'b' }] }),
+      picture('two', { fromUID: 'copycat' }),
+      picture('waiting', { status: MessageStatus.waiting }),
+      picture('uploading'),
+      picture('revoked', { remoteExtra: Object.assign(new MessageExtra(), { revoke: true }) }),
+      picture('burning', {}, { flame: 1 }),
+      rich,
+    ],
+    {
+      resolveUrl: (url) => `/${url}`,
+      getUploadStatus: (no) => (no === 'uploading' ? TaskStatus.processing : undefined),
+    },
+  );
+  expect(gallery.map(({ src }) => src)).toEqual(['/a', '/b', '/two', '/block']);
+  expect(gallery[0]).toMatchObject({ width: 40, height: 30 });
+  expect(gallery.at(-1)?.key).toBe(imageGalleryKey(rich, 1));
+});
+
+const [onUploadRetry, onMessageRetry] = [() => {}, () => {}];
+it.each([
+  [500_000, 'processing', 38, 'waiting', { status: 'sending' }],
+  [2 << 20, 'processing', 0, 'waiting', { status: 'sending' }],
+  [2 << 20, 'processing', 38, 'waiting', { status: 'uploading', progress: 38 }],
+  [2 << 20, 'cancelled', 38, 'failed', { status: 'failed', onRetry: onUploadRetry }],
+  [2 << 20, 'success', 100, 'failed', { status: 'failed', onRetry: onMessageRetry }],
+  [2 << 20, 'success', 100, 'normal', undefined],
+] as const)('shows %i bytes, upload %s at %i, message %s', (size, status, percent, messageStatus, expected) => {
+  const transfer = { file: { size }, upload: { status, percent }, hasRemoteUrl: status === 'success', messageStatus };
+  expect(getImageTransferState({ ...transfer, onUploadRetry, onMessageRetry })).toEqual(expected);
+});
+
+it('gives a picture without a size that of the loaded file, within the limits', () => {
+  startCellPage();
+  render(<ImageCell message={fakeMessage(image({ url: 'a.png' }))} context={fakeContext()} />);
+  const picture = screen.getByRole<HTMLImageElement>('img', { name: '[Image]' });
+  vi.spyOn(picture, 'naturalWidth', 'get').mockReturnValue(2000);
+  vi.spyOn(picture, 'naturalHeight', 'get').mockReturnValue(1000);
+  fireEvent.load(picture);
+  expect(picture.parentElement?.style).toMatchObject({ width: '660px', aspectRatio: '660 / 330' });
+});

@@ -1,0 +1,45 @@
+import { type MouseEvent, useState } from 'react';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { isSafeUrl } from '@/framework/format/security';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { ImagePreviewLightbox } from '../images/gallery';
+
+interface MarkdownImageProps {
+  src?: string;
+  alt?: string;
+  /** Where they are known, the picture's place is kept while it loads. */
+  width?: number;
+  height?: number;
+  /** Answers whether it has shown the picture; if not, a viewer for this one alone opens. */
+  onPreview?: () => boolean;
+}
+
+/** A picture inside a text. */
+export function MarkdownImage({ src = '', alt = '', width, height, onPreview }: MarkdownImageProps) {
+  const { t } = useI18n();
+  const [viewing, setViewing] = useState(false);
+  const address = src && (ZERuv.dataSource.commonDataSource.getImageURL(src) || src);
+  const name = alt || t('base.message.digest.image');
+  if (!isSafeUrl(address)) return <span className="vz-markdown__unsafe-image">{name}</span>;
+
+  function open(event: MouseEvent) {
+    // The picture may be the text of a link, which then has the say.
+    if (!event.currentTarget.closest('a') && !onPreview?.()) setViewing(true);
+  }
+
+  const size = width && height && width > 0 && height > 0 ? { '--width': width, '--ratio': width / height } : undefined;
+  return (
+    <>
+      <button type="button" className="vz-markdown__image" aria-label={name} onClick={open}>
+        <img src={address} alt={alt} loading="lazy" data-sized={size && ''} style={size as object} />
+      </button>
+      {viewing && (
+        <ImagePreviewLightbox
+          open
+          close={() => setViewing(false)}
+          slides={[{ src: address, alt, filename: alt || 'image.png' }]}
+        />
+      )}
+    </>
+  );
+}

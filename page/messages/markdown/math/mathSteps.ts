@@ -1,0 +1,17 @@
+// Everything about formulas, the typesetter included. It is fetched when a text first may hold one.
+import rehypeKatex from 'rehype-katex';
+import remarkMath from 'remark-math';
+import type { Steps } from '@/framework/markdown/steps';
+import { rawHtmlAsTextPlugin } from '../messageSteps';
+import { escapeMaskPlugin, restoreSentinelPlugin } from './escapeMask';
+import { guardMarkdownMathPlugin, guardMathFencePlugin, mathErrorToTextPlugin } from './guards';
+import { TYPESETTER_OPTIONS } from './renderedLength';
+import { mathScanPlugin } from './scan';
+import 'katex/dist/katex.min.css';
+import './math.css';
+
+export const CHAT_STEPS: Steps = [escapeMaskPlugin, rawHtmlAsTextPlugin, mathScanPlugin, restoreSentinelPlugin];
+
+export const SINGLE_DOLLAR_STEPS: Steps = [rawHtmlAsTextPlugin, remarkMath, guardMarkdownMathPlugin];
+
+export const TYPESET_STEPS: Steps = [guardMathFencePlugin, [rehypeKatex, TYPESETTER_OPTIONS], mathErrorToTextPlugin];

@@ -1,0 +1,84 @@
+import type { Nodes, Root, Text } from 'mdast';
+import { type Run, rangeOf, replaceNodes } from '@/framework/markdown/steps';
+import { restoreMathEscapes } from './escapeMask';
+import { isAnchoredDisplay, mayOpenNextBlock } from './geometry';
+import { quotedJsonValuesOf } from './jsonValues';
+import { getMathContext, type MathContext, makeMathNode } from './mathContext';
+import { isMathScanExcluded } from './ranges';
+import { isAcceptableDisplayMath, isAcceptableInlineMath } from './shapes';
+
+/** Finds the formulas of a chat text, in which most dollars are something else. */
+export const mathScanPlugin = () => (tree: Root, run: Run) => {
+  const context = getMathContext(run);
+  const source = String(run.value);
+  if (context.scanDisabled) return;
+  replaceNodes<Nodes>(tree, (node) => {
+    if (isMathScanExcluded(node, source)) return [node];
+    return node.type === 'text' && node.value.includes('$') ? scanTextForMath(node, context, source) : undefined;
+  });
+};
+
+function scanTextForMath(node: Text, context: MathContext, source: string): Nodes[] {
+  const text = node.value;
+  const sourceOffsetOf = locateDoubleDollars(node, source);
+  const isQuotedJsonValue = quotedJsonValuesOf(text);
+  const nodes: Nodes[] = [];
+  let emitted = 0;
+
+  for (let opener = text.indexOf('$'), next = 0; opener >= 0; opener = text.indexOf('$', next)) {
+    const dollars = text.startsWith('$$', opener) ? '$$' : '$';
+    const double = dollars === '$$';
+    next = opener + dollars.length;
+    const closer = findCloser(text, next, dollars);
+    if (closer === undefined) continue;
+
+    const end = closer + dollars.length;
+    const content = restoreMathEscapes(text.slice(next, closer), context.escapeMap);
+    const [from, to] = double ? [sourceOffsetOf(opener), sourceOffsetOf(closer)] : [];
+    const isLocated = from !== undefined && to !== undefined;
+    const display = isLocated && isAnchoredDisplay(source, from, to);
+    const isAcceptable = display
+      ? isAcceptableDisplayMath(content)
+      : !isGlued(text, opener, end) && !isQuotedJsonValue(opener, end) && isAcceptableInlineMath(content, double);
+
+    if (isAcceptable && context.tryAcceptMath(content, display)) {
+      if (opener > emitted) nodes.push({ type: 'text', value: text.slice(emitted, opener) });
+      nodes.push(makeMathNode(content, display));
+      emitted = end;
+      next = end;
+    } else if (double && !(isLocated && mayOpenNextBlock(source, from, to))) {
+      // Only the closer of a single dollar is tried as an opener in its turn.
+      next = end;
+    }
+  }
+
+  if (emitted === 0) return [node];
+  return emitted < text.length ? [...nodes, { type: 'text', value: text.slice(emitted) }] : nodes;
+}
+
+function findCloser(text: string, from: number, dollars: '$' | '$$'): number | undefined {
+  const closer = text.indexOf(dollars, from);
+  const limit = dollars === '$' ? '\n' : '\n\n';
+  return closer < 0 || text.slice(from, closer).includes(limit) ? undefined : closer;
+}
+
+/** Part of a word, as in "US$5" or "$HOME$PATH". */
+function isGlued(text: string, start: number, end: number): boolean {
+  return /[A-Za-z0-9]/.test(text.charAt(start - 1)) || /\w/.test(text.charAt(end));
+}
+
+/**
+ * The source offset of a dollar of the text. The text lacks the source's indentation and quotation marks, but has the
+ * same dollars in the same order, since those that were escaped are masked in both.
+ */
+function locateDoubleDollars(node: Text, source: string): (index: number) => number | undefined {
+  const range = rangeOf(node);
+  if (!range || !node.value.includes('$$')) return () => undefined;
+  const dollarsOf = (text: string) => [...text.matchAll(/\$/g)].map(({ index }) => index);
+  const written = dollarsOf(source.slice(...range));
+  const offsets = new Map(dollarsOf(node.value).map((index, place) => [index, written[place]]));
+  return (index) => {
+    const offset = offsets.get(index);
+    return offset === undefined ? undefined : range[0] + offset;
+  };
+}

@@ -1,0 +1,43 @@
+import type { MouseEvent } from 'react';
+import type { CellProps } from '../contracts';
+import { resolveFileUrl } from '../files/fileUrls';
+import { MessageBase } from '../frame/MessageBase';
+import { useMediaBox } from '../images/fitSize';
+import { formatDuration } from './durations';
+import type { VideoContent } from './videoContent';
+import './media.css';
+
+const LARGEST = { width: 660, height: 224 };
+
+export function VideoCell({ message, context }: CellProps) {
+  const content = message.content as VideoContent;
+  const box = useMediaBox(content, LARGEST);
+  const poster = resolveFileUrl(content.cover);
+  return (
+    <MessageBase message={message} context={context} hiddeBubble>
+      <div className="vz-video" style={box.style}>
+        {/* biome-ignore lint/a11y/useMediaCaption: a message brings no subtitles */}
+        <video
+          className="vz-video__player"
+          aria-label={content.conversationDigest}
+          src={resolveFileUrl(content.url) || undefined}
+          poster={poster || undefined}
+          preload={poster && box.isKnown ? 'none' : 'metadata'}
+          controls
+          playsInline
+          onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) => {
+            if (!box.isKnown) box.onMeasured({ width: videoWidth, height: videoHeight });
+          }}
+          onDoubleClick={toggleFullScreen}
+        />
+        <span className="vz-video__duration">{formatDuration(content.second)}</span>
+      </div>
+    </MessageBase>
+  );
+}
+
+function toggleFullScreen(event: MouseEvent<HTMLVideoElement>): void {
+  event.preventDefault();
+  const change = document.fullscreenElement ? document.exitFullscreen() : event.currentTarget.requestFullscreen();
+  change.catch(() => undefined);
+}

@@ -1,0 +1,19 @@
+import { useI18n } from '@/framework/text/I18nProvider';
+import { TypingContent } from '@/im/services/typingManager';
+import type { CellProps } from '../contracts';
+import { MessageRow } from '../row/MessageRow';
+import './notices.css';
+
+export function TypingCell({ message, context }: CellProps) {
+  const { t } = useI18n();
+  const name = message.content instanceof TypingContent ? message.content.fromName : '';
+  return (
+    <MessageRow message={message} context={context}>
+      <span className="vz-msg-typing" role="img" aria-label={t('base.chatPage.typing', { values: { name } })}>
+        <i />
+        <i />
+        <i />
+      </span>
+    </MessageRow>
+  );
+}

@@ -1,0 +1,43 @@
+// Payloads come from other people, so a field of the wrong kind counts as missing. `textOf` is the IM client's.
+import { isJsonObject, type JsonObject } from '@/imClient/frames';
+
+export function optionalTextOf(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined;
+}
+
+export function optionalNumberOf(value: unknown): number | undefined {
+  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
+}
+
+export function numberOf(value: unknown): number {
+  return optionalNumberOf(value) ?? 0;
+}
+
+/** A size, a count or a duration: never below 0. */
+export function amountOf(value: unknown): number {
+  return Math.max(numberOf(value), 0);
+}
+
+/** An id, which some senders write as a number. */
+export function idOf(value: unknown): string {
+  return optionalTextOf(value) ?? optionalNumberOf(value)?.toString() ?? '';
+}
+
+export function recordOf(value: unknown): JsonObject {
+  return isJsonObject(value) ? value : {};
+}
+
+/** The records of a list, without whatever else it holds. */
+export function recordsOf(value: unknown): JsonObject[] {
+  return Array.isArray(value) ? value.filter(isJsonObject) : [];
+}
+
+/** A number that some senders write as a text, such as a coordinate. */
+export function numericOf(value: unknown): number {
+  return numberOf(typeof value === 'string' ? Number(value) : value);
+}
+
+/** The texts of a list, without whatever else it holds. */
+export function textsOf(value: unknown): string[] {
+  return Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [];
+}

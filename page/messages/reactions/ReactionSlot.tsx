@@ -1,0 +1,69 @@
+import { SmilePlus } from 'lucide-react';
+import { type MouseEvent, useSyncExternalStore } from 'react';
+import { subscribeBus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { useRemoteConfig } from '@/framework/config/useRemoteConfig';
+import { Chip } from '@/framework/controls/Chip';
+import { classNames } from '@/framework/controls/classNames';
+import { Tooltip } from '@/framework/controls/Tooltip';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { DefaultEmojiService } from '@/im/emoji/emojiService';
+import { canReadMessageReaction, canWriteMessageReaction } from '@/im/reactions/reactionCapability';
+import type { ChannelRef } from '@/imClient/channelIds';
+import type { Message } from '@/imClient/records';
+import { aggregateReactions, formatUserSummary, nameSeparator } from './aggregate';
+import { openReactionPicker } from './reactionMenu';
+import { isMessageReactionChannelSupported, MESSAGE_REACTION_UPDATED_EVENT, messageReactionController } from './toggle';
+import './ReactionSlot.css';
+
+const subscribe = (onChange: () => void) => subscribeBus(MESSAGE_REACTION_UPDATED_EVENT, onChange);
+
+/** The reactions under a text. Nothing for a message that the service hasn't stored, or where there are none to have. */
+export function ReactionSlot({ message, channel }: { message: Message; channel: ChannelRef }) {
+  const { t, locale } = useI18n();
+  const reactions = useSyncExternalStore(subscribe, () => message.zunoReactions);
+  const canRead = useRemoteConfig((config) => canReadMessageReaction(config.messageReaction));
+  const canWrite = useRemoteConfig((config) => canWriteMessageReaction(config.messageReaction));
+  const groups = aggregateReactions(reactions, ZERuv.loginInfo.uid);
+
+  if (!canRead || !message.messageID || !isMessageReactionChannelSupported(channel.channelType)) return null;
+  if (groups.length === 0 && !canWrite) return null;
+
+  function pick({ currentTarget }: MouseEvent) {
+    const { x, y } = currentTarget.getBoundingClientRect();
+    openReactionPicker(message, channel, { x, y });
+  }
+
+  const addLabel = t('base.module.contextMenus.react');
+  return (
+    <div className={classNames('vz-reactions', groups.length === 0 && 'vz-reactions--none')}>
+      {groups.map(({ reactionKey, names, hasMine }) => (
+        <Tooltip key={reactionKey} content={names.join(nameSeparator(locale))}>
+          <Chip
+            pressed={hasMine}
+            disabled={!canWrite}
+            onClick={() => void messageReactionController.toggle(message, reactionKey, channel)}
+          >
+            <ReactionIcon emoji={reactionKey} />
+            <span className="vz-reactions__names">{formatUserSummary(names, locale)}</span>
+          </Chip>
+        </Tooltip>
+      ))}
+      {canWrite && (
+        <Chip className="vz-reactions__add" aria-label={addLabel} title={addLabel} onClick={pick}>
+          <SmilePlus aria-hidden />
+        </Chip>
+      )}
+    </div>
+  );
+}
+
+function ReactionIcon({ emoji }: { emoji: string }) {
+  const service = DefaultEmojiService.shared;
+  const image = service.isCustomEmoji(emoji) && service.getImage(emoji);
+  return image ? (
+    <img className="vz-reactions__icon" src={image} alt={emoji} draggable={false} />
+  ) : (
+    <span className="vz-reactions__icon">{emoji}</span>
+  );
+}

@@ -1,0 +1,100 @@
+import { subscribeBus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import type { Sticker } from '@/im/sources/commonDataSource';
+import { refusalOfStickerFile } from './stickerRules';
+
+type Dimensions = { width: number; height: number };
+
+/** The user's own stickers. Nothing is asked for before they are first looked at. */
+export class StickerListVM extends ProviderListener {
+  stickers: Sticker[] = [];
+  status: 'unasked' | 'loading' | 'loaded' | 'failed' = 'unasked';
+  uploading = false;
+
+  readonly #readDimensions: (file: File) => Promise<Dimensions | undefined>;
+  readonly #latest = new LatestAnswer();
+  /** Present while mounted. */
+  #stopListening?: () => void;
+
+  constructor(readDimensions = readStickerImageDimensions) {
+    super();
+    this.#readDimensions = readDimensions;
+  }
+
+  override didMount(): void {
+    this.#stopListening = subscribeBus('stickers-updated', () => {
+      if (this.status !== 'unasked') void this.requestStickers();
+    });
+  }
+
+  override didUnMount(): void {
+    this.#stopListening?.();
+    this.#stopListening = undefined;
+  }
+
+  ensureLoaded(): void {
+    if (this.status === 'unasked' || this.status === 'failed') void this.requestStickers();
+  }
+
+  readonly requestStickers = (): Promise<void> => {
+    if (this.status !== 'loaded') this.#change({ status: 'loading' });
+    return this.#latest.run(
+      () => ZERuv.dataSource.commonDataSource.userStickers(),
+      ({ list }) => this.#change({ stickers: list, status: 'loaded' }),
+      () => this.#change({ status: 'failed' }),
+    );
+  };
+
+  async upload(file: File): Promise<void> {
+    const { remoteConfig, dataSource } = ZERuv;
+    if (!remoteConfig.stickerCustomEnabled || this.uploading) return;
+    const refusal = refusalOfStickerFile(file, remoteConfig.stickerUploadLimits);
+    if (refusal) return this.#complain(refusal);
+
+    this.#change({ uploading: true });
+    try {
+      // A picture that can't be decoded here is left for the service to judge.
+      const { width = 0, height = 0 } = (await this.#readDimensions(file)) ?? {};
+      if (!this.#stopListening || !remoteConfig.stickerCustomEnabled) return;
+      const dimension = remoteConfig.stickerUploadLimits.maxDimension;
+      if (Math.max(width, height) > dimension) {
+        return this.#complain(t('base.sticker.dimensionTooLarge', { values: { dimension } }));
+      }
+      await dataSource.commonDataSource.addSticker(await dataSource.commonDataSource.uploadSticker(file));
+      await this.requestStickers();
+    } catch {
+      this.#complain(t('base.sticker.addFailed'));
+    } finally {
+      this.#change({ uploading: false });
+    }
+  }
+
+  async remove({ sticker_id }: Sticker): Promise<void> {
+    try {
+      await ZERuv.dataSource.commonDataSource.deleteSticker(sticker_id);
+      await this.requestStickers();
+    } catch {
+      this.#complain(t('base.sticker.deleteFailed'));
+    }
+  }
+
+  #complain(text: string): void {
+    if (this.#stopListening) toast.error(text);
+  }
+
+  #change(changes: Partial<Pick<StickerListVM, 'stickers' | 'status' | 'uploading'>>): void {
+    Object.assign(this, changes);
+    this.notifyListener();
+  }
+}
+
+async function readStickerImageDimensions(file: File): Promise<Dimensions | undefined> {
+  const bitmap = await createImageBitmap(file).catch(() => undefined);
+  const dimensions = bitmap && { width: bitmap.width, height: bitmap.height };
+  bitmap?.close();
+  return dimensions;
+}

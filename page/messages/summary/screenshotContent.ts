@@ -1,0 +1,39 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { t } from '@/framework/text/i18n';
+import { getImChannelDisplayName } from '@/im/channels/channelName';
+import { MessageContentTypeConst } from '@/im/model/contentTypes';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { MessageContent, textOf } from '@/imClient/contents';
+import type { JsonObject } from '@/imClient/frames';
+
+/** Somebody took a screenshot of the chat. */
+export class ScreenshotContent extends MessageContent {
+  fromUID = '';
+  fromName = '';
+
+  override get contentType(): number {
+    return MessageContentTypeConst.screenshot;
+  }
+
+  get tip(): string {
+    const name =
+      this.fromUID === ZERuv.loginInfo.uid
+        ? t('base.message.screenshot.you')
+        : cachedNameOf(this.fromUID) || this.fromName;
+    return t('base.message.screenshot.text', { values: { name } });
+  }
+
+  override get conversationDigest(): string {
+    return this.tip;
+  }
+
+  override decodeJSON(json: JsonObject): void {
+    this.fromUID = textOf(json.from_uid);
+    this.fromName = textOf(json.from_name);
+  }
+}
+
+export function cachedNameOf(uid: string): string {
+  return getImChannelDisplayName(getCurrentImChannelInfo({ channelID: uid, channelType: CHANNEL_TYPE_PERSON }));
+}

@@ -1,0 +1,53 @@
+import { DefaultEmojiService } from '@/im/emoji/emojiService';
+import { buildMessageMentions, readMentionFlags } from '@/im/message/mentions';
+import type { MessageWrap } from '@/im/message/messageWrap';
+import { PartType } from '@/im/message/parts';
+import { getEffectiveContent } from '../digest/messageDigest';
+import { MarkdownContent } from '../markdown/MarkdownContent';
+import './text.css';
+
+/** Parsing more than this would hold up the window of everybody who scrolls past. It is shown as typed. */
+const MAX_MARKDOWN_LENGTH = 50_000;
+const LARGE_EMOJI_SIZE = 230;
+
+/** What a text message says: as edited, or as far as it has arrived. */
+export function MessageText({
+  message,
+  onMentionClick,
+}: {
+  message: MessageWrap;
+  onMentionClick?: (uid: string) => void;
+}) {
+  const { streamOn } = message;
+  const parts = streamOn ? [] : message.parts;
+  const content = streamOn ? message.fullStreamContent : parts.map(({ text }) => text).join('');
+
+  const emojis = DefaultEmojiService.shared;
+  const isOneEmoji = parts.length === 1 && parts[0]?.type === PartType.emoji;
+  const largeEmoji = isOneEmoji && emojis.isCustomEmoji(content) && emojis.getImage(content);
+  if (largeEmoji) {
+    return (
+      <img
+        className="vz-msg-large-emoji"
+        src={largeEmoji}
+        alt={content}
+        width={LARGE_EMOJI_SIZE}
+        height={LARGE_EMOJI_SIZE}
+      />
+    );
+  }
+
+  const flags = readMentionFlags(getEffectiveContent(message)) ?? readMentionFlags(message.content);
+  return (
+    <div className="vz-msg-text">
+      <MarkdownContent
+        content={content}
+        isStreaming={message.isStreaming}
+        mentions={streamOn ? [] : buildMessageMentions(parts, flags, PartType.mention)}
+        enableEmoji={!streamOn}
+        enableMarkdown={content.length <= MAX_MARKDOWN_LENGTH}
+        onMentionClick={onMentionClick}
+      />
+    </div>
+  );
+}

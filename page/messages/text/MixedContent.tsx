@@ -1,0 +1,46 @@
+import { getExtension } from '@/framework/format/files';
+import { DownloadButton, FileCard } from '../files/FileCard';
+import { resolveFileUrl } from '../files/fileUrls';
+import { MarkdownContent } from '../markdown/MarkdownContent';
+import { MarkdownImage } from '../markdown/MarkdownImage';
+import { locateBlocks, type RichTextBlock, RichTextBlockType, type RichTextContent } from './richTextContent';
+import { getTextBlockMentions } from './richTextMentions';
+import './text.css';
+
+interface MixedContentProps {
+  content: RichTextContent;
+  onMentionClick?: (uid: string) => void;
+  /** Gets the index of the image's block, and answers whether it has shown the image. */
+  onImagePreview?: (blockIndex: number) => boolean;
+}
+
+/** The blocks of a rich text. Its texts are shown as typed, never as Markdown. */
+export function MixedContent({ content, onMentionClick, onImagePreview }: MixedContentProps) {
+  return (
+    <div className="vz-msg-mixed">
+      {locateBlocks(content.content).map(({ block, index, offset }) => {
+        const { type, text, url, name, width, height } = block;
+        if (type === RichTextBlockType.file) return <FileBlock key={index} {...block} />;
+        if (type === RichTextBlockType.image) {
+          const onPreview = onImagePreview && (() => onImagePreview(index));
+          return url && <MarkdownImage key={index} src={url} alt={name} {...{ width, height, onPreview }} />;
+        }
+        if (!text) return null;
+        const mentions = getTextBlockMentions(content, text, offset);
+        return <MarkdownContent key={index} content={text} enableMarkdown={false} {...{ mentions, onMentionClick }} />;
+      })}
+    </div>
+  );
+}
+
+function FileBlock({ name = '', extension, size, url, caption }: RichTextBlock) {
+  const address = resolveFileUrl(url);
+  return (
+    <figure className="vz-msg-mixed__file">
+      <FileCard name={name} extension={getExtension(extension, name)} size={size}>
+        {address && <DownloadButton url={address} name={name} />}
+      </FileCard>
+      {caption && <figcaption>{caption}</figcaption>}
+    </figure>
+  );
+}

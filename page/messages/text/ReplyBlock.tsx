@@ -1,0 +1,29 @@
+import { type MouseEvent, useId } from 'react';
+import { linkedText } from '@/framework/markdown/linkedText';
+import type { Reply } from '@/imClient/contents';
+import { contentDigest } from '../digest/messageDigest';
+import { resolveReplySourceSpaceName } from '../sender';
+import './text.css';
+
+/** The one line of the message that is answered. A click goes there, unless it is on a link. */
+export function ReplyBlock({ reply, onClick }: { reply: Reply; onClick: () => void }) {
+  const id = useId();
+  const space = resolveReplySourceSpaceName(reply);
+
+  function click({ target }: MouseEvent) {
+    if (!(target instanceof Element && target.closest('a'))) onClick();
+  }
+
+  return (
+    // biome-ignore lint/a11y: the button inside is the keyboard's way; a button around it all couldn't hold the links
+    <div className="vz-reply-block" onClick={click}>
+      <button id={`${id}name`} type="button" className="vz-reply-block__name" aria-labelledby={`${id}name ${id}digest`}>
+        {reply.fromName}
+      </button>
+      {space && <span className="vz-reply-block__space" title={`@${space}`}>{`@${space}`}</span>}
+      <span id={`${id}digest`} className="vz-reply-block__digest">
+        {reply.content && linkedText(contentDigest(reply.content))}
+      </span>
+    </div>
+  );
+}

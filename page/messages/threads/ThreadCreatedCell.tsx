@@ -1,0 +1,61 @@
+import { MessageSquareText } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { VZAvatar } from '@/framework/controls/VZAvatar';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { Channel } from '@/imClient/records';
+import { CardOpener, MessageCard } from '../cards/MessageCard';
+import type { CellProps } from '../contracts';
+import { MessageRow } from '../row/MessageRow';
+import { whyThreadIsShut } from './threadCheck';
+import type { ThreadCreatedContent } from './threadCreatedContent';
+import './ThreadCreatedCell.css';
+
+const SHOWN_PEOPLE = 3;
+
+export function ThreadCreatedCell({ message, context }: CellProps) {
+  const { t } = useI18n();
+  const thread = message.content as ThreadCreatedContent;
+  const creator = { uid: thread.from_uid || message.fromUID, name: thread.from_name || t('base.threadCreated.user') };
+
+  const opening = useRef<AbortController>(undefined);
+  useEffect(() => () => opening.current?.abort(), []);
+
+  async function open() {
+    opening.current?.abort();
+    opening.current = new AbortController();
+    const { signal } = opening.current;
+    const obstacle = await whyThreadIsShut(thread.channel_id);
+    if (signal.aborted) return;
+    if (obstacle) toast.warning(obstacle);
+    else if (context.openThreadPanel) context.openThreadPanel(thread.channel_id, thread.thread_name);
+    else ZERuv.endpoints.showConversation(new Channel(thread.channel_id, thread.channel_type));
+  }
+
+  return (
+    <MessageRow message={message} context={context} author={creator}>
+      <MessageCard className="vz-thread-card" aria-label={thread.conversationDigest}>
+        <p className="vz-thread-card__preview">{thread.content || t('base.threadCreated.created')}</p>
+        <CardOpener className="vz-thread-card__link" onClick={open}>
+          <MessageSquareText size={16} />
+          <span className="vz-thread-card__name">{thread.thread_name}</span>
+          <span className="vz-thread-card__count">
+            {t('base.threadCreated.replyCount', { values: { count: thread.message_count } })}
+          </span>
+          <span className="vz-thread-card__people">
+            {peopleOf(thread).map((uid) => (
+              <VZAvatar key={uid} channel={{ channelID: uid, channelType: CHANNEL_TYPE_PERSON }} size={20} />
+            ))}
+          </span>
+        </CardOpener>
+      </MessageCard>
+    </MessageRow>
+  );
+}
+
+function peopleOf({ participants, last_message }: ThreadCreatedContent): string[] {
+  const uids = participants.length > 0 ? participants.map(({ uid }) => uid) : [last_message?.from_uid ?? ''];
+  return [...new Set(uids)].filter(Boolean).slice(0, SHOWN_PEOPLE);
+}
