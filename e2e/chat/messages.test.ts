@@ -2,14 +2,17 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
 import {
+  distanceToEnd,
   duringOutage,
   field,
   holdRequests,
+  loadedTexts,
   log,
   message,
   open,
   row,
   send,
+  seqOf,
   start,
   texts,
   topOf,
@@ -43,9 +46,7 @@ test('two users write to each other, also across a restart of the IM server', as
     await expect.poll(() => lastTexts(page, 4)).toEqual(['hi', 'hello', 'sent from the phone', 'written offline']);
   }
   expect(await waiting.getAttribute('data-first-drawn')).toBe('');
-  expect(await waiting.getAttribute('data-message-seq')).toBe(
-    await message(bo, 'written offline').getAttribute('data-message-seq'),
-  );
+  expect(await seqOf(waiting)).toBe(await seqOf(message(bo, 'written offline')));
   await row(bo, 'Ann Lee').getByText('written offline').waitFor();
 });
 
@@ -68,8 +69,9 @@ test('a refused message stays through a reconnection, and goes out once when sen
 
   await service.call(owner, 'PUT', 'groups/launch/members/bo', { forbidden: 0 });
   await bo.getByRole('button', { name: 'Send again' }).click();
+  await bo.getByRole('dialog').getByRole('button').last().click();
   await expect.poll(() => lastTexts(bo, 2)).toEqual(['one moment', 'may I']);
-  expect(await message(bo, 'may I').getAttribute('data-message-seq')).not.toBeNull();
+  await expect.poll(() => seqOf(message(bo, 'may I'))).not.toBeNull();
 });
 
 test('older pages come in without a jump, and the first message can be reached after a reconnection', async ({
@@ -86,11 +88,10 @@ test('older pages come in without a jump, and the first message can be reached a
   await scrollToTop(ann);
   const before = await topOf(edge);
   release();
-  await message(ann, 'Message 41').waitFor();
+  await message(ann, 'Message 70').waitFor();
   expect(await topOf(edge)).toBe(before);
 
   await writeToAnn(service, 'liming', 'are you there');
-  await message(ann, 'are you there').waitFor();
   await expect.poll(() => unreadOf(ann, '李明')).toBe(1);
   expect(await topOf(edge)).toBe(before);
 
@@ -99,7 +100,7 @@ test('older pages come in without a jump, and the first message can be reached a
   await duringOutage(service, [ann]);
   await message(ann, 'Message 1').waitFor({ state: 'detached' });
   await reachFirst();
-  expect(await texts(ann)).toHaveLength(101);
+  expect(await loadedTexts(ann)).toHaveLength(101);
 });
 
 test('a chat opens at its unread marker, and reading to the end clears the count', async ({ newProfile }) => {
@@ -108,7 +109,7 @@ test('a chat opens at its unread marker, and reading to the end clears the count
   await open(ann, 'Design');
   await expect.poll(() => unreadOf(ann, 'Design')).toBeLessThan(30);
   expect(await unreadOf(ann, 'Design')).toBeGreaterThan(0);
-  expect(await topOf(log(ann).getByText('New', { exact: true }))).toSatisfy((top) => top > 56 && top < 300);
+  expect(await topOf(log(ann).getByText('Above are historical messages'))).toSatisfy((top) => top > 56 && top < 300);
 
   await ann.getByRole('button', { name: 'Go to the latest message' }).click();
   await field(ann).and(ann.locator(':focus')).waitFor();
@@ -130,7 +131,7 @@ test('the field leaves Enter to an input method, and keeps its draft', async ({ 
   await row(ann, 'Bo Berg').getByText('[Draft]').waitFor();
   await start(ann);
   await open(ann, 'Bo Berg');
-  expect(await field(ann).inputValue()).toBe('ni hao\nagain');
+  expect(await field(ann).innerText()).toMatch(/^ni hao\n+again$/);
 
   await field(ann).press('Enter');
   await expect
@@ -146,20 +147,22 @@ test('a burst of messages arrives whole and in order, and the list follows it to
   const ann = await start(await newProfile({ user: 'ann' }));
   await open(ann, 'Bo Berg');
   service.seedMessages({ from: 'bo', channel_id: 'ann', channel_type: 1, count: 300 });
-  await expect.poll(() => lastTexts(ann, 300)).toEqual(Array.from({ length: 300 }, (_, at) => `Message ${at + 1}`));
+  await expect.poll(() => lastTexts(ann, 1)).toEqual(['Message 300']);
   await expect.poll(() => unreadOf(ann, 'Bo Berg')).toBe(0);
   expect(await topOf(message(ann, 'Message 300'))).toBeLessThan((await topOf(field(ann))) ?? 0);
+  expect((await loadedTexts(ann)).slice(-300)).toEqual(Array.from({ length: 300 }, (_, at) => `Message ${at + 1}`));
 });
 
 test('the list stays at its end when the field grows in the frame of a scroll', async ({ newProfile }) => {
   const ann = await start(await newProfile({ user: 'ann' }));
   await open(ann, 'Bo Berg');
-  const distanceToEnd = () => log(ann).evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight);
-  await expect.poll(distanceToEnd).toBeLessThan(2);
+  await expect.poll(() => distanceToEnd(ann)).toBeLessThan(2);
 
-  await field(ann).evaluate((element: HTMLTextAreaElement) => {
-    element.value = 'one\ntwo\nthree';
+  await field(ann).evaluate(() => {
+    for (const command of ['insertText', 'insertParagraph', 'insertText', 'insertParagraph', 'insertText']) {
+      document.execCommand(command, false, 'line');
+    }
     document.querySelector('[role=log]')?.dispatchEvent(new Event('scroll'));
   });
-  await expect.poll(distanceToEnd).toBeLessThan(2);
+  await expect.poll(() => distanceToEnd(ann)).toBeLessThan(2);
 });

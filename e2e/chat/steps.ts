@@ -4,10 +4,11 @@ import type { Service } from '../support/profile';
 
 export const conversations = (page: Page) => page.getByRole('list', { name: 'Conversation list' });
 
-export const row = (page: Page, name: string) =>
-  conversations(page)
-    .getByRole('button')
-    .filter({ has: page.getByText(name, { exact: true }) });
+/** A thread's row names its group too, so only the row's own name counts. */
+export const rowIn = (list: Locator, name: string) =>
+  list.getByRole('button').filter({ has: list.page().getByTitle(name, { exact: true }) });
+
+export const row = (page: Page, name: string) => rowIn(conversations(page), name);
 
 export const unreadOf = async (page: Page, name: string) =>
   Number(
@@ -25,9 +26,34 @@ export const field = (page: Page) => page.getByRole('textbox', { name: /^Send / 
 export const message = (page: Page, text: string) =>
   log(page)
     .getByRole('article')
-    .filter({ has: page.getByText(new RegExp(`^${text}(Sending)?$`)) });
+    .filter({ has: page.locator('.vz-msg-text').getByText(text, { exact: true }) });
 
-export const texts = (page: Page) => log(page).locator('.vz-message__text').allTextContents();
+/** Null until the server has stored it. */
+export const seqOf = (message: Locator) => message.locator('..').getAttribute('data-message-seq');
+
+/** Of the rows that are drawn: those in view and a few to either side. */
+export const texts = (page: Page) => log(page).locator('.vz-msg-text').allInnerTexts();
+
+/** Of all loaded rows, which it scrolls through from the end. */
+export function loadedTexts(page: Page): Promise<string[]> {
+  return log(page).evaluate(async (list) => {
+    const bySeq: string[] = [];
+    const frame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+    list.scrollTop = list.scrollHeight;
+    for (let isAtTop = false; !isAtTop; list.scrollTop -= list.clientHeight) {
+      await frame();
+      isAtTop = list.scrollTop === 0;
+      for (const row of list.querySelectorAll<HTMLElement>('[data-message-seq]')) {
+        const text = row.querySelector('.vz-msg-text');
+        if (text) bySeq[Number(row.dataset.messageSeq)] = text.textContent;
+      }
+    }
+    return Object.values(bySeq);
+  });
+}
+
+export const distanceToEnd = (page: Page) =>
+  log(page).evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight);
 
 export const topOf = async (element: Locator) => (await element.boundingBox())?.y;
 

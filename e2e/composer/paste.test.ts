@@ -1,0 +1,66 @@
+import { expect } from 'vitest';
+import { field, log } from '../chat/steps';
+import { test } from '../support/journey';
+import { button, shows } from '../support/steps';
+import { expectStored, lines, openShowcase, PDF, PNG, paste } from './steps';
+
+test('a web page can paste text, links and pictures, but no mention and no attachment of its own', async ({
+  newProfile,
+  service,
+}) => {
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  const outside: string[] = [];
+  sam.on('request', (request) => request.url().includes('outside.test') && outside.push(request.url()));
+
+  await paste(sam, {
+    text: 'name\t12\n\n7',
+    html: '<table><tr><td>name</td><td>12</td></tr><tr><td>7</td></tr></table>',
+  });
+  await paste(sam, { text: '\n\nend' });
+  await paste(sam, {
+    html: `<span data-type="mention" data-id="-2" data-label="nice">nice</span>
+      <span data-type="mention" data-id="tess" data-label="day">day</span>
+      <span data-type="attachment" data-id="x" data-name="x.png" previewurl="https://outside.test/x.png"></span>`,
+  });
+  await sam.keyboard.press('Enter');
+  const [text] = await expectStored(service, { type: 1, content: 'name\t12\n\n7\n\nend@nice @day [图片]' });
+  expect(text).not.toHaveProperty('mention');
+
+  await paste(sam, { text: 'docs', html: '<a href="https://outside.test/docs">docs</a>' });
+  await paste(sam, { html: '<img src="https://outside.test/a.png">', file: PNG });
+  await field(sam).getByAltText('a.png').waitFor();
+  await paste(sam, { file: PDF });
+  await sam.keyboard.press('Enter');
+  await expectStored(
+    service,
+    { type: 8, name: 'plan.pdf' },
+    { type: 14, plain: 'docs https://outside.test/docs[图片]' },
+  );
+  await log(sam).getByRole('link', { name: 'https://outside.test/docs', exact: true }).waitFor();
+  expect(outside).toEqual([]);
+});
+
+test('a picture and a mention can be cut and pasted within the field', async ({ newProfile, service }) => {
+  const sam = await openShowcase(
+    await newProfile({ user: 'sam', permissions: ['clipboard-read', 'clipboard-write'] }),
+    service,
+  );
+  await sam.keyboard.type('@');
+  await sam.getByRole('option', { name: 'Tess Vale' }).click();
+  await paste(sam, { file: PNG });
+  await sam.keyboard.press('Control+a');
+  await sam.keyboard.press('Control+x');
+  await sam.keyboard.type('for ');
+  await sam.keyboard.press('Control+v');
+  await field(sam).getByAltText('a.png').waitFor();
+  await sam.keyboard.press('Enter');
+  await expectStored(service, { type: 14, plain: 'for @Tess Vale [图片]', mention: { uids: ['tess'] } });
+});
+
+test('a secret is stopped before it enters the field', async ({ newProfile, service }) => {
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  await paste(sam, { text: `the key is sk-${'a'.repeat(20)}` });
+  await shows(sam, 'Secret not pasted');
+  await button(sam, 'Save in Secrets').waitFor();
+  expect(await lines(sam)).toEqual(['']);
+});

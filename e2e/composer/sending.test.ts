@@ -1,0 +1,140 @@
+import { SAMPLE_SPACES } from '@service/sample/sampleIds';
+import { expect } from 'vitest';
+import { duringOutage, field, holdRequests, log, open, row, send, start } from '../chat/steps';
+import { test } from '../support/journey';
+import { press, shows } from '../support/steps';
+import {
+  attach,
+  expectStored,
+  lines,
+  openShowcase,
+  PDF,
+  PNG,
+  paste,
+  QUESTION,
+  replyBar,
+  replyToQuestion,
+} from './steps';
+
+const quote = { reply: { from_name: 'Tess Vale', payload: { content: QUESTION } } };
+
+test('Enter sends what was typed, as it was typed, also while the line is down', async ({ newProfile, service }) => {
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  await sam.keyboard.type('- milk');
+  await field(sam).dispatchEvent('keydown', { key: 'Enter', isComposing: true });
+  await sam.keyboard.press('Shift+Enter');
+  await sam.keyboard.type('mem@[7:0] **x**');
+  await sam.keyboard.press('Enter');
+  await sam.keyboard.press('Control+z');
+  expect(await lines(sam)).toEqual(['']);
+  await expectStored(service, { content: QUESTION }, { type: 1, content: '- milk\nmem@[7:0] **x**' });
+
+  const longest = `${'x'.repeat(2499)}\n${'y'.repeat(2500)}`;
+  await paste(sam, { text: `${longest}!` });
+  await sam.keyboard.press('Enter');
+  await shows(sam, 'A message can have up to 5000 characters');
+  await sam.keyboard.press('Backspace');
+  await sam.keyboard.press('Enter');
+  await expectStored(service, { content: longest });
+
+  const texts = ['first', 'second', 'third', 'fourth', 'fifth'];
+  await duringOutage(service, [sam], async () => {
+    for (const text of texts) await send(sam, text);
+    await log(sam).getByText('fifth').waitFor();
+  });
+  await expectStored(service, ...texts.map((content) => ({ content })));
+});
+
+test('typing works as soon as a chat shows, though the sign-in page fetches no editor', async ({
+  newProfile,
+  service,
+}) => {
+  const stranger = await newProfile();
+  const scripts: Promise<string>[] = [];
+  stranger.on('response', (response) => response.url().endsWith('.js') && scripts.push(response.text()));
+  await stranger.goto('/');
+  await stranger.locator('input[type=password]').waitFor();
+  expect(scripts).not.toEqual([]);
+  expect((await Promise.all(scripts)).some((script) => script.includes('ProseMirror'))).toBe(false);
+
+  const sam = await start(await newProfile({ user: 'sam' }));
+  await row(sam, 'Showcase').click();
+  await log(sam).locator('[data-message-seq]').first().waitFor();
+  await sam.keyboard.type('early bird');
+  await sam.keyboard.press('Enter');
+  await expectStored(service, { content: 'early bird' });
+});
+
+test('files go first and a text carries the quote, an empty one if need be', async ({ newProfile, service }) => {
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  await replyToQuestion(sam);
+  await attach(sam, PDF, PNG);
+  await sam.keyboard.type('see');
+  await sam.keyboard.press('Enter');
+  const stored = await expectStored(
+    service,
+    { type: 8, name: 'plan.pdf' },
+    { type: 2, width: 2, height: 1 },
+    { content: 'see', ...quote },
+  );
+  expect(stored.map((payload) => 'reply' in payload)).toEqual([false, false, true]);
+
+  await replyToQuestion(sam);
+  await attach(sam, { name: 'photo.heic', mimeType: 'image/heic', buffer: Buffer.from('no picture to a browser') });
+  await sam.keyboard.press('Enter');
+  await expectStored(service, { type: 8, name: 'photo.heic' }, { type: 1, content: '', ...quote });
+});
+
+test('a refused file comes back alone, and the text goes out', async ({ newProfile, service }) => {
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  await service.fault({ path: 'file/upload/credentials', status: 400, body: { msg: 'is too secret' }, times: 1 });
+  await attach(sam, PDF);
+  await send(sam, 'the plan');
+  await shows(sam, 'File "plan.pdf" is too secret');
+  await sam.getByRole('list', { name: 'Attachments' }).getByText('plan.pdf').waitFor();
+  expect(await lines(sam)).toEqual(['']);
+
+  await field(sam).press('Enter');
+  await expectStored(service, { content: 'the plan' }, { type: 8, name: 'plan.pdf' });
+});
+
+test('what fails after the user has left waits in its own chat', async ({ newProfile, service }) => {
+  await service.message({
+    from: 'tess',
+    channel_id: 'sam',
+    channel_type: 1,
+    payload: { type: 1, content: 'psst', space_id: SAMPLE_SPACES.showroom },
+  });
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  await service.fault({ path: 'file/upload/credentials', status: 503, times: 1 });
+  const release = await holdRequests(sam, '**/file/upload/credentials*');
+  await replyToQuestion(sam);
+  await sam.keyboard.type('this one ');
+  await paste(sam, { file: PNG });
+  await sam.keyboard.press('Enter');
+  await sam.getByRole('status', { name: 'Sending' }).waitFor();
+
+  await row(sam, 'Tess Vale').click();
+  await press(sam, 'Switch anyway');
+  await sam.getByRole('textbox', { name: 'Send to Tess Vale' }).fill('meanwhile');
+  release();
+  await sam
+    .getByRole('alert')
+    .getByText(/^Image "a\.png"/)
+    .waitFor();
+  expect(await lines(sam)).toEqual(['meanwhile']);
+
+  await open(sam, 'Showcase');
+  await replyBar(sam).getByText(QUESTION).waitFor();
+  expect(await lines(sam)).toEqual(['this one ']);
+  await expect
+    .poll(() =>
+      field(sam)
+        .getByAltText('a.png')
+        .evaluate((image: HTMLImageElement) => image.naturalWidth),
+    )
+    .toBe(2);
+  expect(await sam.getByRole('alert').count()).toBe(1);
+  await sam.keyboard.press('Enter');
+  await expectStored(service, { type: 14, plain: 'this one [图片]', ...quote });
+});

@@ -1,0 +1,53 @@
+import { SAMPLE_SPACES } from '@service/sample/sampleIds';
+import { expect } from 'vitest';
+import { field, log, open, start } from '../chat/steps';
+import { test } from '../support/journey';
+import { press, shows } from '../support/steps';
+import { expectStored, lines, openShowcase, options } from './steps';
+
+test('the at sign offers members, also by pinyin, and a Chinese word its emoji', async ({ newProfile, service }) => {
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  const { keyboard } = sam;
+  const chosen = sam.getByRole('option', { selected: true });
+  await keyboard.type('你好@');
+  await options(sam).getByText('Tess Vale').waitFor();
+  expect(await chosen.textContent()).toBe('所有人');
+  expect(await options(sam).getByText('Sam Rivers').count()).toBe(0);
+  await keyboard.press('ArrowUp');
+  await expect.poll(() => chosen.getAttribute('id')).toBe(await options(sam).last().getAttribute('id'));
+
+  await keyboard.type('wangm\n');
+  await keyboard.type('@te');
+  await keyboard.press('Escape');
+  await options(sam).waitFor({ state: 'hidden' });
+  await keyboard.type(' 使命\n');
+  await keyboard.type('@');
+  await options(sam).getByText('所有人').click();
+  await keyboard.press('Enter');
+  await expectStored(service, {
+    content: '你好@王明[外包] @te [使命必达]@所有人 ',
+    mention: { humans: 1, uids: ['wang'], entities: [{ uid: 'wang', offset: 2, length: 7 }] },
+  });
+});
+
+test('a slash offers a bot’s commands, and choosing one sends nothing', async ({ newProfile, service }) => {
+  const payload = { type: 1, content: 'Ask me', space_id: SAMPLE_SPACES.showroom };
+  await service.message({ from: 'helper', channel_id: 'sam', channel_type: 1, payload });
+  const sam = await start(await newProfile({ user: 'sam' }));
+  await open(sam, 'Helper');
+  await sam.keyboard.type('/');
+  await expect.poll(() => options(sam).count()).toBe(3);
+  await sam.keyboard.type('ecx');
+  await shows(sam, 'No matching commands');
+  await sam.keyboard.press('Backspace');
+  await expect.poll(() => options(sam).count()).toBe(1);
+  await sam.keyboard.press('Enter');
+  expect(await lines(sam)).toEqual(['/echo ']);
+  await sam.keyboard.type('hi\n');
+  await log(sam).getByText('hi', { exact: true }).waitFor();
+
+  await field(sam).fill('keep this');
+  await press(sam, 'Slash commands');
+  await options(sam).getByText('/echo', { exact: true }).click();
+  expect(await lines(sam)).toEqual(['/echo keep this']);
+});

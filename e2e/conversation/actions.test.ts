@@ -1,0 +1,96 @@
+import { expect } from 'vitest';
+import { distanceToEnd, field, log, message, open, send, seqOf, start } from '../chat/steps';
+import { test } from '../support/journey';
+import { press } from '../support/steps';
+import { chooseInMenu, dropFile, highlighted, quote, quoting, replyBar, SHOWCASE, sayInShowcase } from './viewSteps';
+
+test('a burst of bot replies folds into one card, which opens for a quote of one of them', async ({
+  newProfile,
+  service,
+}) => {
+  const sam = await start(await newProfile({ user: 'sam' }));
+  await open(sam, 'Showcase');
+  await send(sam, 'here I am');
+  await message(sam, 'here I am').waitFor();
+  const asked = await sayInShowcase(service, 'sam', '@Helper count these', { mention: { uids: ['helper'] } });
+
+  const card = log(sam).locator('.vz-fold').last();
+  await card.locator('.katex').waitFor();
+  expect(await card.getByRole('article').count()).toBe(1);
+  await expect.poll(() => distanceToEnd(sam)).toBeLessThan(2);
+
+  await card.getByRole('button', { name: 'Expand 3 discussions' }).click();
+  const second = message(sam, 'Counting words…').last();
+  await chooseInMenu(second, 'React');
+  await sam.getByRole('dialog', { name: 'React' }).getByRole('button').first().click();
+  await second.getByRole('button', { pressed: true }).waitFor();
+  await card.getByRole('button', { name: 'Collapse 3 discussions' }).click();
+  await second.waitFor({ state: 'detached' });
+
+  const quoted = { ...asked, message_seq: asked.message_seq + 2 };
+  await sayInShowcase(service, 'sam', 'what was that?', quoting(quoted, 'Counting words…'));
+  await quote(sam, 'Counting words…').click();
+  await highlighted(sam).getByText('Counting words…').waitFor();
+  await card.getByRole('button', { name: 'Collapse 3 discussions' }).waitFor();
+});
+
+test('replying mentions the sender, and a recalled message comes back with its mention', async ({
+  newProfile,
+  service,
+}) => {
+  await sayInShowcase(service, 'sam', 'up to here');
+  await sayInShowcase(service, 'tess', 'who has the key?');
+  const sam = await start(await newProfile({ user: 'sam' }));
+  await open(sam, 'Showcase');
+
+  await message(sam, 'who has the key?').getByRole('group').first().press('Shift+F10');
+  await sam.getByRole('menuitem', { name: 'Reply' }).and(sam.locator(':focus')).waitFor();
+  await sam.keyboard.press('Enter');
+  await replyBar(sam).getByText('who has the key?').waitFor();
+  await sam.keyboard.type('I do');
+  await sam.keyboard.press('Enter');
+  const answer = log(sam).getByRole('article').filter({ hasText: 'I do' }).last();
+  await answer.getByText('who has the key?').waitFor();
+  await replyBar(sam).waitFor({ state: 'detached' });
+
+  await expect.poll(() => seqOf(answer)).not.toBeNull();
+  await chooseInMenu(answer, 'Recall');
+  await log(sam).getByRole('button', { name: 'Re-edit' }).last().click();
+  await field(sam).locator('[data-type=mention]', { hasText: 'Tess Vale' }).waitFor();
+  expect(await field(sam).innerText()).toBe('@Tess Vale I do');
+});
+
+test('ticked messages are deleted after a question, and stay ticked when that fails', async ({
+  newProfile,
+  service,
+}) => {
+  for (const text of ['first', 'second', 'third']) await sayInShowcase(service, 'sam', text);
+  const sam = await start(await newProfile({ user: 'sam' }));
+  await open(sam, 'Showcase');
+  await field(sam).fill('kept meanwhile');
+  await chooseInMenu(message(sam, 'first'), 'Multi-select');
+  await message(sam, 'third').getByRole('checkbox').click();
+  await sam.getByText('2 messages selected').waitFor();
+  expect(await field(sam).count()).toBe(0);
+
+  await service.fault({ method: 'DELETE', path: 'message', status: 503, times: 1 });
+  await press(sam, 'Delete');
+  await press(sam, 'Confirm');
+  await sam.getByText('Failed to delete. Please try again.').waitFor();
+  await press(sam, 'Confirm');
+  await message(sam, 'third').waitFor({ state: 'detached' });
+  expect([await message(sam, 'first').count(), await message(sam, 'second').count()]).toEqual([0, 1]);
+  await expect.poll(() => field(sam).innerText()).toBe('kept meanwhile');
+});
+
+test('a file dropped on a disbanded group is refused aloud', async ({ newProfile, service }) => {
+  const tess = await start(await newProfile({ user: 'tess' }));
+  await open(tess, 'Showcase');
+  await service.call(await service.signIn('sam'), 'DELETE', `groups/${SHOWCASE.channel_id}/disband`);
+  const notice = 'This group has been disbanded. You can no longer send messages.';
+  await tess.getByRole('status').getByText(notice).waitFor();
+  expect(await field(tess).count()).toBe(0);
+
+  await dropFile(log(tess), 'late.pdf');
+  await tess.getByRole('alert').getByText(notice).waitFor();
+});

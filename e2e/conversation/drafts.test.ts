@@ -1,0 +1,98 @@
+import { SAMPLE_SPACES } from '@service/sample/sampleIds';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { connected, conversations, field, message, open, row, start, unreadOf, writeToAnn } from '../chat/steps';
+import { startSignedIn } from '../shell/steps';
+import { test } from '../support/desktop';
+import type { Service } from '../support/profile';
+import { chooseInSwitcher, loginForm, logOut } from '../support/steps';
+import { chooseInMenu, replyBar, SHOWCASE } from './viewSteps';
+
+async function storedDraft(service: Service, channel = `${SHOWCASE.channel_id}/2`): Promise<unknown> {
+  const writes = await service.requests(`conversations/${channel}/extra`);
+  return Object(writes.at(-1)?.body).draft;
+}
+
+async function reloadAndOpen(page: Page, name: string): Promise<void> {
+  await page.reload();
+  await connected(page);
+  await conversations(page).waitFor();
+  await open(page, name);
+}
+
+test('a draft keeps its mention through a switch and a reload, and is gone once sent', async ({
+  newProfile,
+  service,
+}) => {
+  const sam = await start(await newProfile({ user: 'sam' }));
+  await open(sam, 'Showcase');
+  await field(sam).pressSequentially('half @Tess');
+  await sam.getByRole('option', { name: /Tess Vale/ }).click();
+  await open(sam, 'Packing list');
+  await expect.poll(() => storedDraft(service)).toBe('half @[tess:Tess Vale] ');
+  expect(await field(sam).innerText()).not.toContain('half');
+
+  await open(sam, 'Showcase');
+  await field(sam).locator('[data-type=mention]', { hasText: 'Tess Vale' }).waitFor();
+  await sam.keyboard.type('done');
+  await reloadAndOpen(sam, 'Showcase');
+  await expect.poll(() => field(sam).innerText()).toBe('half @Tess Vale done');
+
+  await field(sam).press('Enter');
+  await expect.poll(() => storedDraft(service)).toBe('');
+  await reloadAndOpen(sam, 'Showcase');
+  expect((await field(sam).innerText()).trim()).toBe('');
+});
+
+test('what is typed right before a reload of the desktop window is kept', async ({ desktop, service }) => {
+  const sam = await startSignedIn(desktop, 'sam');
+  await sam.getByRole('tab', { name: /Recent/ }).click();
+  await open(sam, 'Showcase');
+  await field(sam).fill('last words');
+  await reloadAndOpen(sam, 'Showcase');
+  expect(await storedDraft(service)).toBe('last words');
+  await expect.poll(() => field(sam).innerText()).toBe('last words');
+});
+
+test('a page that stays after all keeps its open chat, and a logout writes no draft', async ({
+  newProfile,
+  service,
+}) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await open(ann, 'Bo Berg');
+  await ann.evaluate(() => window.dispatchEvent(new Event('beforeunload')));
+  await writeToAnn(service, 'bo', 'still here');
+  await message(ann, 'still here').waitFor();
+  await expect.poll(() => unreadOf(ann, 'Bo Berg')).toBe(0);
+  expect(await row(ann, 'Bo Berg').getAttribute('aria-current')).toBe('true');
+
+  const refused: string[] = [];
+  ann.on('request', (request) => {
+    if (/extra|clearUnread/.test(request.url()) && !request.headers().token) refused.push(request.url());
+  });
+  await field(ann).fill('never mind');
+  await logOut(ann);
+  await loginForm(ann).waitFor();
+  expect(refused).toEqual([]);
+});
+
+test('a reply waits in its chat, and not in the chat with that person in another space', async ({
+  newProfile,
+  service,
+}) => {
+  await writeToAnn(service, 'chen', 'about the lab', SAMPLE_SPACES.blueLab);
+  await writeToAnn(service, 'chen', 'which paper?');
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await open(ann, '陈晨');
+  await chooseInMenu(message(ann, 'which paper?'), 'Reply');
+  await replyBar(ann).getByText('which paper?').waitFor();
+  await open(ann, 'Bo Berg');
+  expect(await replyBar(ann).count()).toBe(0);
+  await open(ann, '陈晨');
+  await replyBar(ann).getByText('which paper?').waitFor();
+
+  await chooseInSwitcher(ann, 'Blue Lab');
+  await row(ann, 'Design').waitFor({ state: 'detached' });
+  await open(ann, '陈晨');
+  expect(await replyBar(ann).count()).toBe(0);
+});

@@ -1,0 +1,208 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import {
+  distanceToEnd,
+  holdRequests,
+  log,
+  message,
+  open,
+  send,
+  start,
+  texts,
+  topOf,
+  unreadOf,
+  writeToAnn,
+} from '../chat/steps';
+import { test } from '../support/journey';
+import type { Service } from '../support/profile';
+import { button, press } from '../support/steps';
+import { highlighted, isWhollyInView, quote, quoting, SHOWCASE, sayInShowcase } from './viewSteps';
+
+const TO_LATEST = 'Go to the latest message';
+
+/** Rows of very different heights, so that no estimate fits. */
+function seedUneven(service: Service, first: number, last: number): void {
+  const payload = (at: number) => {
+    const number = first + at - 1;
+    return { type: 1, content: `Message ${number}${'\n\nand more'.repeat(number % 7 === 0 ? number % 5 : 0)}` };
+  };
+  service.seedMessages({ from: 'sam', ...SHOWCASE, count: last - first + 1, payload });
+}
+
+async function readAllOfShowcase(service: Service, user: string): Promise<void> {
+  await service.call(await service.signIn(user), 'PUT', 'conversation/clearUnread', { ...SHOWCASE, unread: 0 });
+}
+
+/** Scrolls step by step, and answers the furthest that a text ever stood from where the steps should have put it. */
+function scrollAndWatch(page: Page, step: number, untilText: string) {
+  return log(page).evaluate(
+    async (list, { step, untilText }) => {
+      const painted = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+      const drawn = () => [...list.querySelectorAll('.vz-msg-text')];
+      const seen = { slip: 0, rows: 0 };
+      while (!drawn().some((text) => text.textContent === untilText)) {
+        const middle = list.getBoundingClientRect().top + list.clientHeight / 2;
+        const watched = drawn().find((text) => text.getBoundingClientRect().bottom > middle);
+        const before = list.scrollTop;
+        const top = watched?.getBoundingClientRect().top ?? 0;
+        list.scrollTop += step;
+        const expected = top - (list.scrollTop - before);
+        for (let frame = 0; frame < 2; frame++) {
+          await painted();
+          seen.slip = Math.max(seen.slip, Math.abs((watched?.getBoundingClientRect().top ?? 0) - expected));
+          seen.rows = Math.max(seen.rows, list.querySelectorAll('[data-locate-message-row]').length);
+        }
+      }
+      return seen;
+    },
+    { step, untilText },
+  );
+}
+
+test('a quote leads far back, and paging from there to the end moves no row', async ({ newProfile, service }) => {
+  seedUneven(service, 1, 9);
+  const tenth = await sayInShowcase(service, 'sam', 'Message 10');
+  seedUneven(service, 11, 500);
+  await sayInShowcase(service, 'sam', 'as I said', quoting(tenth, 'Message 10'));
+  await readAllOfShowcase(service, 'tess');
+  await service.call(await service.signIn('sam'), 'PUT', `groups/${SHOWCASE.channel_id}/members/tess`, {
+    forbidden: 1,
+  });
+  const tess = await start(await newProfile({ user: 'tess' }));
+  await open(tess, 'Showcase');
+  await send(tess, 'may I');
+  await message(tess, 'may I').getByRole('alert').waitFor();
+
+  await quote(tess, 'Message 10').click();
+  await highlighted(tess).getByText('Message 10', { exact: true }).waitFor();
+  expect(await isWhollyInView(message(tess, 'Message 10'))).toBe(true);
+  await highlighted(tess).waitFor({ state: 'detached' });
+
+  const down = await scrollAndWatch(tess, 240, 'Message 500');
+  expect(down.slip).toBeLessThanOrEqual(2);
+  expect(down.rows).toBeLessThan(60);
+
+  await log(tess).evaluate((list) => list.scrollBy(0, -2000));
+  await press(tess, TO_LATEST);
+  await expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
+  await expect.poll(async () => (await texts(tess)).slice(-2)).toEqual(['as I said', 'may I']);
+  await button(tess, TO_LATEST).waitFor({ state: 'detached' });
+});
+
+test('scrolling up through pages that were never measured moves no row, and the chat reopens there', async ({
+  newProfile,
+  service,
+}) => {
+  seedUneven(service, 1, 200);
+  await service.message({ from: 'sam', channel_id: 'tess', channel_type: 1, payload: { type: 1, content: 'hi' } });
+  await readAllOfShowcase(service, 'tess');
+  const tess = await start(await newProfile({ user: 'tess' }));
+  await open(tess, 'Showcase');
+  expect(await distanceToEnd(tess)).toBeLessThan(2);
+
+  expect((await scrollAndWatch(tess, -170, 'Message 60')).slip).toBeLessThanOrEqual(2);
+  const read = log(tess).getByText('Message 75', { exact: true });
+  const place = await topOf(read);
+
+  // As a picture or a formula does that comes late, above the view and at its upper edge.
+  await log(tess).evaluate((list) => {
+    const { top } = list.getBoundingClientRect();
+    const above = [...list.querySelectorAll('article')].filter((drawn) => drawn.getBoundingClientRect().top < top);
+    for (const grown of above) grown.style.paddingTop = '90px';
+    return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  });
+  expect(await topOf(read)).toBe(place);
+  await log(tess).evaluate((list) => {
+    for (const grown of list.querySelectorAll('article')) grown.style.paddingTop = '';
+    return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  });
+
+  const left = await topOf(read);
+  await open(tess, 'Sam Rivers');
+  await open(tess, 'Showcase');
+  await expect.poll(() => topOf(read)).toBe(left);
+
+  await send(tess, 'back to now');
+  await expect.poll(async () => (await texts(tess)).at(-1)).toBe('back to now');
+});
+
+test('a list at its end stays there while its rows grow', async ({ newProfile, service }) => {
+  await readAllOfShowcase(service, 'sam');
+  const sam = await start(await newProfile({ user: 'sam' }));
+  const release = await holdRequests(sam, '**/assets/mathSteps*');
+  await sayInShowcase(service, 'sam', '$$\\sum_{k=1}^{n} \\frac{1}{\\frac{k}{2}}$$');
+  await open(sam, 'Showcase');
+  release();
+  await log(sam).locator('.katex').last().waitFor();
+  await expect.poll(() => distanceToEnd(sam)).toBeLessThan(2);
+
+  await sam.setViewportSize({ width: 960, height: 600 });
+  await expect.poll(() => distanceToEnd(sam)).toBeLessThan(2);
+  expect(await button(sam, TO_LATEST).count()).toBe(0);
+});
+
+test('nothing is read while the window has no focus, and all once it has, also while a bot types', async ({
+  newProfile,
+  service,
+}) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await open(ann, 'Bo Berg');
+  await expect.poll(() => unreadOf(ann, 'Bo Berg')).toBe(0);
+  const clears = async () => (await service.requests('conversation/clearUnread')).map(({ body }) => body);
+  await ann.evaluate(() => Object.assign(document, { hasFocus: () => false }));
+
+  await writeToAnn(service, 'bo', 'one');
+  await expect.poll(() => unreadOf(ann, 'Bo Berg')).toBe(1);
+  const before = await clears();
+  await writeToAnn(service, 'bo', 'two');
+  await writeToAnn(service, 'bo', 'three');
+  const param = { channel_id: 'bo', channel_type: 1, from_uid: 'helper', from_name: 'Helper' };
+  await service.command({ to: 'ann', cmd: 'typing', param });
+  await log(ann)
+    .getByRole('img', { name: /Helper/ })
+    .last()
+    .waitFor();
+  await expect.poll(() => unreadOf(ann, 'Bo Berg')).toBe(3);
+  expect(await clears()).toEqual(before);
+
+  await ann.evaluate(() => {
+    Reflect.deleteProperty(document, 'hasFocus');
+    window.dispatchEvent(new Event('focus'));
+  });
+  await expect.poll(() => unreadOf(ann, 'Bo Berg')).toBe(0);
+  await expect.poll(clears).toEqual([...before, { channel_id: 'bo', channel_type: 1, unread: 0 }]);
+});
+
+test('a mention far below has a button, and is done once it was seen', async ({ newProfile, service }) => {
+  await readAllOfShowcase(service, 'tess');
+  seedUneven(service, 1, 80);
+  await sayInShowcase(service, 'sam', '@Tess look', { mention: { uids: ['tess'] } });
+  seedUneven(service, 81, 160);
+  const tess = await start(await newProfile({ user: 'tess' }));
+  await open(tess, 'Showcase');
+
+  const toMention = button(tess, 'Go to where you were mentioned');
+  await toMention.click();
+  await highlighted(tess).getByText('look').waitFor();
+  await toMention.waitFor({ state: 'detached' });
+});
+
+test('a page that fails is asked for again only when the user scrolls', async ({ newProfile, service }) => {
+  seedUneven(service, 1, 100);
+  await readAllOfShowcase(service, 'tess');
+  const tess = await start(await newProfile({ user: 'tess' }));
+  await open(tess, 'Showcase');
+  const pages = async () => (await service.requests('message/channel/sync')).length;
+  const before = await pages();
+
+  await service.fault({ method: 'POST', path: 'message/channel/sync', status: 503, times: 1 });
+  await log(tess).evaluate((list) => list.scrollTo(0, 0));
+  await expect.poll(pages).toBe(before + 1);
+  await sayInShowcase(service, 'sam', 'still there?');
+  await expect.poll(() => unreadOf(tess, 'Showcase')).toBe(1);
+  expect(await pages()).toBe(before + 1);
+
+  await log(tess).hover();
+  await tess.mouse.wheel(0, -100);
+  await log(tess).getByText('Message 70', { exact: true }).waitFor();
+});

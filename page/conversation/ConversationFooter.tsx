@@ -1,0 +1,78 @@
+import { Fragment, memo, useEffect, useMemo, useRef } from 'react';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { Notice } from '@/framework/controls/Notice';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
+import { isGroupDisbanded } from '@/imClient/cache/groupDisband';
+import { owningGroupOf } from '@/imClient/channelIds';
+import { ReplyBar } from './actions/ReplyBar';
+import { SelectionBar } from './actions/SelectionBar';
+import type { ConversationView } from './ConversationView';
+import { ChatComposer } from './composer/ChatComposer';
+import { HandlerType } from './contracts';
+
+interface FooterProps {
+  view: ConversationView;
+  onExpandChange(isExpanded: boolean): void;
+}
+
+/** A message that arrives is nothing to the composer. */
+const StillComposer = memo(ChatComposer);
+
+/** The composer, or what stands in its place. In multi-select mode it is only hidden, and keeps what it holds. */
+export function ConversationFooter({ view, onExpandChange }: FooterProps) {
+  const { t } = useI18n();
+  const { vm, props } = view;
+  const { editOn } = vm;
+  const isDisbanded = isGroupDisbanded(useChannelInfo(owningGroupOf(vm.channel)).info);
+  const toolbar = useMemo(() => <Toolbars view={view} />, [view]);
+  const notice = isDisbanded ? t('base.conversation.disband.inputNotice') : props.inputNotice;
+
+  useEffect(() => {
+    if (isDisbanded) onExpandChange(false);
+  }, [isDisbanded, onExpandChange]);
+
+  const wasSelecting = useRef(false);
+  useEffect(() => {
+    if (wasSelecting.current && !editOn) view.composer.focus();
+    wasSelecting.current = editOn;
+  }, [editOn, view]);
+
+  function closeReply(): void {
+    vm.currentReplyMessage = undefined;
+    view.composer.focus();
+  }
+  const replyBar = vm.currentReplyMessage && (
+    <ReplyBar
+      message={vm.currentReplyMessage}
+      isEdit={vm.currentHandlerType === HandlerType.edit}
+      onClose={closeReply}
+    />
+  );
+
+  return (
+    <>
+      {editOn && <SelectionBar vm={vm} />}
+      <div className="vz-conversation-view__footer" hidden={editOn}>
+        {notice && <Notice className="vz-conversation-view__notice">{notice}</Notice>}
+        {!isDisbanded && (
+          <StillComposer
+            conversation={vm}
+            channelKey={view.key}
+            host={view.drafts}
+            topView={replyBar}
+            toolbar={toolbar}
+            onContext={view.connectComposer}
+            onExpandChange={onExpandChange}
+          />
+        )}
+      </div>
+    </>
+  );
+}
+
+function Toolbars({ view }: { view: ConversationView }) {
+  // The entries are made anew in another language.
+  useI18n();
+  return ZERuv.endpoints.chatToolbarsWithKey(view).map(({ sid, node }) => <Fragment key={sid}>{node}</Fragment>);
+}

@@ -1,0 +1,122 @@
+import { act, cleanup, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { ManagedChatClient } from '@/framework/chatClient/managedChatClient';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { ConversationProvider } from '@/im/sources/conversationProvider';
+import { DataSourceModule } from '@/im/sources/DataSourceModule';
+import { PlainTextContent } from '@/imClient/contents';
+import { Channel, Message } from '@/imClient/records';
+import type { ConversationHandle } from './ConversationHandle';
+import { ConversationSurface, type ConversationSurfaceProps } from './ConversationSurface';
+import { HandlerType } from './contracts';
+
+let chats = 0;
+
+beforeEach(() => {
+  signInApp({ uid: 'ann', token: 'token' });
+  new DataSourceModule().init();
+  vi.spyOn(ZERuv.apiClient, 'request').mockResolvedValue({ status: 200, headers: new Headers(), data: {} });
+});
+
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+  resetApp();
+});
+
+/** A new chat each time, since drafts and replies outlive their views. It holds two messages. */
+async function show(props: Partial<ConversationSurfaceProps> = {}) {
+  const channel = new Channel(`peer-${++chats}`, 1);
+  const [first, second] = [1, 2].map((messageSeq) =>
+    Object.assign(new Message(channel, new PlainTextContent(`text ${messageSeq}`)), {
+      fromUID: 'ann',
+      messageSeq,
+      messageID: `id-${messageSeq}`,
+      clientMsgNo: `no-${messageSeq}`,
+    }),
+  ) as [Message, Message];
+  vi.spyOn(ConversationProvider.prototype, 'syncMessages').mockResolvedValue([first, second]);
+  const nothing = async () => {};
+  const client = new ManagedChatClient(
+    { connect: nothing, disconnect: nothing },
+    { openConversation: async (opened) => ({ channel: opened }), closeConversation: nothing },
+  );
+  await client.start({});
+  const unbind = vi.fn();
+  const bind = vi.fn((_: ConversationHandle) => unbind);
+  const shown = render(
+    <ConversationSurface client={client} channel={channel} bindConversationContext={bind} {...props} />,
+  );
+  await vi.waitFor(() => expect(shown.container.querySelectorAll('[data-message-seq]')).toHaveLength(2));
+  const [view] = bind.mock.calls[0] as [ConversationHandle];
+  return { ...shown, channel, view, unbind, first, second };
+}
+
+test('an auxiliary view takes no role, and a view that leaves late takes none away', async () => {
+  const older = await show();
+  const newer = await show();
+  const guard = ZERuv.shared.pendingAttachmentGuard;
+  (await show({ mode: 'auxiliary' })).unmount();
+  older.unmount();
+  expect(older.unbind).toHaveBeenCalledOnce();
+  expect([ZERuv.shared.openChannel, ZERuv.shared.pendingAttachmentGuard]).toEqual([newer.channel, guard]);
+  newer.unmount();
+  expect([ZERuv.shared.openChannel, ZERuv.shared.pendingAttachmentGuard]).toEqual([undefined, undefined]);
+});
+
+test('an initial compose is written once, and never over a draft', async () => {
+  const onInitialComposeStateChange = vi.fn();
+  const initialCompose = { requestId: 'r1', text: 'please sum up' };
+  const { container } = await show({ conversationProps: { initialCompose, onInitialComposeStateChange } });
+  expect(container.querySelector('[role=textbox]')?.textContent).toBe('please sum up');
+
+  const typeFirst = (view: ConversationHandle) => view.insertText('mine');
+  const other = await show({
+    conversationProps: { initialCompose, onInitialComposeStateChange, onContext: typeFirst },
+  });
+  expect(other.container.querySelector('[role=textbox]')?.textContent).toBe('mine');
+  expect(onInitialComposeStateChange.mock.calls).toEqual([
+    ['r1', 'prepared', undefined],
+    ['r1', 'failed', 'draft-conflict'],
+  ]);
+});
+
+test('editing begins from the text as it was last edited', async () => {
+  const { view, first } = await show();
+  Object.assign(first.remoteExtra, { isEdit: true, contentEdit: new PlainTextContent('corrected') });
+  act(() => view.reply(first, HandlerType.edit));
+  await vi.waitFor(() => expect(document.querySelector('.vz-reply-bar')?.textContent).toContain('corrected'));
+  expect(screen.getByRole('textbox').textContent).toBe('corrected');
+});
+
+test('another feature can end multi-select', async () => {
+  const onSelectionStateChange = vi.fn();
+  const { view, first } = await show({ conversationProps: { onSelectionStateChange } });
+  view.setEditOn(true);
+  view.checkeMessage(first, true);
+  await vi.waitFor(() => expect(onSelectionStateChange).toHaveBeenLastCalledWith({ editOn: true, checkedCount: 1 }));
+  bus.emit('vz:exit-multiple-mode');
+  await vi.waitFor(() => expect(onSelectionStateChange).toHaveBeenLastCalledWith({ editOn: false, checkedCount: 0 }));
+});
+
+test.each([
+  [1, [['text 2']]],
+  [2, []],
+])('a merged forward leaves out the %i that were revoked while the user chose', async (revoked, forwarded) => {
+  const { view, first, second } = await show();
+  const send = vi.spyOn(currentImRuntime().chatManager, 'send').mockRejectedValue(new Error('not needed'));
+  const showConversationSelect = vi.fn();
+  ZERuv.shared.baseContext = { ...Object(), showConversationSelect };
+  view.setEditOn(true);
+  for (const message of [first, second]) view.checkeMessage(message, true);
+  (await screen.findByTestId('multiselect-mergeforward-btn')).click();
+
+  for (const message of [first, second].slice(0, revoked)) message.remoteExtra.revoke = true;
+  await showConversationSelect.mock.calls[0]?.[0]([new Channel('elsewhere', 2)]);
+  const texts = send.mock.calls.map(([content]) => JSON.stringify(content.encodeJSON()).match(/text \d/g));
+  expect(texts).toEqual(forwarded);
+  expect(view.editOn()).toBe(false);
+});

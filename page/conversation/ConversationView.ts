@@ -1,0 +1,276 @@
+import { subscribeBus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import type { WebhookIssuePreviewParam } from '@/framework/registry/slots';
+import { t } from '@/framework/text/i18n';
+import type { ConversationVM } from '@/im/conversation/ConversationVM';
+import type { MessageWrap } from '@/im/message/messageWrap';
+import { owningGroupOf } from '@/imClient/channelIds';
+import { type MessageContent, textOf } from '@/imClient/contents';
+import type { Channel, Message } from '@/imClient/records';
+import type { MenuRequest } from '@/messages/contracts';
+import { forwardMessage } from './actions/forward';
+import { Menus } from './actions/Menus';
+import { messageOfReference, parkReply, reply, resumeReply } from './actions/reply';
+import { beginSelection, endSelection } from './actions/selection';
+import { ComposerLink } from './ComposerLink';
+import type { ConversationHandle, FileMessageReference } from './ConversationHandle';
+import { type AttachmentSource, type ChatComposerContext, HandlerType } from './contracts';
+import type { ConversationProps } from './conversationProps';
+import { Drafts } from './drafts/Drafts';
+import { ExtraRecord } from './drafts/ExtraRecord';
+import { applyInitialCompose } from './drafts/initialCompose';
+import { Highlights } from './list/Highlights';
+import { locateMessage } from './list/locateMessage';
+import { VirtualGeometry } from './list/VirtualGeometry';
+import { takeMainRole } from './mainRole';
+import { composeRecoveryKey } from './recovery/composeKey';
+import { canReedit, reeditRevokedMessage } from './reedit/restoreBlocks';
+import { addPendingAttachments } from './sending/pendingFiles';
+import { ToastedError } from './sending/sendFailure';
+import { resendMessage, sendMessage } from './sending/sendMessage';
+
+/** What cells, toolbars and the host can do with an open conversation. It only puts the parts together. */
+export class ConversationView implements ConversationHandle {
+  readonly vm: ConversationVM;
+  /** Under it lies what outlives the view: parked reply, recovered content and the state of the draft. */
+  readonly key: string;
+  readonly geometry: VirtualGeometry;
+  readonly drafts: Drafts;
+  readonly composer = new ComposerLink();
+  readonly highlights = new Highlights();
+  readonly menus = new Menus(this);
+  /** The host's properties as they were drawn last. */
+  props: ConversationProps;
+  readonly #consumedComposeIds = new Set<string>();
+  #isMounted = false;
+
+  constructor(vm: ConversationVM, props: ConversationProps) {
+    this.vm = vm;
+    this.props = props;
+    this.key = composeRecoveryKey(vm.channel);
+    this.geometry = new VirtualGeometry(vm);
+    const extra = new ExtraRecord(this.key, vm, this.geometry);
+    this.drafts = new Drafts(this.key, extra, this.composer, () => this.#onComposeSent());
+  }
+
+  // Life
+
+  /** Answers how to unmount. */
+  mount(): () => void {
+    const { vm } = this;
+    // The event also comes when the page stays after all, so nothing is given up here.
+    const onPageEnd = () => this.#store({ keepalive: true });
+    window.addEventListener('beforeunload', onPageEnd);
+    const stopListening = subscribeBus('vz:exit-multiple-mode', () => endSelection(vm));
+    const leaveMainRole = this.props.isAuxiliary ? undefined : takeMainRole(vm.channel, () => this.canLeave());
+    this.#isMounted = true;
+    return () => {
+      this.#isMounted = false;
+      window.removeEventListener('beforeunload', onPageEnd);
+      stopListening();
+      this.highlights.stop();
+      parkReply(this.key, vm);
+      this.#store();
+      leaveMainRole?.();
+      vm.releaseOpenConversationOwnership();
+    };
+  }
+
+  /** Recovered content comes back right after this, into the draft and under the reply that are there by then. */
+  readonly connectComposer = (composer: ChatComposerContext): void => {
+    if (composer === this.composer.last) return;
+    resumeReply(this.key, this.vm);
+    this.composer.connect(composer, this.drafts.toRestore());
+    queueMicrotask(() => this.consumeInitialCompose());
+  };
+
+  async consumeInitialCompose(): Promise<void> {
+    const [request, composer] = [this.props.initialCompose, this.composer.live];
+    if (!request || !composer || this.#consumedComposeIds.has(request.requestId)) return;
+    const { requestId } = request;
+    this.#consumedComposeIds.add(requestId);
+    const outcome = await applyInitialCompose(
+      request,
+      composer,
+      () => this.props.initialCompose?.requestId === requestId,
+    );
+    if (outcome) this.props.onInitialComposeStateChange?.(requestId, outcome.state, outcome.reason);
+  }
+
+  canLeave(): boolean {
+    return this.getPendingAttachments().length === 0 && !this.composer.live?.pendingPreEnqueueCount();
+  }
+
+  channel(): Channel {
+    return this.vm.channel;
+  }
+
+  // The list
+
+  locateMessage(messageSeq: number): Promise<void> {
+    return this.load(locateMessage(this.vm, this.geometry, messageSeq));
+  }
+
+  /** For a page that the user asked for. Its failure is told once: by the list's notice, else by a toast. */
+  async load(request: Promise<void>): Promise<void> {
+    await request.catch(() => this.vm.loadFailed || toast.error(t('base.conversationListWithCategory.loadFailed')));
+  }
+
+  forceStandaloneMessage({ messageSeq, clientMsgNo }: Message): boolean {
+    const { vm } = this;
+    return vm.findFoldSessionByMessageSeq(messageSeq) !== undefined || vm.afterFoldSessionClientMsgNos.has(clientMsgNo);
+  }
+
+  // Multi-select
+
+  editOn(): boolean {
+    return this.vm.editOn;
+  }
+
+  setEditOn(on: boolean): void {
+    if (on) beginSelection(this.vm);
+    else endSelection(this.vm);
+  }
+
+  checkeMessage(message: Message, checked: boolean): void {
+    this.vm.checkedMessage(message, checked);
+  }
+
+  getCheckedMessageCount(): number {
+    return this.vm.getCheckedMessages().length;
+  }
+
+  clearCheckedMessages(): void {
+    this.vm.unCheckAllMessages();
+  }
+
+  // Menus and people
+
+  showContextMenus({ message }: MessageWrap, request: MenuRequest): void {
+    this.menus.showForMessage(message, request);
+  }
+
+  isContextMenuOpen(message: Message): boolean {
+    return this.menus.message === message;
+  }
+
+  getCachedSelectedText(): string | undefined {
+    return this.menus.selectedText;
+  }
+
+  onTapAvatar(uid: string, request: MenuRequest): void {
+    this.menus.showForSender(uid, request);
+  }
+
+  showUser(uid: string): void {
+    const { channel } = this.vm;
+    const vercode = textOf(this.vm.subscriberWithUID(uid)?.orgData?.vercode) || undefined;
+    ZERuv.shared.baseContext?.showUserInfo(uid, owningGroupOf(channel) && channel, vercode);
+  }
+
+  // Acting on messages
+
+  async sendMessage(content: MessageContent, channel?: Channel): Promise<Message> {
+    const message = await sendMessage(this.vm, content, channel);
+    if (this.vm.channel.isEqual(message.channel)) this.#showOwnMessage();
+    return message;
+  }
+
+  async resendMessage(message: Message): Promise<Message> {
+    // The button that was pressed goes with its row.
+    this.composer.focus();
+    const successor = await resendMessage(this.vm, message).catch((failure) => {
+      if (!(failure instanceof ToastedError)) toast.error(t('base.conversation.message.sendFailed'));
+      throw failure;
+    });
+    this.#showOwnMessage();
+    return successor;
+  }
+
+  reply(message: Message, handlerType: number): void {
+    reply(this.vm, this.composer, message, handlerType);
+  }
+
+  replyToMessageId(messageID: string): void {
+    const loaded = this.vm.findMessageWithMessageID(messageID);
+    if (loaded) this.reply(loaded.message, HandlerType.reply);
+  }
+
+  replyToFileMessage(reference: FileMessageReference): void {
+    this.reply(messageOfReference(this.vm, reference), HandlerType.reply);
+  }
+
+  fowardMessageUI(message: Message): void {
+    forwardMessage(this.vm.channel, message);
+  }
+
+  revokeMessage(message: Message): Promise<void> {
+    return this.vm.revokeMessage(message);
+  }
+
+  deleteMessages(messages: Message[]): Promise<void> {
+    return this.vm.deleteMessages(messages);
+  }
+
+  canReeditRevokedMessage(message: MessageWrap): boolean {
+    return canReedit(message);
+  }
+
+  reeditRevokedMessage(message: MessageWrap): Promise<void> {
+    return reeditRevokedMessage(message, this.composer.live);
+  }
+
+  // The composer
+
+  messageInputContext(): ChatComposerContext | undefined {
+    return this.composer.live;
+  }
+
+  insertText(text: string): void {
+    this.composer.insertText(text);
+  }
+
+  restoreDraft(text: string): void {
+    this.composer.restoreDraft(text);
+    this.drafts.onEdit();
+  }
+
+  getPendingAttachments(): File[] {
+    return this.composer.live?.getAttachmentFiles() ?? [];
+  }
+
+  addPendingAttachments(files: File[], source?: AttachmentSource): Promise<string | undefined> {
+    return addPendingAttachments(this.composer.live, files, source);
+  }
+
+  // The host's panels. Without one, a cell finds its own way.
+
+  get openThreadPanel(): ((threadChannelId: string, threadName: string) => void) | undefined {
+    return this.props.onOpenThreadPanel;
+  }
+
+  get openWebhookPreview(): ((target: WebhookIssuePreviewParam) => void) | undefined {
+    return this.props.onOpenWebhookPreview;
+  }
+
+  getActivePreviewMessageId(): string | undefined {
+    return this.props.activePreviewMessageId;
+  }
+
+  #store(options?: { keepalive: boolean }): void {
+    this.vm.markUnread(options);
+    this.drafts.save(options);
+  }
+
+  #onComposeSent(): void {
+    if (!this.#isMounted) return;
+    this.#showOwnMessage();
+    this.props.onMessageSent?.();
+  }
+
+  /** Written while reading far back, it lies beyond the loaded pages. */
+  #showOwnMessage(): void {
+    if (this.#isMounted && this.vm.pullupHasMore) void this.load(this.vm.onDownArrow());
+  }
+}

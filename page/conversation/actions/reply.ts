@@ -1,0 +1,56 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import type { ConversationVM } from '@/im/conversation/ConversationVM';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { PlainTextContent } from '@/imClient/contents';
+import { Channel, Message } from '@/imClient/records';
+import { contentDigest, getEffectiveContent } from '@/messages/digest/messageDigest';
+import type { ComposerLink } from '../ComposerLink';
+import type { FileMessageReference } from '../ConversationHandle';
+import { type ChatSendTarget, HandlerType } from '../contracts';
+import { restoreSendTargetIfVacant } from '../sending/sendTarget';
+
+const MAX_PARKED_REPLIES = 50;
+
+/** The reply targets of conversations that were left with one, oldest first. */
+const parkedReplies = new Map<string, ChatSendTarget>();
+
+export function reply(vm: ConversationVM, composer: ComposerLink, message: Message, handlerType: number): void {
+  const { fromUID } = message;
+  if (vm.channel.channelType !== CHANNEL_TYPE_PERSON && fromUID !== ZERuv.loginInfo.uid) mention(vm, composer, fromUID);
+  if (handlerType === HandlerType.edit) {
+    const content = getEffectiveContent(message);
+    composer.insertText(
+      content instanceof PlainTextContent ? (content.unmaskedText ?? content.text) : contentDigest(content),
+    );
+  }
+  vm.currentHandlerType = handlerType;
+  vm.currentReplyMessage = message;
+  composer.focus();
+}
+
+/** By the person's own name, never by the viewer's remark: everybody reads it. */
+export function mention(vm: ConversationVM, composer: ComposerLink, uid: string): void {
+  const person = getCurrentImChannelInfo({ channelID: uid, channelType: CHANNEL_TYPE_PERSON });
+  composer.live?.addMention(uid, person?.title || vm.subscriberWithUID(uid)?.name || '');
+}
+
+/** The loaded message, else enough of one to be quoted. */
+export function messageOfReference(vm: ConversationVM, reference: FileMessageReference): Message {
+  const { messageId: messageID, messageSeq, fromUID, channelId, channelType, conversationDigest } = reference;
+  const standIn = new Message(new Channel(channelId, channelType), new PlainTextContent(conversationDigest));
+  return vm.findMessageWithMessageID(messageID)?.message ?? Object.assign(standIn, { messageID, messageSeq, fromUID });
+}
+
+export function parkReply(key: string, { currentReplyMessage, currentHandlerType }: ConversationVM): void {
+  if (currentReplyMessage)
+    parkedReplies.set(key, { replyMessage: currentReplyMessage, handlerType: currentHandlerType });
+  else parkedReplies.delete(key);
+  const [oldest] = parkedReplies.keys();
+  if (oldest && parkedReplies.size > MAX_PARKED_REPLIES) parkedReplies.delete(oldest);
+}
+
+export function resumeReply(key: string, vm: ConversationVM): void {
+  restoreSendTargetIfVacant(vm, parkedReplies.get(key));
+  parkedReplies.delete(key);
+}

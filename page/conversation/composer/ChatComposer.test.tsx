@@ -1,0 +1,236 @@
+import type { VideoCompressResult } from '@shared/desktopRecords';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { Node } from '@tiptap/core';
+import { StrictMode } from 'react';
+import { afterEach, beforeEach, expect, it, type MockInstance, vi } from 'vitest';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { setSendOriginalVideo } from '@/framework/desktop/sendOriginalVideo';
+import { resetApp } from '@/framework/testing/testApp';
+import { ConversationVM } from '@/im/conversation/ConversationVM';
+import { createFakeWindow } from '@/im/conversation/testing/fakeWindow';
+import { type MessageContent, PlainTextContent } from '@/imClient/contents';
+import { Channel, Message } from '@/imClient/records';
+import { type ChatComposerContext, HandlerType } from '../contracts';
+import { composeRecoveryKey } from '../recovery/composeKey';
+import { composeRecoveryStore } from '../recovery/recoveryStore';
+import { ChatComposer } from './ChatComposer';
+import { type ChatComposerExtensions, createDefaultChatComposerExtensions } from './extensions';
+import { VIDEO_COMPRESS_THRESHOLD_BYTES } from './videoPreparation';
+
+const BO = new Channel('bo', 1);
+let errors: MockInstance;
+
+beforeEach(() => {
+  errors = vi.spyOn(toast, 'error').mockReturnValue({ close() {} });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(ZERuv.apiClient, 'get').mockResolvedValue({
+    uploadUrl: 'https://a.test/up',
+    downloadUrl: 'https://a.test/a',
+  });
+});
+
+afterEach(() => {
+  cleanup();
+  composeRecoveryStore.clearAll();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  resetApp();
+});
+
+function show({ extensions, before }: { extensions?: ChatComposerExtensions; before?(vm: ConversationVM): void } = {}) {
+  const { env } = createFakeWindow({ channel: BO });
+  const vm = new ConversationVM(BO, 0, { env });
+  const sent: MessageContent[] = [];
+  const send = vi.spyOn(vm, 'sendMessage').mockImplementation(async (content) => {
+    sent.push(content);
+    return new Message(BO, content);
+  });
+  const sendDraft = { revision: 0, remoteDraft: '', protectedPendingAttemptIds: [] };
+  const host = { onEdit() {}, captureSendDraft: () => sendDraft, onSendSettled: vi.fn(), onRecovered: vi.fn() };
+  let composer!: ChatComposerContext;
+  before?.(vm);
+  const { unmount } = render(
+    <ChatComposer
+      conversation={vm}
+      channelKey={composeRecoveryKey(BO)}
+      {...{ host, extensions }}
+      onContext={(context) => (composer = context)}
+    />,
+    { wrapper: StrictMode },
+  );
+  /** Resolves when the attempt has settled. */
+  const say = (text: string) => {
+    act(() => composer.insertText(text));
+    return composer.send();
+  };
+  return { vm, env, composer, host, sent, send, say, unmount };
+}
+
+function deferred<Value>() {
+  let settle!: { resolve(value: Value): void; reject(error: Error): void };
+  const promise = new Promise<Value>((resolve, reject) => (settle = { resolve, reject }));
+  return { promise, ...settle };
+}
+
+const stored = (no: string) =>
+  Object.assign(new Message(BO, new PlainTextContent(no)), { messageID: no, clientMsgNo: no, fromUID: 'bo' });
+
+function replyTo(vm: ConversationVM, message: Message, handlerType: number = HandlerType.reply): void {
+  vm.currentHandlerType = handlerType;
+  vm.currentReplyMessage = message;
+}
+
+it('sends a text once however quickly Enter is pressed, and never as HTML', async () => {
+  const { composer, sent, say } = show();
+  const results = await act(() => Promise.all([say('<b>hi</b>'), composer.send()]));
+  expect(results).toMatchObject([{ editorConsumed: true }, { reason: 'empty-compose' }]);
+  expect(sent).toMatchObject([{ text: '<b>hi</b>' }]);
+});
+
+it('puts failed texts back in their order, ahead of what was typed since', async () => {
+  const { composer, send, say } = show();
+  const refusal = deferred<Message>();
+  send.mockReturnValue(refusal.promise);
+  const attempts = [say('one'), say('two')];
+  await act(async () => composer.insertText('three'));
+  expect(composer.pendingPreEnqueueDrafts()).toMatchObject([{ draftText: 'one' }, { draftText: 'two' }]);
+  expect(screen.getByText('two')).toBeVisible();
+
+  refusal.reject(new Error('refused'));
+  await act(() => Promise.all(attempts));
+  act(() => composer.insertText('!'));
+  expect([composer.text(), composer.pendingSendDrafts()]).toEqual(['one\ntwo\nthree!', []]);
+});
+
+it('keeps what fails after leaving for the next composer, where it waits while another reply is chosen', async () => {
+  const left = show({ before: (vm) => replyTo(vm, stored('question')) });
+  left.send.mockRejectedValue(new Error('refused'));
+  const attempt = left.say('answer');
+  left.unmount();
+  await attempt;
+  expect(left.host.onSendSettled).toHaveBeenCalledWith(expect.objectContaining({ restoreFailed: true }));
+  expect(errors).toHaveBeenCalledTimes(1);
+
+  const { vm, composer, host } = show({ before: (vm) => replyTo(vm, stored('another')) });
+  expect(composer.text()).toBe('');
+  act(() => {
+    vm.currentReplyMessage = undefined;
+  });
+  expect([composer.text(), vm.currentReplyMessage?.messageID]).toEqual(['answer', 'question']);
+  expect(host.onRecovered.mock.calls).toEqual([['answer']]);
+});
+
+it('never lets a text for a person slip into the space that the user has changed to', async () => {
+  ZERuv.shared.currentSpaceId = 'work';
+  const left = show();
+  const attempt = left.say('for work');
+  left.unmount();
+  ZERuv.shared.currentSpaceId = 'club';
+  await attempt;
+  expect([left.sent, show().composer.text()]).toEqual([[], '']);
+  ZERuv.shared.currentSpaceId = 'work';
+  expect(show().composer.text()).toBe('for work');
+});
+
+it('quotes an edited message as it reads now, and edits a message', async () => {
+  const { vm, env, sent, say } = show();
+  const message = stored('7');
+  Object.assign(message.remoteExtra, { isEdit: true, contentEdit: new PlainTextContent('edited') });
+  replyTo(vm, message);
+  await act(() => say('yes'));
+  expect(sent).toMatchObject([{ reply: { messageID: '7', content: { text: 'edited' } } }]);
+
+  replyTo(vm, message, HandlerType.edit);
+  await act(() => say('better'));
+  expect(env.conversationProvider.editMessage).toHaveBeenCalledWith('7', 0, 'bo', 1, '{"content":"better","type":1}');
+  expect([sent.length, vm.currentReplyMessage]).toEqual([1, undefined]);
+});
+
+it('sends the node of an extension through its handler, and takes it back when that fails', async () => {
+  const extensions = createDefaultChatComposerExtensions();
+  const execute = vi.fn().mockRejectedValueOnce(new Error('refused'));
+  const dispose = vi.fn();
+  extensions.editorExtensions.push(
+    Node.create({
+      name: 'poll',
+      group: 'inline',
+      inline: true,
+      addAttributes: () => ({ id: {} }),
+      renderHTML: () => ['i', 'Poll'],
+    }),
+  );
+  extensions.composeParts.register({
+    id: 'poll',
+    canCapture: ({ type }) => type === 'poll',
+    toSendBlock: ({ attrs }) => ({ type: 'extension:poll', id: attrs?.id, payload: 'tea?' }),
+    dispose,
+  });
+  extensions.operations.register({ id: 'extension:poll', execute });
+  const { composer, sent, say } = show({ extensions });
+
+  act(() => composer.insertContent([{ type: 'poll', attrs: { id: 'p1' } }]));
+  await act(() => say('vote'));
+  expect([sent.length, screen.getByRole('textbox').textContent, dispose.mock.calls]).toEqual([1, 'Poll', []]);
+  await act(() => composer.send());
+  expect(execute.mock.lastCall?.[0]).toMatchObject({ payload: 'tea?' });
+  expect([screen.getByRole('textbox').textContent, dispose.mock.calls.length]).toEqual(['', 1]);
+});
+
+it('offers a pasted secret to the secrets manager instead of taking it in', () => {
+  const warning = vi.spyOn(toast, 'warning').mockReturnValue({ close() {} });
+  const opened = vi.fn();
+  ZERuv.mittBus.on('vz:open-secrets', opened);
+  const { composer } = show();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'key=sk-abcdefghijkl;');
+  fireEvent.paste(screen.getByRole('textbox'), { clipboardData });
+  warning.mock.lastCall?.[1]?.action?.onClick();
+  expect([composer.text(), opened.mock.calls]).toEqual(['', [[{ create: true, value: 'sk-abcdefghijkl' }]]]);
+});
+
+async function showCompressing(size = VIDEO_COMPRESS_THRESHOLD_BYTES + 1) {
+  const result = deferred<VideoCompressResult>();
+  const video = { compress: vi.fn(() => result.promise), onProgress: () => () => {} };
+  vi.stubGlobal('zunoDesktop', { video });
+  const shown = show();
+  await act(() => shown.composer.addAttachment([new File([new Uint8Array(size)], 'walk.mov')]));
+  const finish = () =>
+    result.resolve({ ok: true, data: new Uint8Array(5), name: 'walk.mp4', size: 5, duration: 1, origSize: size });
+  return { ...shown, video, result, finish };
+}
+
+it('waits for a video’s compression, and sends the original when that fails', async () => {
+  const first = await showCompressing();
+  const attempt = first.say('look');
+  first.finish();
+  await act(() => attempt);
+  expect(first.sent).toMatchObject([{ name: 'walk.mp4', size: 5 }, { text: 'look' }]);
+
+  const second = await showCompressing();
+  second.result.resolve({ ok: false, reason: 'not-worth' });
+  await act(() => second.composer.send());
+  expect([second.sent, errors.mock.calls.length]).toMatchObject([[{ name: 'walk.mov' }], 1]);
+});
+
+it('sends nothing without its video when the user leaves during the wait', async () => {
+  const { composer, sent, say, unmount } = await showCompressing();
+  const attempt = say('look');
+  unmount();
+  expect(await attempt).toMatchObject({ reason: 'editor-not-ready' });
+  expect([sent, composer.text()]).toEqual([[], 'look']);
+});
+
+it('does not wait for a video that was removed, nor compress a small one or against the user’s wish', async () => {
+  const removed = await showCompressing();
+  const attempt = removed.say('only this');
+  fireEvent.click(screen.getByRole('button', { name: /Remove|移除/ }));
+  await act(() => attempt);
+  await act(async () => removed.finish());
+  expect([removed.sent, removed.composer.getAttachmentFiles()]).toMatchObject([[{ text: 'only this' }], []]);
+
+  await showCompressing(VIDEO_COMPRESS_THRESHOLD_BYTES);
+  setSendOriginalVideo(true);
+  await showCompressing();
+  expect(screen.queryAllByText(/%/)).toEqual([]);
+});

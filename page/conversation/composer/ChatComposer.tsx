@@ -1,0 +1,89 @@
+import { Maximize2, Minimize2, SquareSlash } from 'lucide-react';
+import { Fragment, type MouseEvent, useLayoutEffect, useRef } from 'react';
+import { classNames } from '@/framework/controls/classNames';
+import { IconClick } from '@/framework/controls/IconClick';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { useLatest } from '@/framework/viewModel/useLatest';
+import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { getImChannelDisplayName } from '@/im/channels/channelName';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
+import { ComposerVM } from './ComposerVM';
+import type { ChatComposerProps } from './composerProps';
+import { TopAttachments } from './parts/TopAttachments';
+import { botCommandsOf } from './suggestions/botCommands';
+import { EmojiBar } from './suggestions/EmojiBar';
+import { MentionList } from './suggestions/MentionList';
+import { SlashCommandMenu } from './suggestions/SlashCommandMenu';
+import './ChatComposer.css';
+
+/** Where a message is written. Enter sends, Shift+Enter breaks the line. */
+export function ChatComposer(props: ChatComposerProps) {
+  const { conversation, topView, toolbar } = props;
+  const { t } = useI18n();
+  const latestProps = useLatest(props);
+  const vm = useViewModel(() => new ComposerVM(latestProps));
+  const field = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => (field.current ? vm.mount(field.current) : undefined), [vm]);
+
+  const { info } = useChannelInfo(conversation.channel);
+  const name = getImChannelDisplayName(info);
+  const label = t(`base.messageInput.placeholder.${name ? 'directWithName' : 'direct'}`, { values: { name } });
+  const showsPlaceholder = vm.isEmpty && vm.attachments.top.length === 0;
+
+  function focusOnBlankPress(event: MouseEvent): void {
+    if (event.target !== event.currentTarget) return;
+    event.preventDefault();
+    vm.focus();
+  }
+
+  return (
+    <div className={classNames('vz-composer', vm.isExpanded && 'vz-composer--expanded')}>
+      {topView}
+      <div className="vz-composer__sending" aria-live="polite">
+        {vm.sending.map((attempt) => (
+          <Fragment key={attempt.attemptId}>
+            {vm.extensions.pendingRenderers.find((renderer) => renderer.canRender(attempt))?.render(attempt)}
+          </Fragment>
+        ))}
+      </div>
+      <TopAttachments items={vm.attachments.top} onRemove={(id) => vm.removeAttachment(id)} />
+
+      <div className="vz-composer__text" data-placeholder={showsPlaceholder ? label : undefined}>
+        {/* biome-ignore lint/a11y: the editor makes it a field */}
+        <div
+          ref={field}
+          role="textbox"
+          aria-multiline
+          aria-label={label}
+          aria-autocomplete="list"
+          aria-controls={vm.openList?.id}
+          aria-activedescendant={vm.openList?.activeOptionId}
+        />
+      </div>
+
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the buttons counts as one into the field */}
+      <div className="vz-composer__bar" onMouseDown={focusOnBlankPress}>
+        {toolbar}
+        {botCommandsOf(info).length > 0 && (
+          <IconClick
+            icon={<SquareSlash />}
+            title={t('base.messageInput.slashCommand')}
+            aria-haspopup="listbox"
+            aria-expanded={vm.openList === vm.slashMenu}
+            onClick={() => vm.slashMenu.toggle()}
+          />
+        )}
+        <span className="vz-composer__hint">{!showsPlaceholder && t('base.messageInput.sendHint')}</span>
+        <IconClick
+          icon={vm.isExpanded ? <Minimize2 /> : <Maximize2 />}
+          title={t(vm.isExpanded ? 'base.messageInput.collapse' : 'base.messageInput.expand')}
+          onClick={() => vm.toggleExpanded()}
+        />
+      </div>
+
+      <MentionList list={vm.mentionList} />
+      <EmojiBar list={vm.emojiList} />
+      <SlashCommandMenu menu={vm.slashMenu} />
+    </div>
+  );
+}

@@ -1,0 +1,294 @@
+import type { JSONContent } from '@tiptap/core';
+import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import type { MentionDropdownItem } from '@/im/message/mentionPicker';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import type { Subscriber } from '@/imClient/records';
+import type { AttachmentSource, ChatComposerContext, ChatComposerSubmitResult, PendingDraft } from '../contracts';
+import { createChatTransport } from '../sending/chatTransport';
+import { addPendingAttachments } from '../sending/pendingFiles';
+import { sendCompose } from '../sending/sendHandler';
+import type { ComposeAttempt } from './attempts/attemptLedger';
+import { ChatComposerCoordinator } from './attempts/coordinator';
+import type { ChatComposerProps } from './composerProps';
+import { ComposerEditor } from './editor/ComposerEditor';
+import { belongsToInputMethod, decideComposerKeyboard } from './editor/keyboard';
+import { createPasteProps } from './editor/pasteProps';
+import { type ChatComposerExtensions, createDefaultChatComposerExtensions } from './extensions';
+import { attachmentNodeOf } from './parts/attachmentNode';
+import { AttachmentStore } from './parts/attachmentStore';
+import { captureComposeParts } from './parts/composeParts';
+import { isImageFile, isVideoFile } from './parts/fileKinds';
+import { botCommandsOf } from './suggestions/botCommands';
+import { createEmojiSuggestionExtension, type EmojiSuggestItem } from './suggestions/emojiSuggestion';
+import { createMentionExtension } from './suggestions/mentionSuggestion';
+import { SlashMenu } from './suggestions/slashMenu';
+import { SuggestionList } from './suggestions/suggestionList';
+import { mentionNode, textNodes, textToInlineContent } from './text/inlineNodes';
+import { parseDraftToContent } from './text/mentionMarker';
+import { draftTextOf } from './text/serializeEditor';
+import { VideoPreparation } from './videoPreparation';
+
+/** Page-wide, since an attachment can come back into another composer than the one it left. */
+let lastAttachmentNo = 0;
+
+/** The composer of one conversation: its editor, its files, its suggestions and its sends. */
+export class ComposerVM extends ProviderListener implements ChatComposerContext {
+  readonly extensions: ChatComposerExtensions;
+  readonly attachments = new AttachmentStore();
+  readonly mentionList = new SuggestionList<MentionDropdownItem>();
+  readonly emojiList = new SuggestionList<EmojiSuggestItem>();
+  readonly slashMenu: SlashMenu;
+  isExpanded = false;
+  /** As last drawn, so that a keystroke which leaves it as it is draws nothing. */
+  isEmpty = true;
+  readonly #props: () => ChatComposerProps;
+  readonly #editor: ComposerEditor;
+  readonly #coordinator: ChatComposerCoordinator;
+  readonly #videos = new VideoPreparation(this.attachments);
+
+  constructor(props: () => ChatComposerProps) {
+    super();
+    const { conversation, channelKey, extensions = createDefaultChatComposerExtensions() } = props();
+    const transport = createChatTransport(conversation, channelKey, extensions.operations);
+    this.#props = props;
+    this.extensions = extensions;
+    this.#editor = this.#createEditor();
+    this.slashMenu = new SlashMenu(this.#editor, () => botCommandsOf(getCurrentImChannelInfo(conversation.channel)));
+    this.#coordinator = new ChatComposerCoordinator({
+      channelKey,
+      editor: this.#editor,
+      attachments: this.attachments,
+      replyBar: conversation,
+      host: () => props().host,
+      members: () => this.#members,
+      captureParts: (document) => this.#captureParts(document),
+      isExpanded: () => this.isExpanded,
+      setExpanded: (isExpanded) => this.#setExpanded(isExpanded),
+      send: (request, progress) => sendCompose(request, transport, progress),
+    });
+    for (const part of [this.attachments, this.#coordinator.attempts, ...this.#lists]) {
+      part.addListener(() => this.notifyListener());
+    }
+  }
+
+  /** Makes the element the text field. Answers the unmount, after which queued sends still go out. */
+  mount(field: HTMLElement): () => void {
+    const { conversation, autoFocus = true, onContext } = this.#props();
+    const unmountEditor = this.#editor.mount(field);
+    onContext?.(this);
+    const stopRecovering = this.#coordinator.watchRecoveries();
+    const stopFollowing = conversation.addListener(() => this.#coordinator.onReplyBarChange());
+    if (autoFocus) this.focus();
+    return () => {
+      stopFollowing();
+      stopRecovering();
+      unmountEditor();
+      // In development React mounts again at once, and the files have to be there for it.
+      queueMicrotask(() => this.isLive || this.#letGo());
+    };
+  }
+
+  // What the view draws
+
+  get sending(): readonly ComposeAttempt[] {
+    return this.#coordinator.attempts.preEnqueue;
+  }
+
+  get openList() {
+    return this.#lists.find(({ offer }) => offer);
+  }
+
+  toggleExpanded(): void {
+    if (!this.isExpanded) Zoz.shared.track('input_expanded');
+    this.#setExpanded(!this.isExpanded);
+    this.focus();
+  }
+
+  removeAttachment(id: string): void {
+    this.attachments.removeTop(id);
+    this.focus();
+  }
+
+  // The context
+
+  get isLive(): boolean {
+    return this.#editor.isMounted;
+  }
+
+  text(): string {
+    return draftTextOf(this.#editor.document);
+  }
+
+  focus(): void {
+    this.#editor.focus();
+  }
+
+  insertText(text: string): void {
+    this.#insert(textToInlineContent(text));
+  }
+
+  insertContent(content: string | readonly JSONContent[]): void {
+    this.#editor.moveCaretToEnd();
+    this.#insert(typeof content === 'string' ? textToInlineContent(content) : content);
+  }
+
+  addMention(uid: string, label: string): void {
+    if (label) this.#insert([mentionNode(uid, label), ...textNodes(' ')]);
+  }
+
+  restoreDraft(text: string): void {
+    this.#editor.reset(parseDraftToContent(text));
+    if (this.#props().autoFocus ?? true) this.focus();
+  }
+
+  clear(): void {
+    this.#editor.reset();
+    this.attachments.clear();
+    this.#props().host.onEdit();
+  }
+
+  /** A pasted picture stands in the text, where the caret is; every other file waits above it. */
+  async addAttachment(files: readonly File[], source: AttachmentSource = 'upload'): Promise<void> {
+    if (!this.isLive) return;
+    for (const file of files) {
+      const previewUrl = isImageFile(file) ? URL.createObjectURL(file) : undefined;
+      const attachment = { id: `attachment-${Date.now()}-${++lastAttachmentNo}`, file, previewUrl };
+      if (previewUrl && source === 'paste') {
+        this.attachments.addInline(attachment);
+        this.#editor.insert([attachmentNodeOf(attachment)]);
+      } else {
+        this.attachments.appendTop(attachment);
+        if (!previewUrl && isVideoFile(file)) this.#videos.start(attachment);
+      }
+    }
+    this.focus();
+  }
+
+  getAttachmentFiles(): File[] {
+    const inlineIds = new Set<string>();
+    this.#editor.state.doc.descendants(
+      ({ type, attrs }) => void (type.name === 'attachment' && inlineIds.add(attrs.id)),
+    );
+    const inline = [...inlineIds].flatMap((id) => this.attachments.inline(id) ?? []);
+    return [...inline, ...this.attachments.top].map(({ file }) => file);
+  }
+
+  /** A large video is worth waiting for. Should the user leave meanwhile, nothing goes out and the text is a draft. */
+  async send(): Promise<ChatComposerSubmitResult> {
+    while (this.#videos.isCompressing) await this.#videos.whenCompressed();
+    return this.#coordinator.submit();
+  }
+
+  pendingSendDrafts(): PendingDraft[] {
+    return this.#coordinator.attempts.pending.map(toPendingDraft);
+  }
+
+  pendingPreEnqueueDrafts(): PendingDraft[] {
+    return this.sending.map(toPendingDraft);
+  }
+
+  pendingPreEnqueueCount(): number {
+    return this.sending.length;
+  }
+
+  // The editor
+
+  get #lists() {
+    return [this.slashMenu, this.mentionList, this.emojiList];
+  }
+
+  get #members(): Subscriber[] {
+    return this.#props().conversation.subscribers.filter(({ uid }) => uid !== ZERuv.loginInfo.uid);
+  }
+
+  #createEditor(): ComposerEditor {
+    const members = () => this.#members;
+    const includeBroadcastMentions = this.#props().conversation.channel.channelType !== CHANNEL_TYPE_PERSON;
+    const pasteProps = createPasteProps(
+      {
+        members,
+        isActive: () => this.isLive,
+        insert: (nodes) => this.#editor.insert(nodes),
+        addFiles: (files) => this.#addPasted(files),
+      },
+      (id) => this.attachments.inline(id),
+    );
+    return new ComposerEditor({
+      extensions: [
+        ...this.extensions.editorExtensions,
+        createMentionExtension(this.mentionList, { members, includeBroadcastMentions }),
+        createEmojiSuggestionExtension(this.emojiList),
+      ],
+      editorProps: {
+        ...pasteProps,
+        handleDOMEvents: { keydown: (_view, event) => belongsToInputMethod(event) },
+        handleKeyDown: (_view, event) => this.#onKey(event),
+      },
+      onChange: (isEdit) => this.#onChange(isEdit),
+      onBlur: () => this.openList?.close(),
+    });
+  }
+
+  #onChange(isEdit: boolean): void {
+    if (isEdit) {
+      this.slashMenu.followText();
+      this.#props().host.onEdit();
+    } else this.slashMenu.close();
+    if (this.isEmpty === this.#editor.isEmpty) return;
+    this.isEmpty = !this.isEmpty;
+    this.notifyListener();
+  }
+
+  #onKey(event: KeyboardEvent): boolean {
+    const { slashMenu, mentionList, emojiList } = this;
+    const decision = decideComposerKeyboard(event, {
+      slashItemCount: slashMenu.offer?.items.length,
+      isSuggesting: Boolean(mentionList.offer ?? emojiList.offer),
+    });
+    if (decision === 'pass') return false;
+    event.stopPropagation();
+    if (decision === 'send') this.send().catch((error) => console.error('[MessageInput] send rejected', error));
+    else if (decision === 'alt-enter') this.#props().onAltEnter?.();
+    else if (decision === 'select-slash') slashMenu.choose();
+    else if (decision === 'close-slash') slashMenu.close();
+    else slashMenu.move(decision === 'slash-up' ? -1 : 1);
+    return true;
+  }
+
+  #insert(nodes: readonly JSONContent[]): void {
+    this.#editor.insert(nodes);
+    this.focus();
+  }
+
+  async #addPasted(files: File[]): Promise<boolean> {
+    const refusal = await addPendingAttachments(this, files, 'paste');
+    if (refusal) toast.error(refusal);
+    return !refusal;
+  }
+
+  #captureParts(document: JSONContent) {
+    const inlineFile = (id: string) => this.attachments.inline(id)?.file;
+    return captureComposeParts(document, this.extensions.composeParts, { inlineFile });
+  }
+
+  #setExpanded(isExpanded: boolean): void {
+    if (isExpanded === this.isExpanded) return;
+    this.isExpanded = isExpanded;
+    this.notifyListener();
+    this.#props().onExpandChange?.(isExpanded);
+  }
+
+  /** The view may stay, as when its group is disbanded, and then needs its room back. */
+  #letGo(): void {
+    this.attachments.clear();
+    this.#setExpanded(false);
+  }
+}
+
+function toPendingDraft({ attemptId, draftText }: ComposeAttempt): PendingDraft {
+  return { attemptId, draftText };
+}

@@ -1,0 +1,58 @@
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import type { Attachment, ChatSendProgress, PendingDraft } from '../../contracts';
+import { SerialQueue } from '../../recovery/serialQueue';
+
+/** One press of the send key, from the emptied editor until all of it is sent or back. */
+export interface ComposeAttempt extends PendingDraft {
+  previewText: string;
+  attachments: readonly Attachment[];
+  /** The parts that the IM client does not have yet; unknown until the attempt's turn has come. */
+  awaitedPartIds?: readonly string[];
+}
+
+let lastAttemptNo = 0;
+
+/** The attempts of one composer. They are sent strictly one after another. */
+export class AttemptLedger extends ProviderListener {
+  readonly #attempts = new Map<string, ComposeAttempt>();
+  readonly #queue = new SerialQueue();
+
+  get pending(): ComposeAttempt[] {
+    return [...this.#attempts.values()];
+  }
+
+  get preEnqueue(): ComposeAttempt[] {
+    return this.pending.filter(({ awaitedPartIds }) => awaitedPartIds?.length !== 0);
+  }
+
+  /** The attempt is on record at once, and until `send` has ended, however it ends. */
+  enqueue<Result>(
+    captured: Pick<ComposeAttempt, 'previewText' | 'draftText' | 'attachments'>,
+    send: (attemptId: string, progress: ChatSendProgress) => Promise<Result>,
+  ): Promise<Result> {
+    const attempt: ComposeAttempt = { ...captured, attemptId: `compose-${++lastAttemptNo}` };
+    const { attemptId } = attempt;
+    let awaited: readonly string[] = [];
+    const setAwaited = (awaitedPartIds: readonly string[]) => {
+      awaited = awaitedPartIds;
+      this.#put({ ...attempt, awaitedPartIds });
+    };
+    const progress: ChatSendProgress = {
+      setExpectedPartIds: setAwaited,
+      markPartsEnqueued: (partIds) => setAwaited(awaited.filter((id) => !partIds.includes(id))),
+    };
+
+    this.#put(attempt);
+    return this.#queue.enqueue(() =>
+      send(attemptId, progress).finally(() => {
+        this.#attempts.delete(attemptId);
+        this.notifyListener();
+      }),
+    );
+  }
+
+  #put(attempt: ComposeAttempt): void {
+    this.#attempts.set(attempt.attemptId, attempt);
+    this.notifyListener();
+  }
+}

@@ -1,0 +1,146 @@
+import { type AnyExtension, Editor, type JSONContent } from '@tiptap/core';
+import { Fragment, type Node, Slice } from '@tiptap/pm/model';
+import { EditorState, Selection, type Transaction } from '@tiptap/pm/state';
+import type { EditorProps } from '@tiptap/pm/view';
+import StarterKit from '@tiptap/starter-kit';
+import { isSafeUrl } from '@/framework/format/security';
+import { RestoredPrefix } from '../attempts/restoredPrefix';
+import { AttachmentNode } from '../parts/attachmentNode';
+import { paragraphOf } from '../text/inlineNodes';
+
+/** What is typed is what is sent, so nothing formats by itself. Only pasted links stay. */
+const plainKit = StarterKit.configure({
+  blockquote: false,
+  bold: false,
+  bulletList: false,
+  code: false,
+  codeBlock: false,
+  dropcursor: false,
+  heading: false,
+  horizontalRule: false,
+  italic: false,
+  listItem: false,
+  listKeymap: false,
+  orderedList: false,
+  strike: false,
+  trailingNode: false,
+  underline: false,
+  link: { autolink: false, linkOnPaste: false, openOnClick: false, isAllowedUri: (url) => isSafeUrl(url) },
+});
+
+interface ComposerEditorOptions {
+  extensions: AnyExtension[];
+  editorProps: EditorProps;
+  /** A new beginning by `reset` is a change, but no edit. */
+  onChange(isEdit: boolean): void;
+  onBlur(): void;
+}
+
+/** The composer's rich-text field. Its content can be read before it is mounted and after. */
+export class ComposerEditor {
+  readonly #editor: Editor;
+  readonly #onChange: ComposerEditorOptions['onChange'];
+  readonly #restored = new RestoredPrefix<Node>((a, b) => a.eq(b));
+
+  constructor({ extensions, editorProps, onChange, onBlur }: ComposerEditorOptions) {
+    this.#onChange = onChange;
+    this.#editor = new Editor({
+      element: null,
+      extensions: [plainKit, AttachmentNode, ...extensions],
+      content: { type: 'doc', content: [paragraphOf([])] },
+      editorProps,
+      injectCSS: false,
+      enableInputRules: false,
+      enablePasteRules: false,
+      coreExtensionOptions: { clipboardTextSerializer: { blockSeparator: '\n' } },
+      onUpdate: () => onChange(true),
+      onBlur,
+    });
+  }
+
+  /** The element itself becomes the field. Answers the unmount. */
+  mount(element: HTMLElement): () => void {
+    this.#editor.mount({ mount: element });
+    return () => this.#editor.unmount();
+  }
+
+  get isMounted(): boolean {
+    return !this.#editor.isDestroyed;
+  }
+
+  get state(): EditorState {
+    return this.#editor.state;
+  }
+
+  get document(): JSONContent {
+    return this.#editor.getJSON();
+  }
+
+  get isEmpty(): boolean {
+    return this.#editor.isEmpty;
+  }
+
+  get plainText(): string {
+    return this.#editor.getText({ blockSeparator: '\n' });
+  }
+
+  /** Where the first line begins in the window. */
+  get startRect(): DOMRect | null {
+    if (!this.isMounted) return null;
+    const { left, top, bottom } = this.#editor.view.coordsAtPos(1);
+    return new DOMRect(left, top, 0, bottom - top);
+  }
+
+  /** At once: the library's own command waits for a frame, and keys pressed until then would be lost. */
+  focus(): void {
+    if (this.isMounted) this.#editor.view.focus();
+  }
+
+  /** Begins anew, without a history: undoing must not bring back what was sent, nor take away a draft. */
+  reset(blocks: readonly JSONContent[] = [paragraphOf([])]): void {
+    const { schema, plugins } = this.state;
+    const doc = schema.topNodeType.create(null, this.#fragmentOf(blocks));
+    this.#restored.reset();
+    this.#editor.view.updateState(EditorState.create({ doc, plugins, selection: Selection.atEnd(doc) }));
+    this.#onChange(false);
+  }
+
+  /** In place of the selection. */
+  insert(nodes: readonly JSONContent[]): void {
+    if (nodes.length > 0) this.insertSlice(new Slice(this.#fragmentOf(nodes), 0, 0));
+  }
+
+  insertSlice(slice: Slice): void {
+    this.#change((tr) => tr.replaceSelection(slice).scrollIntoView());
+  }
+
+  replace({ from, to }: { from: number; to: number }, nodes: readonly JSONContent[]): void {
+    this.#change((tr) => tr.replaceWith(from, to, this.#fragmentOf(nodes)));
+  }
+
+  moveCaretToEnd(): void {
+    this.#change((tr) => tr.setSelection(Selection.atEnd(tr.doc)).scrollIntoView());
+  }
+
+  /** Puts back what could not be sent, without disturbing the caret of somebody who is typing. */
+  restoreBlocks(blocks: readonly JSONContent[]): void {
+    if (blocks.length === 0) return;
+    const returning = this.#fragmentOf(blocks);
+    const current = this.isEmpty ? [] : this.state.doc.children;
+    const index = this.#restored.place(current, returning.content);
+    this.#change((tr) => {
+      tr.setMeta('addToHistory', false);
+      if (current.length > 0) return tr.insert(Fragment.from(current.slice(0, index)).size, returning);
+      tr.replaceWith(0, tr.doc.content.size, returning);
+      return tr.setSelection(Selection.atEnd(tr.doc));
+    });
+  }
+
+  #fragmentOf(nodes: readonly JSONContent[]): Fragment {
+    return Fragment.fromArray(nodes.map((node) => this.#editor.schema.nodeFromJSON(node)));
+  }
+
+  #change(edit: (tr: Transaction) => Transaction): void {
+    if (this.isMounted) this.#editor.view.dispatch(edit(this.state.tr));
+  }
+}

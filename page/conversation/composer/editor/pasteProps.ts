@@ -1,0 +1,33 @@
+import type { EditorProps } from '@tiptap/pm/view';
+import type { Attachment } from '../../contracts';
+import { distrustPasted, sliceOfText, unwrapCopiedAutolinks } from './cleanPasted';
+import { decideComposerPaste, snapshotComposerClipboard } from './pasteDecision';
+import { type PasteTarget, pasteRichText } from './richTextPaste';
+import { notifySecretPaste } from './secretGuard';
+
+/** How the editor takes in what is pasted or dropped. */
+export function createPasteProps(target: PasteTarget, inlineAttachment: (id: string) => Attachment | undefined) {
+  const logFailure = (error: unknown) => console.error('[MessageInput] paste failed', error);
+
+  return {
+    transformPastedHTML: unwrapCopiedAutolinks,
+    clipboardTextParser: (text, _context, _plain, view) => sliceOfText(text, view.state.schema),
+    transformPasted: (slice, view) =>
+      view.dragging ? slice : distrustPasted(slice, { members: target.members(), inlineAttachment }),
+
+    handlePaste(view, { clipboardData }) {
+      if (!clipboardData) return false;
+      const decision = decideComposerPaste(snapshotComposerClipboard(clipboardData));
+      if (decision.kind === 'block-secret') notifySecretPaste(decision.value);
+      else if (decision.kind === 'files') target.addFiles(decision.files).catch(logFailure);
+      else if (decision.kind === 'zuno-rich-text') pasteRichText(decision.payload, target).catch(logFailure);
+      else if (decision.kind === 'plain-text') {
+        view.dispatch(view.state.tr.replaceSelection(sliceOfText(decision.text, view.state.schema)).scrollIntoView());
+      }
+      return decision.kind !== 'default';
+    },
+
+    // Dropped files are the conversation's; the address that comes along with them is not wanted as text.
+    handleDrop: (view, { dataTransfer }) => !view.dragging && Boolean(dataTransfer?.files.length),
+  } satisfies EditorProps;
+}

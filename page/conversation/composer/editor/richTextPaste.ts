@@ -1,0 +1,46 @@
+import type { JSONContent } from '@tiptap/core';
+import type { MentionEntity } from '@/imClient/contents';
+import type { Subscriber } from '@/imClient/records';
+import type { RichTextClipboardPayload } from '@/messages/clipboard/payload';
+import { blockPlainText } from '@/messages/text/richTextContent';
+import { mentionNode, textToInlineContent } from '../text/inlineNodes';
+import { isMentionOfMember } from '../text/memberInfos';
+import { imageBlockToPasteFile } from './pastedImage';
+
+export interface PasteTarget {
+  isActive(): boolean;
+  members(): readonly Subscriber[];
+  insert(nodes: JSONContent[]): void;
+  /** Answers whether they were accepted. */
+  addFiles(files: File[]): Promise<boolean>;
+}
+
+/** Rebuilds a copied message block by block. A file, and a picture that cannot be had, leave their placeholder. */
+export async function pasteRichText(
+  { blocks }: RichTextClipboardPayload,
+  target: PasteTarget,
+  fetchImage = imageBlockToPasteFile,
+): Promise<void> {
+  for (const block of blocks) {
+    const file = block.type === 'image' && target.isActive() ? await fetchImage(block) : undefined;
+    if (!target.isActive()) return;
+    if (block.type === 'text') target.insert(textWithMentions(block.text, block.mentions ?? [], target.members()));
+    else if (!file || !(await target.addFiles([file]))) target.insert(textToInlineContent(blockPlainText(block)));
+  }
+}
+
+/** A mention survives only when it names a member here by one of their names; a broadcast never does. */
+function textWithMentions(text: string, mentions: readonly MentionEntity[], members: readonly Subscriber[]) {
+  const nodes: JSONContent[] = [];
+  let cursor = 0;
+  for (const { uid, offset, length } of mentions.toSorted((a, b) => a.offset - b.offset)) {
+    if (offset < cursor || length <= 0 || offset + length > text.length) continue;
+    const shown = text.slice(offset, offset + length);
+    const label = shown.slice(1);
+    const isReal = shown.startsWith('@') && isMentionOfMember(uid, label, members);
+    nodes.push(...textToInlineContent(text.slice(cursor, offset)));
+    nodes.push(...(isReal ? [mentionNode(uid, label)] : textToInlineContent(shown)));
+    cursor = offset + length;
+  }
+  return [...nodes, ...textToInlineContent(text.slice(cursor))];
+}

@@ -1,0 +1,128 @@
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import { i18n } from '@/framework/text/i18n';
+import { DefaultEmojiService } from '@/im/emoji/emojiService';
+import { classifyAssistantIntentText } from '../sending/assistantIntent';
+import { addPendingAttachments } from '../sending/pendingFiles';
+import { decideComposerKeyboard } from './editor/keyboard';
+import { decideComposerPaste } from './editor/pasteDecision';
+import { readCapped } from './editor/pastedImage';
+import { pasteRichText } from './editor/richTextPaste';
+import { parseBotCommands } from './suggestions/botCommands';
+import { buildEmojiSuggestItems, trailingEmojiQuery } from './suggestions/emojiSuggestion';
+import { paragraphOf } from './text/inlineNodes';
+import { draftTextOf } from './text/serializeEditor';
+
+it.each([
+  ['Enter', {}, 'send'],
+  ['Shift+Enter', {}, 'pass'],
+  ['Alt+Enter', {}, 'alt-enter'],
+  ['Enter', { isSuggesting: true }, 'pass'],
+  ['Alt+Enter', { slashItemCount: 3 }, 'select-slash'],
+  ['Enter', { slashItemCount: 0 }, 'send'],
+  ['Escape', { slashItemCount: 0 }, 'close-slash'],
+  ['ArrowUp', {}, 'pass'],
+])('%s with %o: %s', (keys, lists, decision) => {
+  const event = { key: keys.replace(/.*\+/, ''), shiftKey: keys.includes('Shift'), altKey: keys.includes('Alt') };
+  expect(decideComposerKeyboard(event, { isSuggesting: false, ...lists })).toBe(decision);
+});
+
+describe('pasting', () => {
+  const files = [new File([], 'a.png')];
+
+  it.each([
+    [{ plainText: 'key: sk-abcdefghijkl' }, 'block-secret'],
+    [{ html: '<b>sk-abcdef</b>ghijkl' }, 'block-secret'],
+    [{ plainText: 'task-abcdefghijkl sk-abcdefghijk' }, 'default'],
+    [{ html: '<style>p{}</style><img src="x">', files }, 'files'],
+    [{ html: '<p>text</p>', files }, 'default'],
+    [{ html: '<table><tr><td>a</td></tr></table>', plainText: 'a', files }, 'plain-text'],
+  ])('%o is %s', (clipboard, kind) => {
+    expect(decideComposerPaste({ plainText: '', html: '', files: [], ...clipboard }).kind).toBe(kind);
+  });
+
+  it('rebuilds a copied message with the mentions that hold here, and stops when the composer has gone', async () => {
+    const inserted: object[] = [];
+    let isActive = true;
+    const mentions = [
+      { uid: 'u1', offset: 0, length: 4 },
+      { uid: 'u1', offset: 2, length: 2 },
+      { uid: 'u1', offset: 5, length: 4 },
+      { uid: '-2', offset: 10, length: 4 },
+    ];
+    await pasteRichText(
+      {
+        version: 1,
+        blocks: [
+          { type: 'text', text: '@Ann @Bob @所有人', mentions },
+          { type: 'image', url: 'missing' },
+          { type: 'file', name: 'a.pdf' },
+          { type: 'image', url: 'slow' },
+          { type: 'text', text: 'too late' },
+        ],
+      },
+      {
+        isActive: () => isActive,
+        members: () => [{ uid: 'u1', name: 'Ann' }],
+        insert: (nodes) => inserted.push(...nodes),
+        addFiles: async () => true,
+      },
+      async ({ url }) => {
+        isActive = url !== 'slow';
+        return undefined;
+      },
+    );
+    expect(draftTextOf(paragraphOf(inserted))).toBe('@[u1:Ann] @Bob @所有人[图片][文件] a.pdf');
+  });
+
+  it('reads a picture up to the limit, and gives up on an endless one', async () => {
+    expect(await readCapped(new Response('1234'), 4)).toBeDefined();
+    const cancel = vi.fn();
+    const endless = new ReadableStream({ pull: (stream) => stream.enqueue(new Uint8Array(3)), cancel });
+    expect(await readCapped({ body: endless, headers: new Headers() } as Response, 4)).toBeUndefined();
+    expect(cancel).toHaveBeenCalled();
+  });
+});
+
+const MIB = 1024 * 1024;
+it.each<[Record<string, number>, string | undefined]>([
+  [{ 'a.txt': 1, 'b.EXE': 1, 'c.vbs': 1 }, 'blockedExtension exe'],
+  [{ exe: 1 }, 'blockedExtension exe'],
+  [{ 'a.zip': 100 * MIB + 1 }, 'fileTooLarge'],
+  [{ 'a.zip': 40 * MIB + 1 }, 'totalTooLarge'],
+  [{ 'a.zip': 40 * MIB }, undefined],
+])('beside 60 MiB, %o meets %s', async (sizes, refusal) => {
+  const [key, extension] = refusal?.split(' ') ?? [];
+  const composer = { isLive: true, getAttachmentFiles: () => [{ size: 60 * MIB } as File], addAttachment: vi.fn() };
+  const files = Object.entries(sizes).map(([name, size]) => ({ name, size }) as File);
+  const values = { extension, name: 'a.zip', max: '100.0 MB' };
+  expect(await addPendingAttachments(composer, files)).toBe(
+    key && i18n.t(`base.conversation.upload.${key as 'failed'}`, { values }),
+  );
+  expect(composer.addAttachment).toHaveBeenCalledTimes(refusal ? 0 : 1);
+});
+
+it('reads a bot’s commands in both shapes, and nothing else', () => {
+  expect(parseBotCommands('[{"cmd":"help","remark":"Helps"},null,{"command":"/go"},{"description":"x"}]')).toEqual([
+    { command: '/help', description: 'Helps' },
+    { command: '/go', description: '' },
+  ]);
+  expect(['{', '{"cmd":"x"}', undefined].flatMap(parseBotCommands)).toEqual([]);
+});
+
+it('takes a Chinese word of two characters or more for the name of an emoji', () => {
+  expect(['ok使命', '使', '[使命', '@使命', '使命 '].map(trailingEmojiQuery)).toEqual(['使命', '', '', '', '']);
+});
+
+it('offers the service’s emoji as soon as they have arrived', () => {
+  const service = new DefaultEmojiService();
+  const shared = vi.spyOn(DefaultEmojiService, 'shared', 'get').mockReturnValue(service);
+  onTestFinished(() => shared.mockRestore());
+  expect(buildEmojiSuggestItems('收到')).toEqual([]);
+  service.applyManifest({ list: [{ key: '[收到了]', name: '收到了', url: 'https://a.test/ok.png' }] });
+  expect(buildEmojiSuggestItems('收到')).toMatchObject([{ key: '[收到了]', label: '收到了' }]);
+});
+
+it('tells what an assistant was asked for', () => {
+  const texts = ['Summarize this?', '分析一下', '帮我写一个排序函数', 'classic?', ''];
+  expect(texts.map(classifyAssistantIntentText)).toEqual(['summary', 'analysis', 'code_gen', 'qa', 'other']);
+});

@@ -1,0 +1,21 @@
+import type { JSONContent } from '@tiptap/core';
+
+export function mentionNode(uid: string, label: string): JSONContent {
+  return { type: 'mention', attrs: { id: uid, label } };
+}
+
+/** The editor refuses an empty text node, so an empty text gives none. */
+export function textNodes(text: string): JSONContent[] {
+  return text ? [{ type: 'text', text }] : [];
+}
+
+/** The lines of a text within one paragraph. Unlike a bare string, the editor never reads these as HTML. */
+export function textToInlineContent(text: string): JSONContent[] {
+  return text
+    .split(/\r\n?|\n/)
+    .flatMap((line, index) => [...(index > 0 ? [{ type: 'hardBreak' }] : []), ...textNodes(line)]);
+}
+
+export function paragraphOf(content: JSONContent[]): JSONContent {
+  return content.length > 0 ? { type: 'paragraph', content } : { type: 'paragraph' };
+}

@@ -1,0 +1,62 @@
+// Marker text is the editor's content as one string, with "@[uid:label]" for each mention. It has two forms. In the
+// trusted one, which never leaves the page, a real mention carries a mark that nobody can type. A draft has no such
+// mark, so there a typed "@[" is broken by an invisible joiner.
+import type { JSONContent } from '@tiptap/core';
+import { isBroadcastSentinelUid, MENTION_TRUST_MARK } from '@/im/message/mentions';
+import { mentionNode, paragraphOf, textNodes } from './inlineNodes';
+
+const TRUSTED_MARKER = new RegExp(`@\\[${MENTION_TRUST_MARK}([^\\]:]+):([^\\]]*)\\]`);
+const DRAFT_MARKER = /@\[([^\]:]+):([^\]]+)\]/;
+const TYPED_OPENING = new RegExp(`@\\[(?!${MENTION_TRUST_MARK})`, 'g');
+const BROKEN_OPENING = '@\u2060[';
+
+type Piece = string | { uid: string; label: string };
+
+export function stripTrustMark(text: string): string {
+  return text.replaceAll(MENTION_TRUST_MARK, '');
+}
+
+export function serializeMentionMarker(uid: string, label: string): string {
+  const safeLabel = stripTrustMark(label).replaceAll(']', '］').replaceAll('\n', ' ');
+  return `@[${MENTION_TRUST_MARK}${stripTrustMark(uid)}:${safeLabel}]`;
+}
+
+export function toDraftText(trustedText: string): string {
+  return stripTrustMark(trustedText.replace(TYPED_OPENING, BROKEN_OPENING));
+}
+
+export function splitTrustedText(text: string): Piece[] {
+  return split(text, TRUSTED_MARKER);
+}
+
+/** One paragraph for each line. A stored draft never brings a broadcast back: it has to be chosen again. */
+export function parseDraftToContent(draft: string): JSONContent[] {
+  const mend = (text: string) => text.replaceAll(BROKEN_OPENING, '@[');
+  return parseLines(stripTrustMark(draft), (line) =>
+    split(line, DRAFT_MARKER).map((piece) => {
+      if (typeof piece === 'string') return mend(piece);
+      return isBroadcastSentinelUid(piece.uid) ? `@${piece.label}` : { ...piece, label: mend(piece.label) };
+    }),
+  );
+}
+
+export function parseConsumedTextToContent(trustedText: string): JSONContent[] {
+  return parseLines(trustedText, splitTrustedText);
+}
+
+function parseLines(text: string, splitLine: (line: string) => Piece[]): JSONContent[] {
+  const toNodes = (piece: Piece) =>
+    typeof piece === 'string' ? textNodes(piece) : mentionNode(piece.uid, piece.label);
+  return text.split('\n').map((line) => paragraphOf(splitLine(line).flatMap(toNodes)));
+}
+
+function split(text: string, marker: RegExp): Piece[] {
+  const fields = text.split(marker);
+  const pieces: Piece[] = [];
+  for (let at = 0; at < fields.length; at += 3) {
+    const [before = '', uid, label = ''] = fields.slice(at, at + 3);
+    pieces.push(before);
+    if (uid) pieces.push({ uid, label: label.replaceAll('］', ']') });
+  }
+  return pieces;
+}

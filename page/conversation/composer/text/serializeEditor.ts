@@ -1,0 +1,113 @@
+import type { JSONContent } from '@tiptap/core';
+import { isSafeUrl } from '@/framework/format/security';
+import { textOf } from '@/imClient/contents';
+import type { Subscriber } from '@/imClient/records';
+import type { EditorContentBlock } from '../../contracts';
+import { serializeMentionMarker, splitTrustedText, stripTrustMark, toDraftText } from './mentionMarker';
+import { resolveMentions } from './resolveMentions';
+
+export const MAX_MESSAGE_LENGTH = 5000;
+
+const INVISIBLE = /[\u200B\u200C\u200E\u200F\uFEFF\u00AD\u2060-\u2064\u061C\u180E]|\u034F/g;
+/** Between two pictographs the joiner is what makes them one emoji. */
+const LONE_JOINER =
+  /(?<!\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier})?)\u200D|\u200D(?!\p{Extended_Pictographic})/gu;
+
+/** The document as a flat row: texts in trusted marker form, links, and the nodes that are sent on their own. */
+type Token = string | Link | EditorContentBlock;
+interface Link {
+  label: string;
+  url: string;
+}
+type BlockOf = (node: JSONContent) => EditorContentBlock | undefined;
+
+export function stripInvisibleChars(text: string): string {
+  return text.replace(INVISIBLE, '').replace(LONE_JOINER, '');
+}
+
+/** The whole document as trusted marker text. Attachments leave no trace in it. */
+export function serializeDocument(document: JSONContent): string {
+  return joinRun(tokensOf(document), writeMarkdownLink);
+}
+
+export function draftTextOf(document: JSONContent): string {
+  return toDraftText(serializeDocument(document));
+}
+
+export function previewTextOf(document: JSONContent): string {
+  const pieces = splitTrustedText(joinRun(tokensOf(document), (text, { label }) => text + label));
+  return pieces
+    .map((piece) => (typeof piece === 'string' ? piece : `@${piece.label}`))
+    .join('')
+    .trim();
+}
+
+/** The document in the order of sending: each node that `blockOf` answers for, and the texts between them. */
+export function extractOrderedBlocks(
+  document: JSONContent,
+  members: readonly Subscriber[],
+  blockOf: BlockOf,
+): EditorContentBlock[] {
+  const blocks: EditorContentBlock[] = [];
+  let run: Token[] = [];
+  const endRun = () => {
+    const restoreText = joinRun(run, writeMarkdownLink);
+    const plain = resolveMentions(joinRun(run, writePlainLink), members);
+    if (restoreText.trim()) blocks.push({ type: 'text', ...resolveMentions(restoreText, members), restoreText, plain });
+    run = [];
+  };
+  for (const token of tokensOf(document, blockOf)) {
+    if (typeof token === 'string' || 'url' in token) run.push(token);
+    else {
+      endRun();
+      blocks.push(token);
+    }
+  }
+  endRun();
+  return blocks;
+}
+
+function tokensOf(node: JSONContent, blockOf?: BlockOf): Token[] {
+  const block = blockOf?.(node);
+  if (block) return [block];
+  if (node.type === 'hardBreak') return ['\n'];
+  if (node.type === 'mention') return [serializeMentionMarker(textOf(node.attrs?.id), textOf(node.attrs?.label))];
+  if (node.type === 'text') {
+    const text = stripTrustMark(node.text ?? '');
+    const href = textOf(node.marks?.find(({ type }) => type === 'link')?.attrs?.href);
+    return [text && isSafeUrl(href) ? { label: text, url: normalizeUrl(href) } : text];
+  }
+  return (node.content ?? []).flatMap((child, index) => {
+    const startsLine = index > 0 && (node.type === 'doc' || child.type === 'paragraph');
+    return startsLine ? ['\n', ...tokensOf(child, blockOf)] : tokensOf(child, blockOf);
+  });
+}
+
+function joinRun(run: readonly Token[], writeLink: (text: string, link: Link, next?: Token) => string): string {
+  let text = '';
+  for (const [index, token] of run.entries()) {
+    if (typeof token === 'string') text += token;
+    else if ('url' in token) text = writeLink(text, token, run[index + 1]);
+  }
+  return stripInvisibleChars(text);
+}
+
+function normalizeUrl(href: string): string {
+  return new URL(href).href.replaceAll('(', '%28').replaceAll(')', '%29');
+}
+
+function writeMarkdownLink(text: string, { label, url }: Link): string {
+  const safeLabel = label
+    .replaceAll('&', '&amp;')
+    .replaceAll(':', '&#58;')
+    .replace(/[\\[\]`*_~|<>]/g, '\\$&');
+  // An exclamation mark before the link would make it a picture.
+  return `${text.replace(/(?<!\\)((?:\\\\)*)!$/, '$1\\!')}[${safeLabel}](${url})`;
+}
+
+/** Blanks keep the address apart from its neighbours, so that the reader's client finds its ends. */
+function writePlainLink(text: string, { label, url }: Link, next?: Token): string {
+  const isBareAddress = URL.parse(label)?.href === url;
+  const isFollowedClosely = next !== undefined && !(typeof next === 'string' && /^\s/.test(next));
+  return `${text}${isBareAddress ? url : `${label} ${url}`}${isFollowedClosely ? ' ' : ''}`;
+}

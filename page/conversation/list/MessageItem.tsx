@@ -1,0 +1,46 @@
+import { type ComponentType, memo, useEffect } from 'react';
+import { classNames } from '@/framework/controls/classNames';
+import type { MessageWrap } from '@/im/message/messageWrap';
+import type { CellProps } from '@/messages/contracts';
+import { MessageCell } from '@/messages/MessageCell';
+import { continuesRun } from '@/messages/row/getMessageRow';
+import type { ConversationView } from '../ConversationView';
+import { setLocated } from './locateMessage';
+import { rowKeyOf } from './RowTable';
+
+interface MessageItemProps {
+  view: ConversationView;
+  message: MessageWrap;
+  Cell?: ComponentType<CellProps>;
+}
+
+/** A message in the list. Its cell is drawn again only when something that it shows has changed. */
+export function MessageItem({ view, message, Cell = MessageCell }: MessageItemProps) {
+  const { locateRemind, messageSeq, messageID } = message;
+  useEffect(() => {
+    if (locateRemind) view.highlights.endInTime(rowKeyOf(message), () => setLocated(view.vm, message, false));
+  }, [locateRemind, message, view]);
+
+  const look = [
+    message.revision,
+    continuesRun(message) && !view.forceStandaloneMessage(message.message),
+    view.editOn(),
+    view.isContextMenuOpen(message.message),
+    view.getActivePreviewMessageId() === messageID,
+  ].join();
+
+  return (
+    <div
+      className={classNames('vz-message-item', locateRemind && 'vz-message-item--located')}
+      data-locate-message-row
+      data-message-seq={messageSeq || undefined}
+    >
+      <StillCell Cell={Cell} message={message} context={view} look={look} />
+    </div>
+  );
+}
+
+/** `look` is only there to be compared: a message changes in place, and so does its context. */
+const StillCell = memo(function StillCell(props: CellProps & { Cell: ComponentType<CellProps>; look: string }) {
+  return <props.Cell message={props.message} context={props.context} />;
+});

@@ -1,0 +1,104 @@
+import { MessageCircle } from 'lucide-react';
+import { EmptyState } from '@/framework/controls/EmptyState';
+import { Notice } from '@/framework/controls/Notice';
+import { Skeleton } from '@/framework/controls/Skeleton';
+import { VZButton } from '@/framework/controls/VZButton';
+import { useI18n } from '@/framework/text/I18nProvider';
+import type { ConversationView } from '../ConversationView';
+import { FoldCard } from '../folds/FoldCard';
+import { MessageItem } from './MessageItem';
+import { PositionButtons } from './PositionButtons';
+import type { Row } from './RowTable';
+import { useScroller } from './useScroller';
+import './MessageList.css';
+
+/** The view that owns the model draws this again at each of its notifications. */
+export function MessageList({ view }: { view: ConversationView }) {
+  const { t } = useI18n();
+  const { vm } = view;
+
+  function retry(): void {
+    view.composer.focus();
+    void view.load(vm.requestMessagesOfFirstPage());
+  }
+
+  return (
+    <div className="vz-flow">
+      {vm.loadFailed && (
+        <Notice
+          tone="error"
+          action={
+            <VZButton size="sm" onClick={retry}>
+              {t('base.conversation.retry')}
+            </VZButton>
+          }
+        >
+          {t('base.conversationListWithCategory.loadFailed')}
+        </Notice>
+      )}
+      <div
+        id={vm.messageContainerId}
+        className="vz-flow__scroller"
+        role="log"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it, also when it holds links
+        tabIndex={0}
+        aria-label={t('base.chatPage.messages')}
+        aria-busy={vm.loading}
+        // Rows that scrolling brings into the document are no news.
+        aria-live={vm.showScrollToBottomBtn ? 'off' : 'polite'}
+        data-conversation-channel-id={vm.channel.channelID}
+        data-conversation-channel-type={vm.channel.channelType}
+      >
+        <Rows view={view} />
+      </div>
+      {vm.renderItems.length === 0 && !vm.loadFailed && <NoRows loading={vm.loading} />}
+      <PositionButtons view={view} />
+    </div>
+  );
+}
+
+/** The drawn rows stand in the normal flow, so one that grows never overlaps the next; margins stand for the others. */
+function Rows({ view }: { view: ConversationView }) {
+  const { vm, geometry } = view;
+  const content = useScroller(vm, geometry, view.menus.hide);
+  const { rows, height } = geometry.plan();
+
+  return (
+    <div ref={content} className="vz-flow__rows" style={{ paddingBottom: height - endOf(rows.at(-1)) }}>
+      {rows.map(({ key, item, top }, at) => (
+        <div
+          key={key}
+          className="vz-flow__row"
+          style={{ marginTop: top - endOf(rows[at - 1]) }}
+          onFocusCapture={() => geometry.touch(key)}
+          onPointerDownCapture={() => geometry.touch(key)}
+        >
+          {item.type === 'message' ? (
+            <MessageItem view={view} message={item.message} />
+          ) : (
+            <FoldCard view={view} session={item.session} />
+          )}
+        </div>
+      ))}
+    </div>
+  );
+}
+
+function endOf(row: Row | undefined): number {
+  return row ? row.top + row.height : 0;
+}
+
+function NoRows({ loading }: { loading: boolean }) {
+  const { t } = useI18n();
+  if (loading)
+    return <Skeleton className="vz-flow__placeholder" label={t('base.chatPage.messages')} rows={4} face={32} />;
+  return (
+    <div className="vz-flow__placeholder vz-flow__placeholder--empty">
+      <EmptyState
+        icon={<MessageCircle />}
+        title={t('base.chatPage.noMessages')}
+        description={t('base.chatPage.noMessagesHint')}
+      />
+    </div>
+  );
+}

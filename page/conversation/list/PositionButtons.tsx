@@ -1,0 +1,75 @@
+import { ArrowDown, AtSign, Bell, UserPlus } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { Badge } from '@/framework/controls/Badge';
+import { IconButton } from '@/framework/controls/IconButton';
+import { useI18n } from '@/framework/text/I18nProvider';
+import type { TextKey } from '@/framework/text/i18n';
+import { ReminderType } from '@/imClient/records';
+import type { ConversationView } from '../ConversationView';
+
+const OTHER_REMINDER = { icon: <Bell />, label: 'base.chatPage.toReminder' } as const;
+const REMINDERS: Record<number, { icon: ReactNode; label: TextKey }> = {
+  [ReminderType.mentionMe]: { icon: <AtSign />, label: 'base.chatPage.toMention' },
+  [ReminderType.joinRequest]: { icon: <UserPlus />, label: 'base.chatPage.toJoinRequest' },
+};
+
+/** One button for each kind of open reminder, and the way back to the latest message. */
+export function PositionButtons({ view }: { view: ConversationView }) {
+  const { vm } = view;
+  const open = vm.currentConversation?.reminders.filter(({ done }) => !done) ?? [];
+  const firstOfEachType = open.filter(
+    (reminder) => reminder === open.find(({ reminderType }) => reminderType === reminder.reminderType),
+  );
+
+  /** The buttons disappear by being used, so the focus has to go elsewhere. */
+  function jump(move: Promise<void>): Promise<void> {
+    view.composer.focus();
+    return move;
+  }
+
+  return (
+    <div className="vz-flow__jumps">
+      {firstOfEachType.map(({ reminderType, messageSeq }) => (
+        <JumpButton
+          key={reminderType}
+          {...(REMINDERS[reminderType] ?? OTHER_REMINDER)}
+          count={open.filter((reminder) => reminder.reminderType === reminderType).length}
+          onJump={() => jump(view.locateMessage(messageSeq))}
+        />
+      ))}
+      {vm.showScrollToBottomBtn && (
+        <JumpButton
+          icon={<ArrowDown />}
+          label="base.chatPage.toLatest"
+          count={vm.unreadCount}
+          onJump={() => jump(view.load(vm.onDownArrow()))}
+        />
+      )}
+    </div>
+  );
+}
+
+interface JumpButtonProps {
+  icon: ReactNode;
+  label: TextKey;
+  count: number;
+  onJump(): Promise<void>;
+}
+
+function JumpButton({ icon, label, count, onJump }: JumpButtonProps) {
+  const { t } = useI18n();
+  const [loading, setLoading] = useState(false);
+
+  async function jump(): Promise<void> {
+    setLoading(true);
+    await onJump();
+    setLoading(false);
+  }
+
+  return (
+    <div className="vz-flow__jump">
+      <IconButton icon={icon} label={t(label)} loading={loading} onClick={jump} />
+      <Badge count={count} />
+    </div>
+  );
+}

@@ -1,0 +1,120 @@
+import { bus, subscribeBus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { debounce } from '@/framework/timing/debounce';
+import type { ConversationVM } from '@/im/conversation/ConversationVM';
+import { shouldShowScrollToBottom, TOP_HISTORY_TRIGGER_OFFSET } from '@/im/conversation/scrollMath';
+import { selectDoneReminderIDs } from '@/im/message/doneReminders';
+import { isConversationViewportVisible } from '@/im/services/visibility';
+import type { VirtualGeometry } from './VirtualGeometry';
+
+declare module '@/framework/app/bus' {
+  interface BusEvents {
+    /** The user may now see a message whose alert is still waiting. */
+    'vz:message-attention-state-changed': undefined;
+  }
+}
+
+const NEWER_PAGE_TRIGGER_OFFSET = 500;
+const RECEIPTS_AFTER_PAUSE_MS = 500;
+
+/** Tells the model what the position of the list means: more to load, and more that was read. */
+export class Reading {
+  readonly #vm: ConversationVM;
+  readonly #geometry: VirtualGeometry;
+  readonly #scroller: HTMLElement;
+  /** Asked for once: a refusal marks the reminder open again, and that would ask anew without end. */
+  readonly #finishedReminders = new Set<number>();
+  readonly #sendReceiptsAfterPause = debounce(() => this.#sendReceipts(), RECEIPTS_AFTER_PAUSE_MS);
+  /** After a failed page only the user's own scrolling asks again. */
+  #pagingFailed = false;
+  #frame?: number;
+
+  constructor(vm: ConversationVM, geometry: VirtualGeometry, scroller: HTMLElement) {
+    this.#vm = vm;
+    this.#geometry = geometry;
+    this.#scroller = scroller;
+  }
+
+  /** Answers how to stop. */
+  start(): () => void {
+    const stops = [
+      subscribeBus('vz:app-foreground', this.refresh),
+      subscribeBus('vz:active-menu-changed', this.refresh),
+      this.#sendReceiptsAfterPause.cancel,
+    ];
+    return () => {
+      for (const stop of stops) stop();
+      if (this.#frame !== undefined) cancelAnimationFrame(this.#frame);
+      this.#frame = undefined;
+    };
+  }
+
+  onUserScroll(): void {
+    this.#pagingFailed = false;
+    this.refresh();
+  }
+
+  /** Looks again in the next frame, however often it is asked until then. */
+  readonly refresh = (): void => {
+    this.#frame ??= requestAnimationFrame(() => {
+      this.#frame = undefined;
+      this.#follow();
+    });
+  };
+
+  #follow(): void {
+    const [vm, geometry] = [this.#vm, this.#geometry];
+    if (!isConversationViewportVisible(this.#scroller)) return;
+    vm.showScrollToBottomBtn =
+      vm.pullupHasMore || shouldShowScrollToBottom(geometry.distanceToEnd(), geometry.lastRowHeight());
+    // Until a page is in its place, what shows is not what the user will look at.
+    if (vm.loading) return;
+    if (this.#isAttended) this.#markAsRead();
+    if (this.#pagingFailed) return;
+    this.#page()?.catch(() => {
+      this.#pagingFailed = true;
+    });
+  }
+
+  get #isAttended(): boolean {
+    const isHiddenByHost = document.documentElement.dataset.hostVisibility === 'hidden';
+    const isWatched = !isHiddenByHost && !document.hidden && document.hasFocus();
+    return isWatched && ZERuv.currentMenuId === 'chat' && this.#vm.mayRecordReading;
+  }
+
+  #page(): Promise<void> | undefined {
+    const [vm, geometry] = [this.#vm, this.#geometry];
+    if (geometry.distanceToStart() <= TOP_HISTORY_TRIGGER_OFFSET && !vm.pulldownFinished) return vm.pulldownMessages();
+    if (geometry.distanceToEnd() <= NEWER_PAGE_TRIGGER_OFFSET && vm.pullupHasMore) return vm.pullupMessages();
+  }
+
+  #markAsRead(): void {
+    void this.#vm.markVisibleAsRead();
+    this.#finishReminders();
+    this.#sendReceiptsAfterPause();
+    bus.emit('vz:message-attention-state-changed');
+  }
+
+  #finishReminders(): void {
+    const vm = this.#vm;
+    const lastSeq = vm.conversationLastMessageSeq();
+    const seen = selectDoneReminderIDs(vm.currentConversation?.reminders, {
+      scrolledToBottom: lastSeq > 0 && vm.browseToMessageSeq >= lastSeq,
+      isVisible: ({ messageSeq }) => this.#geometry.visibleMessages().some((shown) => shown.messageSeq === messageSeq),
+    }).filter((id) => !this.#finishedReminders.has(id));
+    for (const id of seen) this.#finishedReminders.add(id);
+    currentImRuntime()
+      .reminderManager.done(seen)
+      .catch((error) => console.warn('[Conversation] finishing reminders failed', error));
+  }
+
+  #sendReceipts(): void {
+    if (!this.#isAttended || !isConversationViewportVisible(this.#scroller)) return;
+    const asking = this.#geometry.readableMessages().filter(({ send, setting }) => !send && setting.receiptEnabled);
+    currentImRuntime().receiptManager.addReceiptMessages(
+      this.#vm.channel,
+      asking.map(({ message }) => message),
+    );
+  }
+}

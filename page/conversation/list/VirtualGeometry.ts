@@ -1,0 +1,275 @@
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import type { ConversationVM } from '@/im/conversation/ConversationVM';
+import type { ListGeometry } from '@/im/conversation/listGeometry';
+import { getScrollAnchorOffsetY } from '@/im/conversation/scrollMath';
+import type { MessageWrap } from '@/im/message/messageWrap';
+import { type Row, RowTable, rowKeyOf } from './RowTable';
+import type { Viewport } from './Viewport';
+
+/** So many pixels of rows are drawn beyond each edge of the view. */
+const OVERSCAN = 300;
+
+/** A row that the reader looks at, and where its edges stand, from the top of the view. */
+interface Hold {
+  message: MessageWrap;
+  top: number;
+  bottom?: number;
+  byBottom?: boolean;
+  /** `top` is meant for the message's own line in an expanded session, which can be measured only once it is drawn. */
+  inSession?: boolean;
+}
+
+interface Box {
+  message: MessageWrap;
+  top: number;
+  bottom: number;
+}
+
+/**
+ * Decides which rows are drawn, and keeps the reader's place. The place comes first and the scroll position follows
+ * from it, so a jump draws the right rows at once, and nothing that grows or comes in moves what is being read.
+ */
+export class VirtualGeometry extends ProviderListener implements ListGeometry {
+  readonly #vm: ConversationVM;
+  readonly #table = new RowTable();
+  #viewport?: Viewport;
+  /** The first hold whose row still exists counts. */
+  #place: 'end' | Hold[] = 'end';
+  #reachesEnd = true;
+  #near: Row[] = [];
+  #drawn: Row[] = [];
+  /** The row that the user acted on last. It may hold the focus, or own a menu or a dialog. */
+  #touchedKey?: string;
+
+  constructor(vm: ConversationVM) {
+    super();
+    this.#vm = vm;
+  }
+
+  // For the list
+
+  /** Answers how to detach. What was last seen stays, for whoever stores the position while the view closes. */
+  attach(viewport: Viewport): () => void {
+    this.#viewport = viewport;
+    return this.#vm.attachGeometry(this);
+  }
+
+  /** The rows to draw now, and the height of all rows together. */
+  plan(): { rows: readonly Row[]; height: number } {
+    this.#followReader();
+    const inUse = this.#drawn.filter((row, at) => this.#isInUse(row, at));
+    this.#reachesEnd = !this.#vm.pullupHasMore;
+    if (this.#table.follow(this.#vm.renderItems) && this.#place !== 'end') {
+      // The row that was first loses its name line when an older message joins it, and its text has to stay.
+      for (const hold of this.#place) hold.byBottom = true;
+      if (!this.#firstHold()) this.#place = 'end';
+    }
+    this.#near = this.#rowsNearPlace();
+    const kept = inUse.flatMap(({ key }) => this.#table.withKey(key) ?? []);
+    this.#drawn = [...new Set([...this.#near, ...kept])].sort((a, b) => a.index - b.index);
+    return { rows: this.#drawn, height: this.#table.height };
+  }
+
+  /** After rows were drawn or changed their size: puts the place back. True when other rows have to be drawn. */
+  settle(): boolean {
+    const viewport = this.#viewport;
+    if (!viewport?.isLaidOut) return false;
+    this.#followReader();
+    this.#table.setHeights(
+      this.#drawn.map(({ key }, at) => [key, this.#elementAt(at)?.getBoundingClientRect().height ?? 0]),
+    );
+    this.#resolveHoldInSession();
+    if (this.#place === 'end') viewport.moveToEnd();
+    else viewport.moveTo(this.#placeTop());
+
+    const near = this.#rowsNearPlace();
+    if (near[0] !== this.#near[0] || near.length !== this.#near.length) return true;
+    this.#notePlace();
+    return false;
+  }
+
+  /** For a scroll event. False when it was the list's own doing. */
+  onScroll(): boolean {
+    const isByReader = this.#followReader();
+    if (isByReader && this.settle()) this.notifyListener();
+    return isByReader;
+  }
+
+  touch(rowKey: string): void {
+    this.#touchedKey = rowKey;
+  }
+
+  // Questions
+
+  firstVisibleMessage(): MessageWrap | undefined {
+    return this.visibleMessages()[0];
+  }
+
+  lastVisibleMessage(): MessageWrap | undefined {
+    return this.visibleMessages().at(-1);
+  }
+
+  visibleMessages(): MessageWrap[] {
+    return this.#visibleBoxes().map(({ message }) => message);
+  }
+
+  /** Without one of which only the lower half is left at the top. */
+  readableMessages(): MessageWrap[] {
+    const boxes = this.#visibleBoxes().filter(({ top, bottom }) => (top + bottom) / 2 > this.distanceToStart());
+    return boxes.map(({ message }) => message);
+  }
+
+  scrolledPast(message: MessageWrap): number {
+    const box = this.#visibleBoxes().find((visible) => visible.message === message);
+    return box ? getScrollAnchorOffsetY(this.distanceToStart(), box.top) : 0;
+  }
+
+  distanceToStart(): number {
+    return this.#viewport?.top ?? 0;
+  }
+
+  distanceToEnd(): number {
+    return this.#viewport?.distanceToEnd ?? 0;
+  }
+
+  /** As much of the last row as the view can show. */
+  lastRowHeight(): number {
+    return Math.min(this.#table.rows.at(-1)?.height ?? 0, this.#viewHeight);
+  }
+
+  // Moves. All are made at once: messages don't slide in.
+
+  scrollToMessage(message: MessageWrap, offsetY: number): void {
+    this.#goTo([{ message, top: -offsetY, inSession: true }]);
+  }
+
+  /** Shows the message below a little of what led up to it. */
+  reveal(message: MessageWrap): void {
+    this.scrollToMessage(message, -Math.round(this.#viewHeight / 4));
+  }
+
+  scrollToEnd(): void {
+    this.#followReader();
+    if (this.#place !== 'end') this.#goTo('end');
+  }
+
+  /** The message's row is about to change its height at the user's click, and its top is to stay. */
+  holdTopOf(message: MessageWrap): void {
+    this.#followReader();
+    const row = this.#rowOf(message);
+    if (row) this.#place = [{ message, top: row.top - this.distanceToStart() }];
+  }
+
+  #goTo(place: 'end' | Hold[]): void {
+    this.#followReader();
+    this.#viewport?.endGlide();
+    this.#place = place;
+    this.notifyListener();
+  }
+
+  #followReader(): boolean {
+    const scroll = this.#viewport?.takeScroll();
+    if (!scroll) return false;
+    if (!scroll.withResize) {
+      this.#notePlace();
+    } else if (this.#place !== 'end') {
+      for (const hold of this.#place) {
+        hold.top -= scroll.by;
+        if (hold.bottom !== undefined) hold.bottom -= scroll.by;
+      }
+    }
+    return true;
+  }
+
+  #notePlace(): void {
+    // The end of the rows is not the end of the conversation while newer pages lie beyond.
+    if (this.#reachesEnd && this.#viewport?.isAtEnd) {
+      this.#place = 'end';
+      return;
+    }
+    const viewTop = this.distanceToStart();
+    this.#place = this.#visibleRows().flatMap(({ item, top: rowTop, height }) => {
+      const message = item.type === 'message' ? item.message : item.session.messages[0];
+      const [top, bottom] = [rowTop - viewTop, rowTop + height - viewTop];
+      // Markers come and go. A row that the upper edge cuts grows upwards, out of the view.
+      return message?.fromUID ? { message, top, bottom, byBottom: top < 0 && bottom < this.#viewHeight / 2 } : [];
+    });
+  }
+
+  #firstHold(): { hold: Hold; row: Row } | undefined {
+    for (const hold of this.#place === 'end' ? [] : this.#place) {
+      const row = this.#rowOf(hold.message);
+      if (row) return { hold, row };
+    }
+  }
+
+  #placeTop(): number {
+    if (this.#place === 'end') return this.#table.height - this.#viewHeight;
+    const { hold, row } = this.#firstHold() ?? {};
+    if (!hold || !row) return this.distanceToStart();
+    return hold.byBottom && hold.bottom !== undefined ? row.top + row.height - hold.bottom : row.top - hold.top;
+  }
+
+  #resolveHoldInSession(): void {
+    const { hold, row } = this.#firstHold() ?? {};
+    if (!hold?.inSession || !row) return;
+    hold.inSession = false;
+    const line = this.#boxesOf(row).find(({ message }) => message === hold.message);
+    if (line) hold.top -= line.top - row.top;
+  }
+
+  #rowsNearPlace(): Row[] {
+    const height = this.#viewHeight;
+    const top = Math.max(0, Math.min(this.#placeTop(), this.#table.height - height));
+    return this.#table.between(top - OVERSCAN, top + height + OVERSCAN);
+  }
+
+  get #viewHeight(): number {
+    return this.#viewport?.height || window.innerHeight;
+  }
+
+  #rowOf(message: MessageWrap): Row | undefined {
+    return (
+      this.#table.withKey(rowKeyOf(message)) ??
+      this.#table.withKey(this.#vm.findFoldSessionByMessageSeq(message.messageSeq)?.sessionId)
+    );
+  }
+
+  #elementAt(drawnIndex: number): Element | undefined {
+    return this.#viewport?.content.children[drawnIndex];
+  }
+
+  #isInUse({ key, item }: Row, drawnIndex: number): boolean {
+    if (key === this.#touchedKey || (item.type === 'message' && item.message.voicePlaying)) return true;
+    const players = this.#elementAt(drawnIndex)?.querySelectorAll<HTMLMediaElement>('audio, video') ?? [];
+    return [...players].some(({ paused, muted }) => !paused && !muted);
+  }
+
+  #visibleRows(): Row[] {
+    const top = this.distanceToStart();
+    return this.#table.between(top, top + (this.#viewport?.height ?? 0));
+  }
+
+  #visibleBoxes(): Box[] {
+    const viewTop = this.distanceToStart();
+    return this.#visibleRows()
+      .flatMap((row) => this.#boxesOf(row))
+      .filter(
+        ({ message, top, bottom }) => message.messageSeq > 0 && bottom > viewTop && top < viewTop + this.#viewHeight,
+      );
+  }
+
+  /** The messages of a collapsed session all share its box. */
+  #boxesOf(row: Row): Box[] {
+    const { item, top, height } = row;
+    const whole = { top, bottom: top + height };
+    if (item.type === 'message') return [{ message: item.message, ...whole }];
+    const element = item.session.isExpanded ? this.#elementAt(this.#drawn.indexOf(row)) : undefined;
+    const lines = element?.querySelectorAll('[data-locate-message-row]');
+    const origin = (element?.getBoundingClientRect().top ?? 0) - top;
+    return item.session.messages.map((message, at) => {
+      const line = lines?.[at]?.getBoundingClientRect();
+      return line?.height ? { message, top: line.top - origin, bottom: line.bottom - origin } : { message, ...whole };
+    });
+  }
+}

@@ -1,0 +1,74 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { useListener } from '@/framework/viewModel/useViewModel';
+import type { ConversationVM } from '@/im/conversation/ConversationVM';
+import { Reading } from './Reading';
+import { Viewport } from './Viewport';
+import type { VirtualGeometry } from './VirtualGeometry';
+
+/** Ties the geometry to the list's elements. Answers the reference for the element whose children are the rows. */
+export function useScroller(
+  vm: ConversationVM,
+  geometry: VirtualGeometry,
+  onUserScroll: () => void,
+): RefObject<HTMLDivElement | null> {
+  const content = useRef<HTMLDivElement>(null);
+  const reading = useRef<Reading>(undefined);
+  useListener(geometry);
+
+  useLayoutEffect(() => {
+    const scroller = content.current?.parentElement;
+    if (!content.current || !scroller) return;
+    reading.current = new Reading(vm, geometry, scroller);
+    const viewport = new Viewport(scroller, content.current);
+    const stops = [
+      geometry.attach(viewport),
+      reading.current.start(),
+      watch(viewport, geometry, reading.current, onUserScroll),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [vm, geometry, onUserScroll]);
+
+  useLayoutEffect(() => {
+    if (geometry.settle()) geometry.notifyListener();
+    reading.current?.refresh();
+  });
+
+  return content;
+}
+
+function watch(viewport: Viewport, geometry: VirtualGeometry, reading: Reading, onUserScroll: () => void): () => void {
+  const { scroller, content } = viewport;
+  let frame = 0;
+
+  const resizes = new ResizeObserver(() => {
+    // Drawing here would resize what is being observed. The rows beyond the edges bridge that one frame.
+    cancelAnimationFrame(frame);
+    if (geometry.settle()) frame = requestAnimationFrame(() => geometry.notifyListener());
+    reading.refresh();
+  });
+  resizes.observe(scroller);
+  resizes.observe(content);
+
+  const listening = new AbortController();
+  const listen = (type: string, listener: () => void) =>
+    scroller.addEventListener(type, listener, { passive: true, signal: listening.signal });
+  listen('scroll', () => {
+    if (!geometry.onScroll()) return;
+    onUserScroll();
+    reading.onUserScroll();
+  });
+  listen('scrollend', () => {
+    viewport.endGlide();
+    if (geometry.settle()) geometry.notifyListener();
+  });
+  // At either end, and in a list that is too short to scroll, the wheel is all that tells of the wish for more.
+  listen('wheel', () => reading.onUserScroll());
+
+  return () => {
+    listening.abort();
+    resizes.disconnect();
+    cancelAnimationFrame(frame);
+  };
+}

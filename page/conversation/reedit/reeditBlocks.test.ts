@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { type Mention, type MessageContent, PlainTextContent } from '@/imClient/contents';
+import { fakeMessage } from '@/messages/testing/fakeContext';
+import { createRichTextContent, makeImageBlock, makeTextBlock } from '@/messages/text/richTextContent';
+import { buildInlineContent } from './mentionNodes';
+import { getReeditableMessageBlocks } from './reeditBlocks';
+
+const written = (nodes: ReturnType<typeof buildInlineContent>) =>
+  nodes
+    .map((node) => {
+      if (node.type === 'mention') return `<${node.attrs.id}:${node.attrs.label}>`;
+      return node.type === 'text' ? node.text : '⏎';
+    })
+    .join('');
+
+const blocksOf = (content: MessageContent) =>
+  getReeditableMessageBlocks(fakeMessage(content)).map((block) =>
+    block.type === 'content' ? written(block.content) : block.url,
+  );
+
+test.each<[string, Mention, string]>([
+  ['@所有人 @Ann\n@Bob', { all: true, uids: ['u1', 'u2'] }, '<-2:所有人> <u1:Ann>⏎<u2:Bob>'],
+  ['@所有ai @Ann', { ais: true, uids: ['bot'] }, '<-3:所有AI> @Ann'],
+  ['@all of you', {}, '@all of you'],
+  ['@全体 hi', { entities: [{ uid: '-1', offset: 0, length: 3 }] }, '<-2:全体> hi'],
+  ['Ann hi', { entities: [{ uid: 'u1', offset: 0, length: 3 }] }, 'Ann hi'],
+])('the mentions of %j come back', (text, mention, expected) => {
+  expect(written(buildInlineContent(text, mention))).toBe(expected);
+});
+
+test('a rich text comes back block by block, its offsets counted past the picture', () => {
+  const content = createRichTextContent([makeTextBlock('hi'), makeImageBlock({ url: 'a.png' }), makeTextBlock('x@Bo')]);
+  content.mention = { entities: [{ uid: 'bo', offset: 7, length: 3 }] };
+  expect(blocksOf(content)).toEqual(['hi', 'a.png', 'x<bo:Bo>']);
+});
+
+test('a masked text comes back as it was written, and a blank one not at all', () => {
+  expect(blocksOf(Object.assign(new PlainTextContent('so ***'), { unmaskedText: 'so bad' }))).toEqual(['so bad']);
+  expect(blocksOf(new PlainTextContent(' '))).toEqual([]);
+});

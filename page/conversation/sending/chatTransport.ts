@@ -1,0 +1,66 @@
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import type { ConversationVM } from '@/im/conversation/ConversationVM';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { type MessageContent, PlainTextContent, type Reply } from '@/imClient/contents';
+import type { Message } from '@/imClient/records';
+import { getEffectiveContent } from '@/messages/digest/messageDigest';
+import type { PriorityRegistry } from '../composer/parts/priorityRegistry';
+import type { ChatSendOperation } from '../composer/plan/buildPlan';
+import type { ChatTransport } from '../composer/plan/executePlan';
+import { composeRecoveryKey } from '../recovery/composeKey';
+import { prepareMediaContent, uploadImageBlock } from './mediaContents';
+import { buildRichTextMixed } from './richTextMixed';
+import { refuseIfDisbanded, sendMessage } from './sendMessage';
+
+/** Sends the operations of the kind that `id` names, also in place of a built-in way. */
+export interface ChatSendOperationHandler {
+  id: ChatSendOperation['kind'];
+  /** `send` hands a content to the conversation, with the operation's quote. */
+  execute(operation: ChatSendOperation, send: (content: MessageContent) => Promise<Message>): Promise<unknown>;
+}
+
+export function createChatTransport(
+  conversation: Pick<ConversationVM, 'channel' | 'sendMessage' | 'editMessage'>,
+  channelKey: string,
+  handlers: PriorityRegistry<ChatSendOperationHandler>,
+): ChatTransport {
+  const { channel } = conversation;
+
+  return async (operation) => {
+    async function send(content: MessageContent): Promise<Message> {
+      // A message to a person goes into the space that is current, which may have changed during an upload.
+      if (channel.channelType === CHANNEL_TYPE_PERSON && composeRecoveryKey(channel) !== channelKey) {
+        throw new Error('The message was written in another space');
+      }
+      if (operation.sendTarget) content.reply = buildReply(operation.sendTarget.replyMessage);
+      return sendMessage(conversation, content);
+    }
+
+    refuseIfDisbanded(channel);
+    const handler = handlers.find(({ id }) => id === operation.kind);
+    if (handler) return handler.execute(operation, send);
+
+    switch (operation.kind) {
+      case 'send_text':
+        return send(Object.assign(new PlainTextContent(operation.text), { mention: operation.mention }));
+      case 'send_media':
+        return send(await prepareMediaContent(operation.attachment.file, channel));
+      case 'send_rich_text':
+        return send(await buildRichTextMixed(operation.parts, (file) => uploadImageBlock(file, channel)));
+      case 'edit_text': {
+        const { messageID, messageSeq, channel: where } = operation.sendTarget.replyMessage;
+        const json = JSON.stringify(new PlainTextContent(operation.text).encodePayload());
+        return conversation.editMessage(messageID, messageSeq, where.channelID, where.channelType, json);
+      }
+      default:
+        throw new Error(`Conversation chat transport cannot execute ${operation.kind} without a handler`);
+    }
+  };
+}
+
+/** The name is the sender's public one: everybody reads the quote. */
+function buildReply(message: Message): Reply {
+  const { messageID, messageSeq, fromUID } = message;
+  const sender = getCurrentImChannelInfo({ channelID: fromUID, channelType: CHANNEL_TYPE_PERSON });
+  return { messageID, messageSeq, fromUID, fromName: sender?.title ?? '', content: getEffectiveContent(message) };
+}

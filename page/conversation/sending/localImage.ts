@@ -1,0 +1,21 @@
+/** Empty when the file cannot be read. */
+export function readImagePreview(file: File): Promise<string> {
+  return new Promise((resolve) => {
+    const reader = new FileReader();
+    reader.onloadend = () => resolve(typeof reader.result === 'string' ? reader.result : '');
+    reader.readAsDataURL(file);
+  });
+}
+
+/** None when this browser cannot decode the picture. */
+export function readLocalImageSize(file: File): Promise<{ width: number; height: number } | undefined> {
+  return new Promise((resolve) => {
+    const image = new Image();
+    image.onload = image.onerror = () => {
+      const { naturalWidth: width, naturalHeight: height } = image;
+      URL.revokeObjectURL(image.src);
+      resolve(width > 0 && height > 0 ? { width, height } : undefined);
+    };
+    image.src = URL.createObjectURL(file);
+  });
+}

@@ -1,0 +1,43 @@
+import type { ConversationVM } from '@/im/conversation/ConversationVM';
+import { messageKeyOf } from '@/im/conversation/list/messageOrder';
+import { type ChatSendTarget, type ComposeRecoveryRecord, HandlerType } from '../contracts';
+
+export type ReplyBar = Pick<ConversationVM, 'currentReplyMessage' | 'currentHandlerType'>;
+
+/** Empties the reply bar, so that the next reply can be chosen while this one is being sent. */
+export function captureSendTarget(bar: ReplyBar): ChatSendTarget | undefined {
+  const target = shownTarget(bar);
+  if (target) bar.currentReplyMessage = undefined;
+  return target;
+}
+
+/** A reply that was chosen meanwhile stays. */
+export function restoreSendTargetIfVacant(bar: ReplyBar, target: ChatSendTarget | undefined): void {
+  if (!target || bar.currentReplyMessage) return;
+  bar.currentHandlerType = target.handlerType;
+  bar.currentReplyMessage = target.replyMessage;
+}
+
+/** False while the bar shows another reply, which the recovered content must not become an answer to. */
+export function reconcileRecoveredSendTarget(bar: ReplyBar, target: ChatSendTarget | undefined): boolean {
+  const shown = shownTarget(bar);
+  if (shown) return isSameTarget(shown, target);
+  if (target) restoreSendTargetIfVacant(bar, target);
+  else bar.currentHandlerType = HandlerType.none;
+  return true;
+}
+
+/** Records that come back together keep their target only when they all have the same. */
+export function commonRecoveredTarget(records: readonly ComposeRecoveryRecord[]): ChatSendTarget | undefined {
+  const first = records[0]?.sendTarget;
+  return first && records.every(({ sendTarget }) => isSameTarget(first, sendTarget)) ? first : undefined;
+}
+
+function shownTarget({ currentReplyMessage, currentHandlerType }: ReplyBar): ChatSendTarget | undefined {
+  return currentReplyMessage && { replyMessage: currentReplyMessage, handlerType: currentHandlerType };
+}
+
+/** By key, since each opening of a chat loads its messages anew. */
+function isSameTarget(a: ChatSendTarget, b: ChatSendTarget | undefined): boolean {
+  return a.handlerType === b?.handlerType && messageKeyOf(a.replyMessage) === messageKeyOf(b.replyMessage);
+}
