@@ -1,69 +1,85 @@
-import { useCallback, useEffect, useImperativeHandle, useRef } from 'react';
-import { AiBadge } from '@/framework/controls/AiBadge';
-import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
-import { addCurrentImChannelInfoListener } from '@/framework/im/currentImChannels';
+import { useEffect, useImperativeHandle, useLayoutEffect, useState } from 'react';
+import { ConversationWindow } from '@/conversation/ConversationWindow';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { confirmLeaving } from '@/framework/navigation/confirmLeaving';
 import type { ConversationPageProps } from '@/framework/navigation/conversationOpener';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import { channelNameText, getImChannelDisplayName } from '@/im/channels/channelName';
+import { channelNameText } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
-import { parentGroupOf } from '@/im/model/quietChannels';
-import type { Channel } from '@/imClient/records';
-import { chatPageTitleController } from './chatPageTitleController';
-import { MessageField } from './content/MessageField';
-import { MessageList } from './content/MessageList';
-import { PacedConversationVM } from './content/PacedConversationVM';
+import { ChatContentVM } from './open/ChatContentVM';
+import { HeaderActions, HeaderAvatar, HeaderTitle } from './open/ConversationHeader';
+import { getLegacyChatRuntime } from './open/chatRuntime';
+import { PanelsVM } from './open/PanelsVM';
+import { SidePanels } from './open/SidePanels';
 import './ChatContentPage.css';
 
-/** The open conversation, in the right pane. */
-export function ChatContentPage({ channel, initLocateMessageSeq, ref }: ConversationPageProps) {
+/** The open conversation with at most one panel, in the right pane. Another conversation gets another page. */
+export function ChatContentPage({
+  channel,
+  initLocateMessageSeq,
+  initialShowChannelSearch,
+  ref,
+}: ConversationPageProps) {
   const { t } = useI18n();
-  const named = useChannelInfo(channel);
-  const parentName = getImChannelDisplayName(useChannelInfo(parentGroupOf(channel)).info);
+  const vm = useViewModel(() => new ChatContentVM(channel));
+  const panels = useViewModel(() => new PanelsVM(channel));
+  const [page, setPage] = useState<HTMLElement | null>(null);
+  const named = useChannelInfo(vm.channel, { untilNamed: true });
   const name = channelNameText(named);
-  // An embedding has nothing to show here, so it is shown at once.
-  useImperativeHandle(ref, () => ({ updateWorkspaceEmbedding: (_embedding, onShown) => onShown?.() }), []);
-  useWindowTitle(channel);
+  const { editOn, checkedCount: count } = vm.selection;
+  const canLeave = () => (vm.view?.canLeave() ?? true) && panels.canLeave();
 
-  return (
-    <section className="vz-sheet" aria-label={name}>
-      <header className="vz-sheet__head" data-desktop-chrome="header">
-        <div className="vz-sheet__title">
-          <h2 className="vz-sheet__name" title={name}>
-            {name}
-          </h2>
-          {parentName && <p className="vz-sheet__meta">{parentName}</p>}
-        </div>
-        {named.info?.orgData.robot === 1 && <AiBadge />}
-      </header>
-      <ErrorBoundary moduleName={t('base.chatPage.chatModuleName')}>
-        <Conversation channel={channel} locateSeq={initLocateMessageSeq} name={getImChannelDisplayName(named.info)} />
-      </ErrorBoundary>
-    </section>
-  );
-}
-
-function Conversation({ channel, locateSeq, name }: { channel: Channel; locateSeq: number; name: string }) {
-  const vm = useViewModel(() => new PacedConversationVM(channel, locateSeq));
-  const field = useRef<HTMLTextAreaElement>(null);
-  const focusField = useCallback(() => field.current?.focus({ preventScroll: true }), []);
-  useEffect(() => () => vm.markUnread(), [vm]);
-  return (
-    <>
-      <MessageList vm={vm} passFocus={focusField} />
-      <MessageField ref={field} channel={vm.channel} name={name} onSend={(content) => vm.sendMessage(content)} />
-    </>
-  );
-}
-
-function useWindowTitle(channel: Channel): void {
+  // Not a passive effect: a page that is being replaced must not hear what is meant for its successor.
+  useLayoutEffect(() => (page ? panels.attach(page) : undefined), [panels, page]);
   useEffect(() => {
-    const page = {};
-    chatPageTitleController.activate(channel, page);
-    const stop = addCurrentImChannelInfoListener((info) => chatPageTitleController.handleChannelInfoChanged(info));
-    return () => {
-      stop();
-      chatPageTitleController.deactivate(page);
-    };
-  }, [channel]);
+    if (initialShowChannelSearch) panels.openSearch();
+  }, [panels, initialShowChannelSearch]);
+  // An embedding has nothing to show here, so it is shown at once.
+  useImperativeHandle(
+    ref,
+    () => ({ updateWorkspaceEmbedding: (_embedding, onShown) => onShown?.(), canLeave: panels.canLeave }),
+    [panels],
+  );
+
+  return (
+    <div
+      ref={setPage}
+      className="vz-chat-content"
+      data-chat-panel-layout={panels.hasColumn ? panels.layout : undefined}
+      data-chat-parent-hidden={panels.coversConversation || undefined}
+    >
+      <section className="vz-chat-content__conversation" aria-label={name}>
+        <ConversationWindow
+          {...getLegacyChatRuntime()}
+          channel={vm.channel}
+          inactive={panels.coversConversation || panels.state.showChannelSetting}
+          errorModuleName={t('base.chatPage.chatModuleName')}
+          header={{
+            onBack: () => confirmLeaving(canLeave, () => ZERuv.routeRight.pop()),
+            avatar: <HeaderAvatar channel={vm.channel} info={named.info} />,
+            title: <HeaderTitle channel={vm.channel} name={name} />,
+            actions: <HeaderActions panels={panels} />,
+          }}
+          selection={{
+            active: editOn,
+            label: t('base.chatPage.selectionCount', { values: { count } }),
+            cancelLabel: t('base.common.cancel'),
+            onCancel: vm.cancelSelection,
+          }}
+          conversationProps={{
+            initLocateMessageSeq,
+            activePreviewMessageId: panels.state.previewFile?.messageId,
+            inputNotice: vm.isArchivedThread ? t('base.chatPage.archivedThreadNotice') : undefined,
+            onContext: vm.onContext,
+            onSelectionStateChange: vm.onSelectionStateChange,
+            onMessageSent: vm.onMessageSent,
+            onOpenThreadPanel: panels.openThread,
+            onOpenWebhookPreview: panels.openWebhookPreview,
+          }}
+        />
+      </section>
+      {page && <SidePanels panels={panels} view={vm.view} page={page} />}
+    </div>
+  );
 }

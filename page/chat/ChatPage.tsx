@@ -1,50 +1,94 @@
-import { CircleAlert, MessageCircle } from 'lucide-react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { EmptyState } from '@/framework/controls/EmptyState';
+import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
 import { MenuColumn } from '@/framework/controls/MenuColumn';
+import { Skeleton } from '@/framework/controls/Skeleton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { NavSignalBadge } from '@/framework/im/ConnectionStatus';
+import { lateView } from '@/framework/late/lateView';
+import { useLateCode } from '@/framework/late/useLateCode';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useListener, useViewModel } from '@/framework/viewModel/useViewModel';
 import { ChatVM } from './ChatVM';
-import { ConversationList, ConversationListSkeleton } from './list/ConversationList';
+import { CreateCategory } from './followed/CreateCategory';
+import { ConversationList } from './list/ConversationList';
+import { recentRowMenu } from './list/rowMenu';
+import { AddMenu } from './sidebar/AddMenu';
+import { GlobalSearchEntry } from './sidebar/GlobalSearchEntry';
+import { NoConversations } from './sidebar/NoConversations';
+import { SidebarTabs } from './sidebar/SidebarTabs';
+import './ChatPage.css';
+
+/** It brings the code for dragging along. */
+const FollowedList = lateView(() => import('./followed/FollowedList').then((code) => code.FollowedList));
 
 /** The chat menu's page: the column of conversations. */
 export function ChatPage() {
   const { t } = useI18n();
   const vm = useViewModel(() => new ChatVM());
+  const { follow, activeTab } = vm;
   useListener(ZERuv.shared);
+  // Beside the requests for the lists, not after them.
+  useLateCode(FollowedList.code, activeTab === 'follow');
+
+  const actions = (
+    <div className="vz-chat-sidebar__actions">
+      <NavSignalBadge />
+      <AddMenu onCreateCategory={activeTab === 'follow' ? () => follow.askForCategory() : undefined} />
+    </div>
+  );
   return (
-    <MenuColumn title={t('base.chatPage.title')} trailing={<NavSignalBadge />}>
-      <ListArea vm={vm} />
+    <MenuColumn label={t('base.chatPage.title')} title={vm.spaceName || ZERuv.config.appName} trailing={actions}>
+      <SidebarTabs activeTab={activeTab} unread={vm.unread} onSelect={vm.selectTab} />
+      {ZERuv.endpoints.isFilled('globalSearch') && (
+        <GlobalSearchEntry open={vm.showGlobalSearch} onOpenChange={vm.setShowGlobalSearch} />
+      )}
+      <ErrorBoundary moduleName={t('base.chatPage.conversationListModuleName')}>
+        <ListArea vm={vm} />
+      </ErrorBoundary>
+      {follow.creation && (
+        <CreateCategory
+          existingNames={follow.categories.data.map(({ name }) => name)}
+          onConfirm={follow.createCategory}
+          onCancel={follow.cancelCreation}
+        />
+      )}
     </MenuColumn>
   );
 }
 
 function ListArea({ vm }: { vm: ChatVM }) {
   const { t } = useI18n();
+  const select = ZERuv.shared.openChannel;
   if (vm.loadFailed) {
     return (
       <EmptyState
         error
-        icon={<CircleAlert />}
         title={t('base.chatPage.conversationLoadFailed')}
         description={t('base.chatPage.conversationLoadFailedHint')}
-        action={<VZButton onClick={vm.retryConversationLoad}>{t('base.chatPage.conversationRetry')}</VZButton>}
+        action={
+          <VZButton variant="primary" size="sm" onClick={vm.retryConversationLoad}>
+            {t('base.chatPage.conversationRetry')}
+          </VZButton>
+        }
       />
     );
   }
-  if (vm.loading) return <ConversationListSkeleton />;
-
-  const { conversations } = vm;
-  if (conversations.length === 0) {
-    return (
-      <EmptyState
-        icon={<MessageCircle />}
-        title={t('base.chatPage.emptyTitle')}
-        description={t('base.chatPage.emptyDescription')}
-      />
-    );
+  if (vm.loading) return <Skeleton label={t('base.chatPage.conversationLoadingHint')} rows={5} />;
+  if (vm.activeTab === 'follow') {
+    const { follow, sections, hasGroups } = vm;
+    return <FollowedList vm={follow} sections={sections} hasGroups={hasGroups} select={select} onOpen={vm.open} />;
   }
-  return <ConversationList conversations={conversations} select={ZERuv.shared.openChannel} onOpen={vm.open} />;
+  if (vm.recent.length === 0) return <NoConversations />;
+  return (
+    <ConversationList
+      conversations={vm.recent}
+      standIn={vm.standIn}
+      select={select}
+      scrollRequest={vm.scrollRequest}
+      onScrolled={vm.endScrollRequest}
+      onOpen={vm.open}
+      menuOf={(conversation) => recentRowMenu(conversation, vm.follow, vm.hide)}
+    />
+  );
 }

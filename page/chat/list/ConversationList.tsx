@@ -1,73 +1,125 @@
-import { type KeyboardEvent, useEffect, useState } from 'react';
-import { focusAfterKey } from '@/framework/controls/focusAfterKey';
+import { type KeyboardEvent, type MouseEvent, useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { ContextMenuItem } from '@/framework/controls/contextMenu/ContextMenus';
+import { LongList, type LongListHandle } from '@/framework/controls/LongList';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { useLatest } from '@/framework/viewModel/useLatest';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
+import { isChannelMuted } from '@/im/model/quietChannels';
+import { CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
 import type { Channel } from '@/imClient/records';
+import { indexAfterKey, type ScrollRequest } from './arrange';
 import { ConversationRow } from './ConversationRow';
+import { useListMenu } from './useListMenu';
+import { useMinute } from './useMinute';
 import './ConversationList.css';
 
-const CLOCK_STEP_MS = 60_000;
-const SKELETON_ROWS = ['a', 'b', 'c', 'd', 'e'];
+const NUDGE_MS = 700;
+
+const keyOf = ({ channel }: ConversationWrap) => channel.getChannelKey();
+/** A thread has its group's name above it. */
+const heightOf = ({ channel }: ConversationWrap) => (channel.channelType === CHANNEL_TYPE_THREAD ? 72 : 56);
 
 interface Props {
   conversations: readonly ConversationWrap[];
+  /** The row that has no conversation yet. */
+  standIn?: ConversationWrap;
   /** The open channel. */
   select?: Channel;
+  scrollRequest?: ScrollRequest;
+  onScrolled(): void;
   onOpen(channel: Channel): void;
+  menuOf(conversation: ConversationWrap): ContextMenuItem[];
 }
 
 /** The recent conversations. The Tab key stops at one row, and the arrows go on from there. */
-export function ConversationList({ conversations, select, onOpen }: Props) {
+export function ConversationList({ conversations, standIn, select, scrollRequest, onScrolled, onOpen, menuOf }: Props) {
   const { t } = useI18n();
+  const list = useRef<LongListHandle>(null);
   const minute = useMinute();
-  const tabStop = conversations.find(({ channel }) => channel.isEqual(select)) ?? conversations[0];
+  const menu = useListMenu();
+  const [drawn, setDrawn] = useState({ first: 0, last: 0 });
+  const [nudge, setNudge] = useState<{ key: string; pulse: number }>();
+  const awaitedFocus = useRef<number>(undefined);
 
-  return (
-    <ul
-      id="vz-conversationlist"
-      className="vz-conversationlist"
-      aria-label={t('base.chatPage.conversationListModuleName')}
-      onKeyDown={moveFocus}
-    >
-      {conversations.map((conversation) => (
-        <ConversationRow
-          key={conversation.channel.getChannelKey()}
-          conversation={conversation}
-          selected={conversation.channel.isEqual(select)}
-          tabbable={conversation === tabStop}
-          minute={minute}
-          onOpen={onOpen}
-        />
-      ))}
-    </ul>
+  const latestMenuOf = useLatest(menuOf);
+  const showMenu = useCallback(
+    (event: MouseEvent, conversation: ConversationWrap) =>
+      menu.show(event, keyOf(conversation), latestMenuOf()(conversation)),
+    [menu.show, latestMenuOf],
   );
-}
 
-export function ConversationListSkeleton() {
-  const { t } = useI18n();
-  return (
-    <div className="vz-conversationlist vz-conversationlist--loading" role="status">
-      <span className="vz-visually-hidden">{t('base.chatPage.conversationLoadingHint')}</span>
-      {SKELETON_ROWS.map((key) => (
-        <div key={key} className="vz-conversation" />
-      ))}
-    </div>
-  );
-}
+  const scrollTo = useEffectEvent(({ to }: ScrollRequest) => {
+    const index = conversations.findIndex(({ channel, unread }) =>
+      to === 'unread' ? unread > 0 && !isChannelMuted(channel) : channel.isEqual(to),
+    );
+    const target = conversations[index];
+    if (target) {
+      const top = conversations.slice(0, index).reduce((sum, above) => sum + heightOf(above), 0);
+      const glides = to === 'unread' && !matchMedia('(prefers-reduced-motion: reduce)').matches;
+      list.current?.scroller?.scrollTo({ top, behavior: glides ? 'smooth' : 'instant' });
+      if (to === 'unread') setNudge({ key: keyOf(target), pulse: (nudge?.pulse ?? 0) + 1 });
+    }
+    onScrolled();
+  });
+  useEffect(() => scrollRequest && scrollTo(scrollRequest), [scrollRequest]);
 
-function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const next = event.key === 'Tab' ? undefined : focusAfterKey(event.currentTarget, event);
-  if (!next) return;
-  event.preventDefault();
-  next.focus();
-}
-
-/** Counts the minutes, so that "Just now" and "Yesterday" move on in rows that nothing else redraws. */
-function useMinute(): number {
-  const [minute, setMinute] = useState(0);
   useEffect(() => {
-    const timer = setInterval(() => setMinute((passed) => passed + 1), CLOCK_STEP_MS);
-    return () => clearInterval(timer);
-  }, []);
-  return minute;
+    if (!nudge) return;
+    const timer = setTimeout(() => setNudge(undefined), NUDGE_MS);
+    return () => clearTimeout(timer);
+  }, [nudge]);
+
+  /** A row that isn't drawn gets the focus once it is. */
+  function focusRow(index: number | undefined) {
+    const row = list.current?.scroller?.querySelector<HTMLElement>(`[data-index="${index}"] > button`);
+    awaitedFocus.current = row ? undefined : index;
+    row?.focus({ preventScroll: true });
+  }
+
+  function moveFocus(event: KeyboardEvent) {
+    const from = event.target instanceof Element && event.target.closest<HTMLElement>('[data-index]');
+    const next = from ? indexAfterKey(event.key, Number(from.dataset.index), conversations.length) : undefined;
+    if (next === undefined) return;
+    event.preventDefault();
+    list.current?.scrollToIndex(next);
+    focusRow(next);
+  }
+
+  const selected = conversations.findIndex(({ channel }) => channel.isEqual(select));
+  const tabStop = selected >= drawn.first && selected <= drawn.last ? selected : drawn.first;
+
+  return (
+    <>
+      <LongList
+        ref={list}
+        id="vz-conversationlist"
+        className="vz-conversationlist"
+        listProps={{ 'aria-label': t('base.chatPage.conversationListModuleName') }}
+        items={conversations}
+        keyOf={keyOf}
+        rowHeight={heightOf}
+        onKeyDown={moveFocus}
+        onScroll={menu.hide}
+        onRange={(first, last) => {
+          setDrawn({ first, last });
+          focusRow(awaitedFocus.current);
+        }}
+      >
+        {(conversation, index) => (
+          <ConversationRow
+            conversation={conversation}
+            isStandIn={conversation === standIn}
+            selected={index === selected}
+            tabbable={index === tabStop}
+            hasMenuOpen={menu.ownerKey === keyOf(conversation)}
+            nudge={nudge?.key === keyOf(conversation) ? nudge.pulse : 0}
+            minute={minute}
+            onOpen={onOpen}
+            onMenu={showMenu}
+          />
+        )}
+      </LongList>
+      {menu.element}
+    </>
+  );
 }

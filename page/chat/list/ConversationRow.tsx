@@ -1,92 +1,120 @@
-import { BellOff, MessageSquareText, Pin } from 'lucide-react';
-import { memo } from 'react';
-import { ZERuv } from '@/framework/app/ZERuv';
+import { Bot, MessageSquareText, Pin, Users } from 'lucide-react';
+import { type MouseEvent, memo } from 'react';
 import { AiBadge } from '@/framework/controls/AiBadge';
-import { Badge } from '@/framework/controls/Badge';
 import { classNames } from '@/framework/controls/classNames';
+import { openMenuByKey } from '@/framework/controls/contextMenu/menuKeys';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { getTimeStringAutoShort2 } from '@/framework/format/time';
+import { needShowOnlineStatus } from '@/framework/people/onlineStatus';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { channelNameText, getImChannelDisplayName } from '@/im/channels/channelName';
-import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
-import { isChannelMuted, parentGroupOf } from '@/im/model/quietChannels';
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
-import type { Channel, Message } from '@/imClient/records';
-import { isSaidBySender, messageDigest, personNamedIn } from '@/messages/digest/messageDigest';
-import { isConversationPinned } from '../sidebar/pins';
+import { isConversationPinned } from '@/im/sidebar/pins';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
+import { textOf } from '@/imClient/contents';
+import { isJsonObject } from '@/imClient/frames';
+import type { Channel, ChannelInfo } from '@/imClient/records';
+import { LastLine } from './LastLine';
+import { ExternalTag, MentionMark, MuteMark, Presence, UnreadBadge } from './rowMarks';
 import { rowTime } from './rowTime';
+import { useRowChannel } from './useRowChannel';
 
 interface Props {
   /** The store hands out a new wrapper whenever the conversation has changed. */
   conversation: ConversationWrap;
+  /** It has no conversation yet, and so nothing but a name. */
+  isStandIn: boolean;
   selected: boolean;
   tabbable: boolean;
+  hasMenuOpen: boolean;
+  /** Another number above 0 shakes the unread count. */
+  nudge: number;
   /** Only there to draw the time again. */
   minute: number;
   onOpen(channel: Channel): void;
+  onMenu(event: MouseEvent, conversation: ConversationWrap): void;
 }
 
-export const ConversationRow = memo(function ConversationRow({ conversation, selected, tabbable, onOpen }: Props) {
+export const ConversationRow = memo(function ConversationRow(props: Props) {
+  const { conversation, isStandIn, selected, nudge } = props;
   const { t } = useI18n();
-  const { channel, unread, lastMessage, timestamp, remoteExtra } = conversation;
-  const named = useChannelInfo(channel);
-  const parent = parentGroupOf(channel);
-  // A thread is muted with its group.
-  useChannelInfo(parent);
-  const muted = isChannelMuted(channel);
-  const name = channelNameText(named);
-  const draft = selected ? '' : remoteExtra.draft;
+  const { channel, unread, timestamp, isMentionMe } = conversation;
+  const { info, name, parent, parentName, muted, isExternal } = useRowChannel(channel);
+  const wantsAttention = unread > 0 && !muted;
 
   return (
-    <li>
-      <button
-        type="button"
-        className={classNames('vz-conversation', unread > 0 && !muted && 'vz-conversation--unread')}
-        aria-current={selected || undefined}
-        tabIndex={tabbable ? 0 : -1}
-        data-object-id={channel.channelID}
-        onClick={() => onOpen(channel)}
-      >
-        <VZAvatar channel={parent ?? channel} className="vz-conversation__avatar" lazy />
+    <button
+      type="button"
+      className={classNames(
+        'vz-row vz-conversation',
+        selected && 'vz-row--selected',
+        wantsAttention && 'vz-row--unread',
+        props.hasMenuOpen && 'vz-row--menu-open',
+      )}
+      aria-current={selected || undefined}
+      tabIndex={props.tabbable ? 0 : -1}
+      data-object-id={channel.channelID}
+      onClick={() => props.onOpen(channel)}
+      onContextMenu={(event) => props.onMenu(event, conversation)}
+      onKeyDown={openMenuByKey}
+    >
+      <span className="vz-conversation__face">
+        <VZAvatar channel={parent ?? channel} lazy />
+        {!parent && <FaceMark channel={channel} info={info} />}
+      </span>
+      <span className="vz-conversation__lines">
         <span className="vz-conversation__line">
-          {parent && <MessageSquareText aria-hidden />}
-          <span className="vz-conversation__name" title={name}>
+          {parent && <MessageSquareText className="vz-row-mark" aria-hidden />}
+          <span className="vz-row-name" title={name}>
             {name}
           </span>
-          {named.info?.orgData.robot === 1 && <AiBadge size="small" />}
+          {isExternal && <ExternalTag />}
+          {info?.orgData.robot === 1 && <AiBadge size="small" />}
+          <IdentityIcon info={info} />
           {timestamp > 0 && (
             <span className="vz-conversation__time" title={getTimeStringAutoShort2(timestamp * 1000, true)}>
               {rowTime(timestamp * 1000)}
             </span>
           )}
         </span>
-        <span className="vz-conversation__line">
-          <span className="vz-conversation__last">
-            {conversation.isMentionMe && (
-              <span className="vz-conversation__mention">{t('base.conversationList.mentionMarker')} </span>
+        {parent && <span className="vz-conversation__parent">{parentName}</span>}
+        {!isStandIn && (
+          <span className="vz-conversation__line">
+            <span className="vz-conversation__last">
+              {isMentionMe && <MentionMark />} <LastLine conversation={conversation} isOpen={selected} />
+            </span>
+            {muted && <MuteMark />}
+            {isConversationPinned(conversation) && (
+              <Pin className="vz-row-mark" role="img" aria-label={t('base.conversationList.pinned')} />
             )}
-            {draft && <span className="vz-conversation__draft">{t('base.conversationList.draft')} </span>}
-            {draft || (lastMessage && <LastMessage message={lastMessage} />)}
+            {wantsAttention && !isMentionMe && channel.channelType === CHANNEL_TYPE_PERSON && (
+              <span className="vz-conversation__direct" aria-hidden>
+                {t('base.conversationList.unreadPriorityMarker')}
+              </span>
+            )}
+            <UnreadBadge
+              key={nudge}
+              count={unread}
+              muted={muted}
+              className={classNames(nudge > 0 && 'vz-conversation__nudged')}
+            />
           </span>
-          {muted && <BellOff role="img" aria-label={t('base.conversationList.doNotDisturb')} />}
-          {isConversationPinned(conversation) && <Pin role="img" aria-label={t('base.conversationList.pinned')} />}
-          <Badge
-            count={unread}
-            muted={muted}
-            role="img"
-            aria-label={t('base.conversationList.unreadCount', { values: { count: unread } })}
-          />
-        </span>
-      </button>
-    </li>
+        )}
+      </span>
+    </button>
   );
 });
 
-function LastMessage({ message }: { message: Message }) {
-  const { t } = useI18n();
-  const showsSender = message.channel.channelType !== CHANNEL_TYPE_PERSON && isSaidBySender(message);
-  const { info } = useChannelInfo(showsSender || message.remoteExtra.revoke ? personNamedIn(message) : undefined);
-  const sender = message.fromUID === ZERuv.loginInfo.uid ? t('base.revoke.you') : getImChannelDisplayName(info);
-  return showsSender && sender ? `${sender}: ${messageDigest(message)}` : messageDigest(message);
+/** The corner of the avatar has room for one sign. */
+function FaceMark({ channel, info }: { channel: ChannelRef; info?: ChannelInfo }) {
+  if (channel.channelType === CHANNEL_TYPE_GROUP) return <Users className="vz-conversation__kind" aria-hidden />;
+  if (needShowOnlineStatus(info)) return <Presence info={info} />;
+  return info?.orgData.robot === 1 && <Bot className="vz-conversation__kind" aria-hidden />;
+}
+
+function IdentityIcon({ info }: { info?: ChannelInfo }) {
+  const { identityIcon, identitySize } = info?.orgData ?? {};
+  if (!textOf(identityIcon)) return null;
+  const { width, height } = isJsonObject(identitySize) ? identitySize : ({} as Record<string, unknown>);
+  const style = { width: textOf(width), height: textOf(height) };
+  return <img className="vz-conversation__identity" src={textOf(identityIcon)} style={style} alt="" />;
 }

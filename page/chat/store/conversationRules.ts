@@ -2,16 +2,18 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { shouldSkipChannelForSpace, shouldSkipPersonConversationForSpace } from '@/im/model/spaceRules';
 import { ProhibitwordsService } from '@/im/services/prohibitwordsService';
+import { isConversationPinned } from '@/im/sidebar/pins';
 import { CHANNEL_TYPE_GROUP, owningGroupOf, spaceMapKeyOf } from '@/imClient/channelIds';
 import type { ImConversation, Message } from '@/imClient/records';
-import { applyPinnedThreadSnapshot, type PinnedChannel } from '../sidebar/pins';
 
 const PIN_WEIGHT = 1e12;
 
 /** Pinned ones first, and within each part the newest. Equals keep their order. */
 export function sortConversations(list: readonly ConversationWrap[]): ConversationWrap[] {
-  const keyOf = ({ timestamp, extra }: ConversationWrap) => timestamp + (extra.top === 1 ? PIN_WEIGHT : 0);
-  return list.toSorted((a, b) => keyOf(b) - keyOf(a));
+  return list
+    .map((wrap) => ({ wrap, weight: wrap.timestamp + (isConversationPinned(wrap) ? PIN_WEIGHT : 0) }))
+    .sort((a, b) => b.weight - a.weight)
+    .map(({ wrap }) => wrap);
 }
 
 /** A person who wrote last in another space still belongs here as long as messages of this space are unread. */
@@ -26,15 +28,10 @@ export function maskPreview(message: Message | undefined): void {
 }
 
 /** What the current space shows of a synced list. */
-export function prepareCurrentImConversationSnapshot(
-  synced: readonly ImConversation[],
-  pinned?: PinnedChannel[],
-  { filterTextPreview = false } = {},
-): ImConversation[] {
-  applyPinnedThreadSnapshot(synced, pinned);
+export function prepareCurrentImConversationSnapshot(synced: readonly ImConversation[]): ImConversation[] {
   prefillSpaceMaps(synced);
   const kept = synced.filter((conversation) => !isOfOtherSpace(conversation));
-  if (filterTextPreview) for (const { lastMessage } of kept) maskPreview(lastMessage);
+  for (const { lastMessage } of kept) maskPreview(lastMessage);
   return kept;
 }
 

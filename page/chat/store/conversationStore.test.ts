@@ -2,8 +2,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
+import { ProhibitwordsService } from '@/im/services/prohibitwordsService';
 import { notifyImChannelInfoListeners, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
-import { ConversationAction, type ImConversation, setConversationUnread } from '@/imClient/records';
+import { ConversationAction, type ImConversation, Message, setConversationUnread } from '@/imClient/records';
 import { group, infoOf, person, startFakeSession, thread } from '../testing/fakeSession';
 import { type CurrentImConversationStore, getCurrentImConversationStore } from './conversationStore';
 import { syncCurrentImConversations } from './conversationSync';
@@ -64,32 +65,57 @@ describe('syncing', () => {
     expect(store.getSnapshot()).toBe(store.getSnapshot());
   });
 
-  test('a sync that a live message has overtaken is made again, with a pause after every third', async () => {
-    const { conversation, syncs, connect } = session;
+  test('a busy account gets its list with the first answer, and what came meanwhile counts once', async () => {
+    const { conversation, syncs, connect, im } = session;
     const socket = connect();
     store.retain();
-    for (const seq of [1, 2, 3]) {
-      socket.deliver(fromBo(seq, 'A'));
-      await syncs.at(-1)?.answer([]);
-    }
-    expect([syncs.length, store.loading, listed()]).toEqual([3, true, ['bo']]);
+    socket.deliver(fromBo(31, 'A'));
+    const lastMessage = store.conversations[0]?.lastMessage;
+    for (const seq of [32, 33]) socket.deliver(fromBo(seq, 'A'));
+    const online = infoOf(person('bo'), { online: true });
+    notifyImChannelInfoListeners(im, online);
+    setImChannelInfoCache(im, infoOf(person('bo')));
+    await syncs[0]?.answer([conversation(person('bo'), { unread: 31, lastMessage }), conversation(group('g1'))]);
 
-    await vi.advanceTimersByTimeAsync(1000);
-    await syncs[3]?.answer([conversation(person('bo'))]);
-    expect([store.freshness, listed()]).toEqual(['ready', ['bo']]);
+    const [bo] = store.conversations;
+    expect([syncs.length, store.freshness, listed()]).toEqual([1, 'ready', ['bo', 'g1']]);
+    expect([bo?.unread, bo?.lastMessage?.messageSeq, bo?.channelInfo]).toEqual([33, 33, online]);
   });
 
-  test('a sync from before the connection, or one that hangs, is made again', async () => {
+  test('a sync from before the connection is made again at once, and a slow one is waited for', async () => {
     const { conversation, syncs, connect } = session;
     store.retain();
     await vi.advanceTimersByTimeAsync(8000);
     connect();
+    expect(syncs).toHaveLength(2);
     await syncs[0]?.answer([]);
-    await vi.advanceTimersByTimeAsync(8000);
-    await syncs[1]?.answer([]);
+    await vi.advanceTimersByTimeAsync(12_000);
     expect(store.loading).toBe(true);
-    await syncs[2]?.answer([conversation(group('g1'))]);
-    expect(listed()).toEqual(['g1']);
+    await syncs[1]?.answer([conversation(group('g1'))]);
+    expect([syncs.length, listed()]).toEqual([2, ['g1']]);
+  });
+
+  test('a sync that somebody else’s has overtaken is made again, with a pause after every third', async () => {
+    const { conversation, syncs, connect } = session;
+    connect();
+    store.retain();
+    for (const own of [0, 2, 4]) {
+      void syncCurrentImConversations({ deferCommit: true });
+      await syncs[own]?.answer([]);
+    }
+    expect([syncs.length, store.loading]).toEqual([6, true]);
+    await vi.advanceTimersByTimeAsync(1000);
+    await syncs[6]?.answer([conversation(person('bo'))]);
+    expect(listed()).toEqual(['bo']);
+  });
+
+  test('the last lines are masked after a switch of space too', async () => {
+    await startWith();
+    const maskContent = vi.spyOn(ProhibitwordsService.shared, 'maskContent');
+    const lastMessage = new Message(person('bo'));
+    applyImSpaceContext(space('B'));
+    await session.syncs[1]?.answer([session.conversation(person('bo'), { lastMessage })]);
+    expect(maskContent).toHaveBeenCalledWith(lastMessage.content);
   });
 
   test('after a switch of space the old space’s late answer changes nothing', async () => {
@@ -174,11 +200,23 @@ describe('between two syncs', () => {
   test('a message lifts its conversation below the pinned ones, and only that one gets a new wrapper', async () => {
     const { conversation, im } = session;
     const socket = await startWith(...['g1', 'g2', 'g3'].map((id) => conversation(group(id))));
-    notifyImChannelInfoListeners(im, infoOf(group('g2'), { top: true }));
+    const pinned = infoOf(group('g2'), { top: true });
+    setImChannelInfoCache(im, pinned);
+    notifyImChannelInfoListeners(im, pinned);
     const before = store.conversations;
     socket.deliver({ channel_id: 'g3' });
     expect(listed()).toEqual(['g2', 'g3', 'g1']);
     expect(store.conversations.map((wrap) => before.includes(wrap))).toEqual([true, false, true]);
+    socket.deliver(fromBo(9, 'A'));
+    expect(listed().slice(0, 2)).toEqual(['g2', 'bo']);
+  });
+
+  test('a listed group moves up also while its space cannot be looked up', async () => {
+    const socket = await startWith(...['g1', 'g2'].map((id) => session.conversation(group(id))));
+    ZERuv.shared.channelSpaceMap.clear();
+    socket.deliver({ channel_id: 'g2' });
+    await session.fetches[0]?.fail();
+    expect(listed()).toEqual(['g2', 'g1']);
   });
 
   test('a person who wrote elsewhere first shows with the first message here, and stays in step', async () => {

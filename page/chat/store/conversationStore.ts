@@ -1,3 +1,4 @@
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { ConversationWrap } from '@/im/model/conversationWrap';
@@ -11,7 +12,6 @@ import type { Unsubscribe } from '@/imClient/listeners';
 import type { ImConversation } from '@/imClient/records';
 import { ChangeQueue } from './changeQueue';
 import { sortConversations } from './conversationRules';
-import { CONVERSATION_SYNC_TIMEOUT_MS } from './conversationSync';
 import { createConversationRealtimeHandlers } from './realtimeHandlers';
 import { attemptSync } from './syncAttempt';
 
@@ -41,13 +41,14 @@ interface RefreshOptions {
   reusePending?: boolean;
 }
 
+const LOADING_FALLBACK_MS = 8000;
 const TRIES_PER_CYCLE = 3;
 const RECONCILE_WAIT_MS = 1000;
 const DISPOSED = 'Conversation store disposed';
 
 /**
  * The conversation list of the current space: synced from the service, then kept in step with the IM client. It runs
- * while somebody holds it. A sync that a live event has overtaken is never committed, but made again.
+ * while somebody holds it. A sync may take as long as the REST client lets it, whatever arrives in the meantime.
  */
 export class CurrentImConversationStore {
   readonly sdk: ImClient;
@@ -69,7 +70,6 @@ export class CurrentImConversationStore {
   #holders = 0;
   #requestRevision = 0;
   #lifecycleRevision = 0;
-  #realtimeRevision = 0;
   #contextIsCurrent = captureCurrentImConversationSyncContext();
   #snapshotIsCurrent = () => false;
   #pending?: { isCurrent(): boolean; promise: Promise<void> };
@@ -177,7 +177,7 @@ export class CurrentImConversationStore {
       if (!isRunning()) return;
       if (status === ConnectStatus.connected) {
         // A sync that was asked for before the line was up may lack messages that the line will never bring.
-        this.#realtimeRevision++;
+        this.#requestRevision++;
         catchUp();
       } else {
         this.#markStale();
@@ -190,11 +190,10 @@ export class CurrentImConversationStore {
     this.#cleanups.push(sdk.connectManager.addConnectStatusListener(onConnectStatus));
     // The root gate sets the first space without a change event, which drops a sync that is under way.
     for (const event of ['space-changed', 'space-ready', 'vz:auth-state-changed'] as const) {
-      ZERuv.mittBus.on(event, onContextEvent);
-      this.#cleanups.push(() => ZERuv.mittBus.off(event, onContextEvent));
+      this.#cleanups.push(subscribeBus(event, onContextEvent));
     }
     // The list is worth showing also when the IM server can't be reached.
-    const fallback = setTimeout(() => this.loading && catchUp(), CONVERSATION_SYNC_TIMEOUT_MS);
+    const fallback = setTimeout(() => this.loading && catchUp(), LOADING_FALLBACK_MS);
     this.#cleanups.push(() => clearTimeout(fallback));
 
     if (!isImConnected(sdk)) this.#markStale();
@@ -203,19 +202,15 @@ export class CurrentImConversationStore {
 
   #listenToRealtime(gate: () => boolean): void {
     const handlers = createConversationRealtimeHandlers(this, gate);
-    const overtakingSync =
+    const gated =
       <Event extends unknown[]>(handle: (...event: Event) => void) =>
       (...event: Event) => {
-        if (!gate()) return;
-        this.#realtimeRevision++;
-        handle(...event);
+        if (gate()) handle(...event);
       };
     this.#cleanups.push(
-      this.sdk.conversationManager.addConversationListener(overtakingSync(handlers.conversationListener)),
-      addImChannelInfoListener(this.sdk, overtakingSync(handlers.channelListener)),
-      ZERuv.shared.addMessageDeleteListener((message, replacement) => {
-        if (gate()) handlers.messageDeleteListener(message, replacement);
-      }),
+      this.sdk.conversationManager.addConversationListener(gated(handlers.conversationListener)),
+      addImChannelInfoListener(this.sdk, gated(handlers.channelListener)),
+      ZERuv.shared.addMessageDeleteListener(gated(handlers.messageDeleteListener)),
     );
   }
 
@@ -279,7 +274,7 @@ export class CurrentImConversationStore {
     if (!reload) this.#publishBehind({ loading: true, withoutList: 'loading' });
     if (!isCurrent()) return Promise.resolve();
 
-    const promise = this.#runRefresh(reload, isCurrent).finally(() => {
+    const promise = this.#runRefresh(isCurrent).finally(() => {
       if (this.#pending?.promise === promise) this.#pending = undefined;
     });
     this.#pending = { isCurrent, promise };
@@ -307,13 +302,12 @@ export class CurrentImConversationStore {
     }
   }
 
-  async #runRefresh(reload: boolean, isCurrent: () => boolean): Promise<void> {
+  async #runRefresh(isCurrent: () => boolean): Promise<void> {
     try {
       for (let tries = 1; isCurrent(); tries++) {
-        const realtimeRevision = this.#realtimeRevision;
         const committed = await attemptSync({
-          canCommit: () => isCurrent() && this.#realtimeRevision === realtimeRevision,
-          filterTextPreview: reload,
+          im: this.sdk,
+          canCommit: isCurrent,
           onCommit: (list) => this.#adopt(list, isCurrent),
         });
         if (committed) return;

@@ -4,8 +4,6 @@ import type { SpaceMembership } from '@/imClient/config';
 import type { ImClient } from '@/imClient/ImClient';
 import type { ImConversation } from '@/imClient/records';
 
-export const CONVERSATION_SYNC_TIMEOUT_MS = 8000;
-
 export interface ConversationSyncResult {
   conversations: ImConversation[];
   spaceUnreads?: Record<string, number>;
@@ -64,12 +62,4 @@ export async function syncCurrentImConversations({
   if (!deferCommit) commit();
   const { spaceUnreads, spaceMemberships } = conversations;
   return { conversations, spaceUnreads, spaceMemberships, isCurrent, commit };
-}
-
-/** A sync that takes too long counts as overtaken, so the next try begins and a hung service heals by itself. */
-export function withConversationSyncTimeout<Result>(sync: Promise<Result>): Promise<Result | undefined> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => resolve(undefined), CONVERSATION_SYNC_TIMEOUT_MS);
-    sync.then(resolve, reject).finally(() => clearTimeout(timer));
-  });
 }

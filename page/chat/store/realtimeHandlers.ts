@@ -75,6 +75,7 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
     if (isOfOtherSpace(conversation)) return;
     maskPreview(conversation.lastMessage);
     list(conversation);
+    store.sortConversations();
     store.publish('data');
   }
 
@@ -82,13 +83,14 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
     const { channel, extra } = conversation;
     const listed = store.findConversation(channel);
     const isPerson = channel.channelType === CHANNEL_TYPE_PERSON;
-    if (channel.channelType === CHANNEL_TYPE_GROUP && !knowsSpaceOf(channel)) {
+    const hasUnknownSpace = channel.channelType === CHANNEL_TYPE_GROUP && !knowsSpaceOf(channel);
+    if (hasUnknownSpace && !listed) {
       park(conversation, 'update channelInfo');
       return;
     }
     learnSpaceOfThread(channel);
 
-    if (isOfOtherSpace(conversation)) {
+    if (!hasUnknownSpace && isOfOtherSpace(conversation)) {
       // The person wrote last in another space. The row keeps its place, but its count here may have changed.
       if (!listed || !isPerson) return;
       list(conversation);
@@ -163,7 +165,6 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
 
       const listed = store.findConversation(channel);
       if (listed) {
-        if (channel.channelType !== CHANNEL_TYPE_THREAD) listed.extra.top = info.top ? 1 : 0;
         list(listed.conversation);
         store.sortConversations();
         store.publish('data');

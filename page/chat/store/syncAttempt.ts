@@ -1,32 +1,52 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import type { ImConversation } from '@/imClient/records';
-import { type PinnedChannel, PinnedService } from '../sidebar/pins';
+import { applyPinnedThreadSnapshot, type PinnedChannel, PinnedService } from '@/im/sidebar/pins';
+import { addImChannelInfoListener, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import type { ImClient } from '@/imClient/ImClient';
+import type { ChannelInfo, ImConversation } from '@/imClient/records';
 import { prepareCurrentImConversationSnapshot } from './conversationRules';
-import { syncCurrentImConversations, withConversationSyncTimeout } from './conversationSync';
+import { syncCurrentImConversations } from './conversationSync';
+import { SyncJournal } from './mergeSync';
 import { spaceUnreadStore } from './spaceUnreadStore';
 
 interface Attempt {
+  im: ImClient;
   canCommit(): boolean;
-  filterTextPreview: boolean;
   /** Runs in the same turn as the commit, so that no live event can come between the two lists. */
   onCommit(list: ImConversation[]): void;
 }
 
-/** One try to replace the IM client's conversations by the service's. False when it was overtaken. */
-export async function attemptSync({ canCommit, filterTextPreview, onCommit }: Attempt): Promise<boolean> {
+/**
+ * One try to replace the IM client's conversations by the service's, together with what has arrived in the meantime.
+ * False when it was overtaken.
+ */
+export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise<boolean> {
   const authorityRevision = spaceUnreadStore.getAuthorityRevision();
-  const pinnedRequest = ZERuv.shared.currentSpaceId ? loadPinned() : undefined;
-  const result = await withConversationSyncTimeout(syncCurrentImConversations({ canCommit, deferCommit: true }));
-  if (!result?.isCurrent()) return false;
-  const pinned = await pinnedRequest;
-  if (!result.isCurrent()) return false;
+  const journal = new SyncJournal(im.conversationManager.conversations);
+  const newerInfos = new Map<string, ChannelInfo>();
+  const stopNoting = [
+    im.conversationManager.addConversationListener(journal.note),
+    addImChannelInfoListener(im, (info) => newerInfos.set(info.channel.getChannelKey(), info)),
+  ];
 
-  const list = prepareCurrentImConversationSnapshot(result.conversations, pinned, { filterTextPreview });
-  if (!result.commit(list)) return false;
-  if (result.spaceMemberships) spaceUnreadStore.replaceMemberships(result.spaceMemberships);
-  if (result.spaceUnreads) spaceUnreadStore.replaceTotals(result.spaceUnreads, authorityRevision);
-  onCommit(list);
-  return true;
+  try {
+    const pinnedRequest = ZERuv.shared.currentSpaceId ? loadPinned() : undefined;
+    const result = await syncCurrentImConversations({ canCommit, deferCommit: true });
+    if (!result) return false;
+    // The answer has written its users and groups over them.
+    for (const info of newerInfos.values()) setImChannelInfoCache(im, info);
+    const pinned = await pinnedRequest;
+    if (!result.isCurrent()) return false;
+
+    applyPinnedThreadSnapshot(result.conversations, pinned);
+    const list = prepareCurrentImConversationSnapshot(journal.merge(result.conversations));
+    if (!result.commit(list)) return false;
+    if (result.spaceMemberships) spaceUnreadStore.replaceMemberships(result.spaceMemberships);
+    if (result.spaceUnreads) spaceUnreadStore.replaceTotals(result.spaceUnreads, authorityRevision);
+    onCommit(list);
+    return true;
+  } finally {
+    for (const stop of stopNoting) stop();
+  }
 }
 
 async function loadPinned(): Promise<PinnedChannel[] | undefined> {

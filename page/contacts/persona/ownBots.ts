@@ -1,4 +1,5 @@
 import { APIClient } from '@/framework/rest/apiClient';
+import { SpaceBotService } from '@/im/services/spaceBotService';
 import { listOf } from '@/im/sources/sourceRecords';
 
 export interface BotOption {
@@ -12,8 +13,8 @@ type ServerBot = (Partial<BotOption> & { creator_uid?: string }) | null;
 /** The bots that the user created, each once: of those they have added, then of those in the space. */
 export async function loadOwnBots(uid: string, spaceId: string): Promise<BotOption[]> {
   const lists = await Promise.all([
-    listBots('/robot/my_bots', spaceId),
-    spaceId ? listBots('/robot/space_bots', spaceId) : [],
+    orNone('my_bots', APIClient.shared.get('/robot/my_bots', spaceId ? { param: { space_id: spaceId } } : {})),
+    orNone('space_bots', SpaceBotService.list(spaceId)),
   ]);
   const own = new Map<string, BotOption>();
   for (const bot of lists.flat()) {
@@ -23,11 +24,11 @@ export async function loadOwnBots(uid: string, spaceId: string): Promise<BotOpti
   return [...own.values()];
 }
 
-async function listBots(path: string, spaceId: string): Promise<ServerBot[]> {
+async function orNone(name: string, request: Promise<ServerBot[]>): Promise<ServerBot[]> {
   try {
-    return listOf(await APIClient.shared.get<ServerBot[]>(path, spaceId ? { param: { space_id: spaceId } } : {}));
+    return listOf(await request);
   } catch (error) {
-    console.warn(`[PersonaSettings] ${path} failed`, error);
+    console.warn(`[PersonaSettings] ${name} failed`, error);
     return [];
   }
 }

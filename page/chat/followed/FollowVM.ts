@@ -1,0 +1,212 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { subscribePageActivation } from '@/framework/navigation/pageActivation';
+import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import type { TextKey } from '@/framework/text/i18n';
+import { parentGroupOf } from '@/im/model/quietChannels';
+import type { SidebarTarget } from '@/im/sidebar/sidebarRecords';
+import { CategoryService, FollowService } from '@/im/sidebar/sidebarServices';
+import { CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, type ChannelRef } from '@/imClient/channelIds';
+import { attempt } from '../sidebar/attempt';
+import { CategoryStore } from '../sidebar/CategoryStore';
+import { FollowStore } from '../sidebar/FollowStore';
+import { Folding } from './Folding';
+
+interface Owner {
+  onChange(): void;
+  onGroupCreated(): unknown;
+}
+
+/** Files the conversation for whose sake a category is created. */
+type FollowUp = (categoryId: string) => Promise<unknown>;
+
+/** What the user follows, the categories, and every change to them. Each change ends with the service's own list. */
+export class FollowVM {
+  readonly list = new FollowStore(() => this.#onListChanged());
+  readonly categories = new CategoryStore(() => this.#owner.onChange());
+  folding = new Folding();
+  /** Present while the dialog for a new category is open. */
+  creation?: { followUp?: FollowUp };
+
+  readonly #owner: Owner;
+  #soughtCategories = new Set<string>();
+  #stopActivation?: () => void;
+
+  constructor(owner: Owner) {
+    this.#owner = owner;
+  }
+
+  get showsLoading(): boolean {
+    return this.list.showsLoading || this.categories.showsLoading;
+  }
+
+  get failed(): boolean {
+    return this.list.failed || this.categories.failed;
+  }
+
+  /** Begins anew, for the space and session of this moment. */
+  start(): void {
+    this.stop();
+    this.folding = new Folding();
+    this.creation = undefined;
+    this.#soughtCategories = new Set();
+    this.list.start();
+    this.categories.start();
+    this.#stopActivation = subscribePageActivation('chat', () => this.reload({ silent: true }));
+  }
+
+  stop(): void {
+    this.#stopActivation?.();
+    this.list.stop();
+    this.categories.stop();
+  }
+
+  reload(options?: { silent: boolean }): void {
+    void this.categories.reload(options);
+    void this.list.reload(options);
+  }
+
+  toggleCategory(id: string): void {
+    this.folding.toggleCategory(id);
+    this.#owner.onChange();
+  }
+
+  readonly toggleThreads = (groupNo: string): void => {
+    this.folding.toggleThreads(groupNo);
+    this.#owner.onChange();
+  };
+
+  // Following
+
+  /** A thread takes its group along. */
+  followInto(channel: ChannelRef, category_id: string): Promise<void> {
+    const failure = 'base.chatSidebar.error.followFailed';
+    if (channel.channelType === CHANNEL_TYPE_PERSON) return this.#change(failure, () => file(channel, category_id));
+    const group = parentGroupOf(channel) ?? channel;
+    return this.#change(
+      failure,
+      () => FollowService.refollowChannel({ group_no: group.channelID }),
+      () => file(group, category_id),
+      () => group !== channel && FollowService.followThread({ thread_channel_id: channel.channelID }),
+    );
+  }
+
+  /** For a thread whose group is followed. */
+  followThread({ channelID }: ChannelRef): Promise<void> {
+    return this.#change('base.chatSidebar.error.followFailed', () =>
+      FollowService.followThread({ thread_channel_id: channelID }),
+    );
+  }
+
+  moveTo(channel: ChannelRef, categoryId: string): Promise<void> {
+    return this.#change('base.chatSidebar.error.moveFailed', () => file(channel, categoryId));
+  }
+
+  unfollow({ channelID, channelType }: ChannelRef): Promise<void> {
+    return this.#change('base.chatSidebar.error.unfollowFailed', () => {
+      if (channelType === CHANNEL_TYPE_PERSON) return FollowService.unfollowDM(channelID);
+      if (channelType === CHANNEL_TYPE_THREAD) return FollowService.unfollowThread(channelID);
+      return FollowService.unfollowChannel({ group_no: channelID });
+    });
+  }
+
+  /** When another device has changed the list in the meantime, the order is sent once more with the new version. */
+  async sortItems(order: readonly SidebarTarget[]): Promise<void> {
+    const { list } = this;
+    const items = order.map((target, sort) => ({ ...target, sort }));
+    const send = () => FollowService.sort({ items, version: list.data.version });
+    let conflict = false;
+    list.applyOptimisticSort(order);
+    const saved = await attempt(
+      'base.chatSidebar.error.sortFailed',
+      () =>
+        send().catch((failure) => {
+          conflict = extractErrorMsg(failure).includes('version conflict');
+          if (!conflict) throw failure;
+        }),
+      () => conflict && list.reload(),
+      () => {
+        if (!conflict) return;
+        list.applyOptimisticSort(order);
+        return send();
+      },
+    );
+    if (saved) list.bumpVersion();
+    await list.reload();
+  }
+
+  // Categories
+
+  askForCategory(followUp?: FollowUp): void {
+    this.#setCreation({ followUp });
+  }
+
+  readonly cancelCreation = (): void => this.#setCreation(undefined);
+
+  /** Rejects when the category could not be created. The dialog then stays, and with it what was to follow. */
+  readonly createCategory = async (name: string): Promise<void> => {
+    const { creation } = this;
+    const { category_id } = await this.categories.create(name);
+    const followUp = this.creation === creation ? creation?.followUp : undefined;
+    if (category_id && followUp) await followUp(category_id);
+    else this.reload();
+    if (this.creation === creation) this.#setCreation(undefined);
+  };
+
+  /** Answers whether the name was saved. */
+  renameCategory(id: string, name: string): Promise<boolean> {
+    return attempt('base.chatSidebar.error.renameFailed', () => this.categories.rename(id, name));
+  }
+
+  deleteCategory(id: string): Promise<void> {
+    return this.#change('base.chatSidebar.error.deleteFailed', () => this.categories.delete(id));
+  }
+
+  async sortCategories(ids: string[]): Promise<void> {
+    const saved = await attempt('base.chatSidebar.error.sortFailed', () => this.categories.sort(ids));
+    // Another device may have added one, which the order then fails to name.
+    if (!saved) await this.categories.reload({ silent: true });
+  }
+
+  /** Nothing while no feature creates groups. */
+  get startGroup(): ((defaultCategoryId?: string) => void) | undefined {
+    if (!ZERuv.endpoints.isFilled('organizationalLayer')) return undefined;
+    const onSuccess = () => {
+      this.list.bumpVersion();
+      this.reload();
+      this.#owner.onGroupCreated();
+    };
+    return (defaultCategoryId) =>
+      ZERuv.endpoints.organizationalLayer(undefined, { keepSidebarTab: true, defaultCategoryId, onSuccess });
+  }
+
+  async #change(failureText: TextKey, ...steps: (() => unknown)[]): Promise<void> {
+    const done = await attempt(failureText, ...steps);
+    if (done) this.list.bumpVersion();
+    // Also after a failure: the steps before it have changed something.
+    this.reload({ silent: !done });
+  }
+
+  #setCreation(creation: FollowVM['creation']): void {
+    this.creation = creation;
+    this.#owner.onChange();
+  }
+
+  /** An item may name a category that was made on another device, and would show nowhere until that is known. */
+  #onListChanged(): void {
+    const known = new Set(this.categories.data.map(({ category_id }) => category_id));
+    const unknown = this.list.data.items.flatMap(({ category_id: id }) =>
+      id && !known.has(id) && !this.#soughtCategories.has(id) ? [id] : [],
+    );
+    if (unknown.length > 0 && !this.categories.isLoading) {
+      for (const id of unknown) this.#soughtCategories.add(id);
+      void this.categories.reload({ silent: true });
+    }
+    this.#owner.onChange();
+  }
+}
+
+function file({ channelID, channelType }: ChannelRef, category_id: string): Promise<unknown> {
+  return channelType === CHANNEL_TYPE_PERSON
+    ? FollowService.followDM({ peer_uid: channelID, category_id })
+    : CategoryService.moveGroupToCategory(channelID, { category_id });
+}

@@ -1,0 +1,87 @@
+// What the "Following" tab shows. Its badge is the sum of exactly these rows.
+import type { ConversationWrap } from '@/im/model/conversationWrap';
+import { parentGroupOf } from '@/im/model/quietChannels';
+import { filterArchivedThreads, threadStatusesOf } from '@/im/sidebar/archivedThreads';
+import { shownCategories } from '@/im/sidebar/shownCategories';
+import { followKeyOf, type SidebarCategory, type SidebarItem, SidebarTargetType } from '@/im/sidebar/sidebarRecords';
+import { Channel } from '@/imClient/records';
+import { standInFor } from '../sidebar/standIn';
+
+export interface FollowedEntry {
+  conversation: ConversationWrap;
+  /** A group's followed threads, newest first. */
+  threads: readonly ConversationWrap[];
+  /** The same with the archived ones, which keep a place in the order. */
+  allThreads: readonly ConversationWrap[];
+}
+
+export interface Section {
+  id: string;
+  name: string;
+  entries: readonly FollowedEntry[];
+}
+
+const standIns = new WeakMap<SidebarItem, ConversationWrap>();
+
+const placeOf = ({ follow_sort }: SidebarItem) => follow_sort ?? Number.MAX_SAFE_INTEGER;
+
+export function buildSections(
+  categories: readonly SidebarCategory[],
+  items: readonly SidebarItem[],
+  conversations: readonly ConversationWrap[],
+): Section[] {
+  const shown = shownCategories(categories);
+  const isShown = (item: SidebarItem) => shown.some(({ category_id }) => category_id === item.category_id);
+  const ordered = new Map(items.toSorted((a, b) => placeOf(a) - placeOf(b)).map((item) => [followKeyOf(item), item]));
+  const conversationOf = conversationFinder(items, conversations);
+  const statuses = threadStatusesOf(items);
+
+  /** A thread stands under its group, unless it was filed under another section that shows. */
+  function groupAbove(item: SidebarItem): SidebarItem | undefined {
+    if (item.target_type !== SidebarTargetType.THREAD) return undefined;
+    const groupNo = item.parent_channel_id || parentGroupOf(conversationOf(item).channel)?.channelID || '';
+    const group = ordered.get(followKeyOf({ target_type: SidebarTargetType.CHANNEL, target_id: groupNo }));
+    return group?.category_id === item.category_id || !isShown(item) ? group : undefined;
+  }
+
+  const below = new Map<SidebarItem | undefined, SidebarItem[]>();
+  for (const item of ordered.values()) {
+    const group = groupAbove(item);
+    below.set(group, [...(below.get(group) ?? []), item]);
+  }
+
+  function entriesOf(item: SidebarItem): FollowedEntry[] {
+    const allThreads = (below.get(item) ?? []).map(conversationOf).sort((a, b) => b.timestamp - a.timestamp);
+    const threads = filterArchivedThreads(allThreads, statuses);
+    return filterArchivedThreads([conversationOf(item)], statuses).map((conversation) => ({
+      conversation,
+      threads,
+      allThreads,
+    }));
+  }
+
+  return shown.map(({ category_id: id, name }) => {
+    const own = below.get(undefined)?.filter(({ category_id }) => category_id === id) ?? [];
+    return { id, name, entries: own.flatMap(entriesOf) };
+  });
+}
+
+export function conversationsIn({ entries }: Section): ConversationWrap[] {
+  return entries.flatMap(({ conversation, threads }) => [conversation, ...threads]);
+}
+
+/** An item without a conversation keeps its stand-in, so that its row isn't drawn again and again. */
+function conversationFinder(items: readonly SidebarItem[], conversations: readonly ConversationWrap[]) {
+  const ids = new Set(items.map(({ target_id }) => target_id));
+  const followed = conversations.filter(({ channel }) => ids.has(channel.channelID));
+  const byKey = new Map(followed.map((conversation) => [followKeyOf(conversation.channel), conversation]));
+
+  return (item: SidebarItem): ConversationWrap => {
+    const known = byKey.get(followKeyOf(item)) ?? standIns.get(item);
+    if (known) return known;
+    const counts = { unread: item.unread ?? 0, timestamp: item.timestamp ?? 0 };
+    const standIn = standInFor(new Channel(item.target_id, item.channel_type), counts);
+    standIns.set(item, standIn);
+    return standIn;
+  };
+}

@@ -1,0 +1,49 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { classNames } from '@/framework/controls/classNames';
+import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { afterDialogs } from './afterDialogs';
+import './Pane.css';
+
+interface PaneProps {
+  /** Another pane lies on top. This one keeps its state and its scroll position, and is out of reach. */
+  covered?: boolean;
+  /** Names the content when it fails to draw. */
+  moduleName?: string;
+  className?: string;
+  children: ReactNode;
+}
+
+/** One page of a side panel. When it comes to the front it takes up a focus that would otherwise be lost. */
+export function Pane({ covered = false, moduleName, className, children }: PaneProps) {
+  const pane = useRef<HTMLDivElement>(null);
+  const focusedWhenCovered = useRef<Element | null>(null);
+
+  useLayoutEffect(() => {
+    if (covered) {
+      focusedWhenCovered.current = pane.current?.contains(document.activeElement) ? document.activeElement : null;
+      return;
+    }
+    afterDialogs(() => {
+      if (!isFocusLost()) return;
+      const former = focusedWhenCovered.current;
+      (former instanceof HTMLElement && former.isConnected ? former : pane.current)?.focus({ preventScroll: true });
+    });
+  }, [covered]);
+
+  return (
+    <div
+      ref={pane}
+      className={classNames('vz-chat-pane', className)}
+      inert={covered}
+      aria-hidden={covered || undefined}
+      tabIndex={-1}
+    >
+      <ErrorBoundary moduleName={moduleName}>{children}</ErrorBoundary>
+    </div>
+  );
+}
+
+function isFocusLost(): boolean {
+  const focused = document.activeElement;
+  return !focused || focused === document.body || focused.closest('[inert]') !== null;
+}

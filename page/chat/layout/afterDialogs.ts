@@ -1,0 +1,15 @@
+import { floatingHost, onFloatingHostChange } from '@/framework/controls/dialogStack';
+
+/** For moving the focus after a question: while its dialog is still open, the page can't take it. */
+export function afterDialogs(run: () => void): void {
+  if (floatingHost() === document.body) {
+    run();
+    return;
+  }
+  const stop = onFloatingHostChange(() => {
+    if (floatingHost() !== document.body) return;
+    stop();
+    // The dialog leaves the document, and offers the focus to its opener, right after this call.
+    queueMicrotask(run);
+  });
+}

@@ -1,0 +1,71 @@
+import { useCallback, useSyncExternalStore } from 'react';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { Tag } from '@/framework/controls/Tag';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { getImChannelDisplayName } from '@/im/channels/channelName';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
+import { foldSessionPreviewOf } from '@/im/conversation/foldSessionPreview';
+import type { ConversationWrap } from '@/im/model/conversationWrap';
+import { TypingManager } from '@/im/services/typingManager';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { type Channel, type Message, ReminderType } from '@/imClient/records';
+import { isSaidBySender, messageDigest, personNamedIn } from '@/messages/digest/messageDigest';
+import { formatDraftPreview } from './draftPreview';
+
+/** A row's second line: who is typing, else the draft, else what was said last. */
+export function LastLine({ conversation, isOpen }: { conversation: ConversationWrap; isOpen: boolean }) {
+  const { t } = useI18n();
+  const { channel, lastMessage, remoteExtra, simpleReminders } = conversation;
+  const typing = useTyping(channel);
+  if (typing) {
+    const name = channel.channelType === CHANNEL_TYPE_PERSON ? '' : typing.fromName;
+    return (
+      <>
+        <span className="vz-conversation__typing" aria-hidden />
+        {`${name} ${t('base.conversationList.typing')}`.trim()}
+      </>
+    );
+  }
+
+  // While the chat is open the draft is in its composer, and the stored one is behind.
+  const draft = isOpen ? '' : formatDraftPreview(remoteExtra.draft);
+  const reminders = simpleReminders.filter(
+    ({ done, reminderType }) => !done && reminderType !== ReminderType.mentionMe,
+  );
+  return (
+    <>
+      {draft && <span className="vz-conversation__label">{t('base.conversationList.draft')} </span>}
+      {reminders.map(({ reminderID, text }) => (
+        <span key={reminderID} className="vz-conversation__label">
+          {text}{' '}
+        </span>
+      ))}
+      {draft || (lastMessage && <LastMessage channel={channel} message={lastMessage} />)}
+    </>
+  );
+}
+
+function LastMessage({ channel, message }: { channel: Channel; message: Message }) {
+  const { t } = useI18n();
+  const showsSender = channel.channelType !== CHANNEL_TYPE_PERSON && isSaidBySender(message);
+  const { info } = useChannelInfo(showsSender || message.remoteExtra.revoke ? personNamedIn(message) : undefined);
+
+  const session = foldSessionPreviewOf(currentImRuntime()).get(channel.getChannelKey());
+  if (session) {
+    const values = { participants: session.participants.join(' × '), count: session.count };
+    return (
+      <>
+        <Tag className="vz-row-tag vz-conversation__working">{t('base.conversationList.aiCollaborating')}</Tag>{' '}
+        {t('base.conversationList.aiCollabCount', { values })}
+      </>
+    );
+  }
+  const sender = message.fromUID === ZERuv.loginInfo.uid ? t('base.revoke.you') : getImChannelDisplayName(info);
+  return showsSender && sender ? `${sender}: ${messageDigest(message)}` : messageDigest(message);
+}
+
+function useTyping(channel: Channel) {
+  const subscribe = useCallback((onChange: () => void) => TypingManager.shared.addTypingListener(onChange), []);
+  return useSyncExternalStore(subscribe, () => TypingManager.shared.getTyping(channel));
+}

@@ -1,0 +1,121 @@
+// What a row's menu does. A failure shows a toast and leaves the list as it was.
+import { hideConversation, muteChannelSetting, topChannelSetting } from '@/contacts/operations/settingOperations';
+import { channelOpenedTrackPayload } from '@/framework/analytics/channelOpened';
+import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import type { ConversationWrap } from '@/im/model/conversationWrap';
+import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+import { isMessageAuthorAi } from '@/im/services/messageClasses';
+import { getBrowserUnreadConversationSync } from '@/im/services/unreadConversationSync';
+import { CHANNEL_TYPE_THREAD, stripSpacePrefix } from '@/imClient/channelIds';
+import {
+  type Channel,
+  ConversationAction,
+  type ImConversation,
+  ReminderType,
+  setConversationUnread,
+} from '@/imClient/records';
+import { attempt } from '../sidebar/attempt';
+import {
+  findCurrentImConversation,
+  notifyCurrentImConversationListeners,
+  removeCurrentImConversation,
+} from '../store/currentImConversations';
+
+declare module '@/framework/app/bus' {
+  interface BusEvents {
+    'sidebar-unread-updated': { channelId: string; channelType: number; unread: number };
+  }
+}
+
+export function trackOpening(channel: Channel): void {
+  const isAi =
+    getCurrentImChannelInfo(channel)?.orgData.robot === 1 || isMessageAuthorAi(stripSpacePrefix(channel.channelID));
+  const payload = channelOpenedTrackPayload(channel, isAi);
+  if (payload) Zoz.shared.track('channel_opened', payload);
+}
+
+export function setPinned(channel: Channel, top: boolean): Promise<boolean> {
+  return attempt(
+    'base.conversationList.error.pinFailed',
+    () => topChannelSetting({ channel, top }),
+    () => {
+      // The service announces every other pin as a change of the channel's information.
+      if (channel.channelType !== CHANNEL_TYPE_THREAD) return;
+      const info = getCurrentImChannelInfo(channel);
+      if (info) info.top = top;
+      changeConversation(channel, ({ extra }) => {
+        extra.top = Number(top);
+      });
+    },
+  );
+}
+
+export function setMuted(channel: Channel, mute: boolean): Promise<boolean> {
+  return attempt(
+    'base.channelSetting.toggleFailed',
+    () => muteChannelSetting({ channel, mute }),
+    () =>
+      fetchCurrentImChannelInfo(channel).catch((error) => console.warn('[chat] no information after a mute', error)),
+  );
+}
+
+export function markAsRead({ channel, reminders }: ConversationWrap): Promise<boolean> {
+  const mentions = reminders.filter(({ reminderType, done }) => reminderType === ReminderType.mentionMe && !done);
+  return attempt(
+    'base.conversationList.error.clearUnreadFailed',
+    () => clearUnread(channel),
+    () => {
+      changeConversation(channel, (conversation) => setConversationUnread(conversation, 0));
+      updateFollowingUnread(channel);
+      publishUnreadCleared(channel);
+      reloadFollowingSidebar();
+      return currentImRuntime().reminderManager.done(mentions.map(({ reminderID }) => reminderID));
+    },
+  );
+}
+
+export function hideChat(channel: Channel): Promise<boolean> {
+  const isCurrent = captureCurrentImConversationSyncContext();
+  // The same person may have a row in the space that the user has gone to in the meantime.
+  const here = (step: (channel: Channel) => unknown) => async () => isCurrent() && step(channel);
+  return attempt('base.conversationList.error.hideFailed', () =>
+    hideConversation(channel, {
+      clearUnread,
+      deleteConversation: here(() => ZERuv.conversationProvider?.deleteConversation(channel)),
+      removeLocalConversation: here(removeCurrentImConversation),
+      updateFollowingUnread: here(updateFollowingUnread),
+      publishUnreadCleared: here(publishUnreadCleared),
+      reloadFollowingSidebar,
+    }),
+  );
+}
+
+async function clearUnread(channel: Channel): Promise<void> {
+  await ZERuv.conversationProvider?.markConversationUnread(channel, 0);
+}
+
+/** Looked up anew, since a sync may have replaced the record during the request. */
+function changeConversation(channel: Channel, change: (conversation: ImConversation) => void): void {
+  const conversation = findCurrentImConversation(channel);
+  if (!conversation) return;
+  change(conversation);
+  notifyCurrentImConversationListeners(conversation, ConversationAction.update);
+}
+
+const cleared = ({ channelID, channelType }: Channel) => ({ channelId: channelID, channelType, unread: 0 });
+
+function updateFollowingUnread(channel: Channel): void {
+  ZERuv.mittBus.emit('sidebar-unread-updated', cleared(channel));
+}
+
+function publishUnreadCleared(channel: Channel): void {
+  const owner = { accountId: ZERuv.loginInfo.uid, spaceId: ZERuv.shared.currentSpaceId };
+  getBrowserUnreadConversationSync().publish({ ...owner, ...cleared(channel) });
+}
+
+function reloadFollowingSidebar(): void {
+  ZERuv.mittBus.emit('sidebar-reload');
+}

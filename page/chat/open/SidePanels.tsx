@@ -1,0 +1,174 @@
+import type { ReactNode } from 'react';
+import type { ConversationHandle, FileMessageReference } from '@/conversation/ConversationHandle';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { classNames } from '@/framework/controls/classNames';
+import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { useI18n } from '@/framework/text/I18nProvider';
+import type { Channel } from '@/imClient/records';
+import type { PreviewFile } from '@/messages/files/previewFile';
+import { Pane } from '../layout/Pane';
+import { PanelSplitter } from '../layout/PanelSplitter';
+import { isPreviewInThreadContext } from '../layout/panelState';
+import { Supplied } from '../layout/Supplied';
+import { ThreadPanel } from '../threads/lateThreadPanel';
+import type { PanelsVM } from './PanelsVM';
+import { SettingsDrawer } from './SettingsDrawer';
+import { type FileHit, type MediaHit, previewOfFileHit, previewOfMediaHit } from './searchPreview';
+
+declare module '@/framework/registry/slots' {
+  interface ChannelSearchPanelParam {
+    channel: Channel;
+    conversationContext?: ConversationHandle;
+    /** What the panel last reported, for when it is drawn anew while the search stays open. */
+    initialState?: unknown;
+    onStateChange(state: unknown): void;
+    onPreviewFile(hit: FileHit): void;
+    onPreviewMedia(hit: MediaHit): void;
+    onClose(): void;
+  }
+
+  interface FilePreviewPaneParam {
+    file: PreviewFile;
+    /** In the search the preview stands alone: no other files, no reply, no opening elsewhere. */
+    place: 'column' | 'search';
+    /** The group whose files are listed when the file names no conversation. */
+    groupNo?: string;
+    showBackButton: boolean;
+    onFileChange?(file: PreviewFile | undefined): void;
+    /** Absent while the conversation that the file belongs to isn't shown. */
+    onReplyFile?(reply: FileMessageReference): void;
+    onClose(): void;
+  }
+}
+
+interface PanelProps {
+  panels: PanelsVM;
+  /** The main conversation. */
+  view: ConversationHandle | undefined;
+}
+
+/** Whichever panel is open. Most of them are supplied by other features, and only get their place here. */
+export function SidePanels({ panels, view, page }: PanelProps & { page: HTMLElement }) {
+  const { t } = useI18n();
+  const { endpoints } = ZERuv;
+  const { channel, state } = panels;
+  const issue = state.webhookIssuePreviewTarget;
+  return (
+    <>
+      {state.showThreadPanel && <ThreadColumn panels={panels} view={view} page={page} />}
+      {state.showChannelSearch && <SearchColumn panels={panels} view={view} />}
+      {state.showSummaryPanel && (
+        <Column>
+          <Pane>
+            <Supplied draw={() => endpoints.chatSummaryPanel(channel, panels.closeSummary, state.summaryPanelView)} />
+          </Pane>
+        </Column>
+      )}
+      {issue && (
+        <Column kind="floating">
+          <Pane moduleName={t('base.message.webhookPreview.moduleName')}>
+            <Supplied
+              draw={() => endpoints.chatWebhookIssuePreview({ ...issue, onClose: panels.closeWebhookPreview })}
+            />
+          </Pane>
+        </Column>
+      )}
+      {endpoints.isFilled('channelSettingPanel') && (
+        <SettingsDrawer open={!!state.showChannelSetting} onClose={panels.closeSettings}>
+          <Supplied
+            draw={() =>
+              endpoints.channelSettingPanel({ channel, conversationContext: view, onClose: panels.closeSettings })
+            }
+          />
+        </SettingsDrawer>
+      )}
+    </>
+  );
+}
+
+function Column({ kind, children }: { kind?: 'resizable' | 'whole' | 'floating'; children: ReactNode }) {
+  return (
+    <div className={classNames('vz-chat-panel', kind && `vz-chat-panel--${kind}`)} data-desktop-overlay>
+      <ErrorBoundary>{children}</ErrorBoundary>
+    </div>
+  );
+}
+
+/** The threads of a group, the preview of a file, or both side by side when the file is the thread's. */
+function ThreadColumn({ panels, view, page }: PanelProps & { page: HTMLElement }) {
+  const { state, layout } = panels;
+  const { previewFile: file, previewHadThreadShell } = state;
+  const groupNo = panels.hasThreads ? panels.channel.channelID : undefined;
+  const inThread = isPreviewInThreadContext(state);
+  const isResizable = !!file && !inThread && layout === 'split';
+  const replyView = inThread ? panels.threadView : view;
+
+  return (
+    <Column kind={inThread ? 'whole' : isResizable ? 'resizable' : undefined}>
+      {isResizable && <PanelSplitter page={page} />}
+      {groupNo && (!file || previewHadThreadShell) && (
+        <Pane className="vz-chat-pane--threads" covered={!!file && !(inThread && layout === 'split')}>
+          <ThreadPanel
+            groupNo={groupNo}
+            thread={state.activeThread}
+            activePreviewMessageId={inThread ? file?.messageId : undefined}
+            bindConversationContext={panels.bindThreadView}
+            onThreadSelect={panels.selectThread}
+            onThreadDeleted={panels.dropThread}
+            onBackFromThread={state.threadFromDirectory ? undefined : panels.close}
+            onClose={panels.close}
+          />
+        </Pane>
+      )}
+      {file && (
+        <Pane>
+          <Supplied
+            draw={() =>
+              ZERuv.endpoints.filePreviewPane({
+                file,
+                place: 'column',
+                groupNo,
+                showBackButton: layout === 'overlay' || !!previewHadThreadShell,
+                onFileChange: panels.previewFile,
+                onReplyFile: replyView && ((reply) => replyView.replyToFileMessage(reply)),
+                onClose: panels.closePreview,
+              })
+            }
+          />
+        </Pane>
+      )}
+    </Column>
+  );
+}
+
+function SearchColumn({ panels, view }: PanelProps) {
+  const { t } = useI18n();
+  const { channel } = panels;
+  const file = panels.state.channelSearchPreviewFile;
+  const drawSearch = () =>
+    ZERuv.endpoints.channelSearchPanel({
+      channel,
+      conversationContext: view,
+      initialState: panels.searchState,
+      onStateChange: panels.saveSearchState,
+      onPreviewFile: (hit) => panels.previewSearchHit(previewOfFileHit(hit, channel)),
+      onPreviewMedia: (hit) => panels.previewSearchHit(previewOfMediaHit(hit, channel)),
+      onClose: panels.closeSearch,
+    });
+  const onClose = panels.closePreview;
+
+  return (
+    <Column>
+      <Pane moduleName={t('base.chatPage.searchModuleName')} covered={!!file}>
+        <Supplied draw={drawSearch} />
+      </Pane>
+      {file && (
+        <Pane>
+          <Supplied
+            draw={() => ZERuv.endpoints.filePreviewPane({ file, place: 'search', showBackButton: false, onClose })}
+          />
+        </Pane>
+      )}
+    </Column>
+  );
+}

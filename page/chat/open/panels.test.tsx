@@ -1,0 +1,107 @@
+import { act, cleanup, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { resetApp } from '@/framework/testing/testApp';
+import { useListener } from '@/framework/viewModel/useViewModel';
+import { buildThreadStub } from '@/im/model/threads';
+import type { JsonObject } from '@/imClient/frames';
+import { Channel } from '@/imClient/records';
+import { openFullView } from '../threads/threadActions';
+import { PanelsVM } from './PanelsVM';
+import { SidePanels } from './SidePanels';
+
+afterEach(() => {
+  cleanup();
+  resetApp();
+});
+
+const ALL_ON = { thread_on: 1, messages_search_on: 1 };
+const file = { url: 'https://files.test/a.pdf', name: 'a.pdf', extension: 'pdf' };
+
+async function configure(reply: JsonObject) {
+  vi.spyOn(ZERuv.apiClient, 'get').mockResolvedValueOnce(reply);
+  await ZERuv.remoteConfig.requestConfig();
+}
+
+/** The panels of a group, and the `onClose` that each supplied panel got last. */
+function attachPanels() {
+  const closers: Record<string, (() => void) | undefined> = {};
+  const supply = (name: string) => (param: { onClose?(): void }) => {
+    closers[name] = param.onClose;
+    return <p>{name}</p>;
+  };
+  const { endpoints } = ZERuv;
+  endpoints.registerChannelSearchPanel('test', supply('search'));
+  endpoints.registerFilePreviewPane('test', supply('preview'));
+  endpoints.registerChatSummaryPanel('test', supply('summary'));
+  endpoints.registerChatWebhookIssuePreview('test', supply('issue'));
+  const panels = new PanelsVM(new Channel('launch', 2));
+  onTestFinished(panels.attach(document.body));
+  return { panels, closers };
+}
+
+function Panels({ panels }: { panels: PanelsVM }) {
+  useListener(panels);
+  return <SidePanels panels={panels} view={undefined} page={document.body} />;
+}
+
+it('closes what the service switches off, and keeps a preview', async () => {
+  await configure(ALL_ON);
+  const { panels } = attachPanels();
+  panels.openSearch();
+  panels.previewSearchHit(file);
+  await configure({ ...ALL_ON, mail_on: 1 });
+  expect(panels.state.channelSearchPreviewFile).toBe(file);
+  await configure({ thread_on: 1 });
+  expect(panels.state).toEqual({});
+
+  panels.toggleThreads();
+  panels.previewFile(file);
+  await configure({ mail_on: 1 });
+  expect([panels.state.previewFile, panels.hasThreads]).toEqual([file, false]);
+  panels.close();
+  expect(panels.hasColumn).toBe(false);
+});
+
+it('offers threads with a late first configuration, and never leaves their column empty', async () => {
+  const { panels } = attachPanels();
+  const drawn = panels.notifyRevision;
+  await configure({ thread_on: 1 });
+  expect(panels.notifyRevision).toBeGreaterThan(drawn);
+
+  panels.toggleThreads();
+  await configure({});
+  expect([panels.hasColumn, panels.hasThreads]).toEqual([true, true]);
+  panels.close();
+  expect(panels.hasThreads).toBe(false);
+});
+
+it('lets a panel that has given way close no other', async () => {
+  await configure(ALL_ON);
+  const { panels, closers } = attachPanels();
+  render(<Panels panels={panels} />);
+  const wish = { channelId: 'launch', channelType: 2, summaryPanelView: 'new' } as const;
+  const openings = Object.entries({
+    search: () => panels.openSearch(),
+    preview: () => panels.previewFile(file),
+    summary: () => ZERuv.mittBus.emit('vz:toggle-summary-panel', wish),
+    issue: () => panels.openWebhookPreview({} as never),
+  });
+  for (const [, open] of openings) act(open);
+
+  for (const [name, open] of openings) {
+    act(open);
+    for (const [other] of openings) if (other !== name) act(() => closers[other]?.());
+    expect(screen.queryByText(name)).not.toBeNull();
+    act(() => closers[name]?.());
+    expect(panels.state).toEqual({});
+  }
+});
+
+it('marks a thread as counted only once its full view shows', () => {
+  const show = vi.spyOn(ZERuv.endpoints, 'showConversation').mockImplementation(() => {});
+  openFullView(buildThreadStub('t', 'g', 'g____t', 'Pricing'));
+  expect(ZERuv.shared.pendingSubchannelOpenTracked).toBeUndefined();
+  show.mock.calls[0]?.[1]?.onCommitted?.();
+  expect(ZERuv.shared.pendingSubchannelOpenTracked).toBe('g____t');
+});

@@ -1,0 +1,22 @@
+import { toast } from '@/framework/controls/toast';
+import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { type TextKey, t } from '@/framework/text/i18n';
+import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+
+/**
+ * Runs the steps of one action in order, and answers whether all were done. A failure ends it with a toast that says
+ * why. So does, silently, another space or session: the next step would act on that one.
+ */
+export async function attempt(failureText: TextKey, ...steps: (() => unknown)[]): Promise<boolean> {
+  const isCurrent = captureCurrentImConversationSyncContext();
+  try {
+    for (const step of steps) {
+      await step();
+      if (!isCurrent()) return false;
+    }
+    return true;
+  } catch (failure) {
+    toast.error(extractErrorMsg(failure) || t(failureText));
+    return false;
+  }
+}

@@ -1,0 +1,75 @@
+import { useState } from 'react';
+import { Field } from '@/framework/controls/Field';
+import { toast } from '@/framework/controls/toast';
+import { VZButton } from '@/framework/controls/VZButton';
+import { VZInput } from '@/framework/controls/VZInput';
+import { VZModal } from '@/framework/controls/VZModal';
+import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { NameCounter, THREAD_NAME_MAX_LENGTH } from './ThreadNameInput';
+
+interface ThreadCreateDialogProps {
+  /** Gets the trimmed name. When it rejects, the dialog stays open and says why. */
+  onSubmit(name: string): Promise<unknown>;
+  onClose(): void;
+}
+
+/** Asks for the name of a new thread. It is open for as long as it is drawn, so each opening starts empty. */
+export function ThreadCreateDialog({ onSubmit, onClose }: ThreadCreateDialogProps) {
+  const { t } = useI18n();
+  const [value, setValue] = useState('');
+  const [loading, setLoading] = useState(false);
+  const [error, setError] = useState<string>();
+  const name = value.trim();
+  const canSubmit = name !== '' && name.length <= THREAD_NAME_MAX_LENGTH && !loading;
+
+  async function submit() {
+    if (!canSubmit) return;
+    setLoading(true);
+    setError(undefined);
+    try {
+      await onSubmit(name);
+      onClose();
+    } catch (failure) {
+      const text = extractErrorMsg(failure) || t('base.module.createThread.failed');
+      toast.error(text);
+      setError(text);
+      setLoading(false);
+    }
+  }
+
+  const footer = (
+    <>
+      <VZButton disabled={loading} onClick={onClose}>
+        {t('base.common.cancel')}
+      </VZButton>
+      <VZButton variant="primary" disabled={!canSubmit} loading={loading} onClick={submit}>
+        {t(loading ? 'base.threadCreate.creating' : 'base.module.createThread.ok')}
+      </VZButton>
+    </>
+  );
+
+  return (
+    <VZModal visible title={t('base.module.createThread.title')} footer={footer} onCancel={onClose}>
+      <Field
+        label={t('base.module.createThread.nameLabel')}
+        aside={<NameCounter length={value.length} />}
+        error={error}
+      >
+        {/* Read-only rather than disabled, which would cost it the focus that a second try needs. */}
+        <VZInput
+          autoFocus
+          value={value}
+          readOnly={loading}
+          maxLength={THREAD_NAME_MAX_LENGTH}
+          placeholder={t('base.module.createThread.namePlaceholder')}
+          onChange={(text) => {
+            setValue(text);
+            setError(undefined);
+          }}
+          onEnterPress={submit}
+        />
+      </Field>
+    </VZModal>
+  );
+}

@@ -1,0 +1,82 @@
+import { Archive, ArchiveRestore, Star } from 'lucide-react';
+import type { MouseEvent } from 'react';
+import { Badge } from '@/framework/controls/Badge';
+import { CutText } from '@/framework/controls/CutText';
+import { classNames } from '@/framework/controls/classNames';
+import { IconButton } from '@/framework/controls/IconButton';
+import { formatRelativeTime } from '@/framework/format/time';
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import type { ArchiveAction } from './archiving';
+import type { ListedThread } from './ThreadListVM';
+
+interface ThreadRowProps {
+  thread: ListedThread;
+  /** Absent for a user who may not manage the thread. */
+  archiveAction?: ArchiveAction;
+  onOpen(): void;
+  onToggleArchive(): void;
+  onToggleFollow(): void;
+}
+
+export function ThreadRow({ thread, archiveAction, onOpen, onToggleArchive, onToggleFollow }: ThreadRowProps) {
+  const { t } = useI18n();
+  const { is_followed: followed, last_message_content: lastText, last_message_sender_name: lastSender } = thread;
+  const unread = (thread.unread_count ?? 0) > 0;
+  const meta = t('base.threadPanel.itemMeta', {
+    values: {
+      replies: thread.message_count ?? 0,
+      members: thread.member_count ?? 0,
+      creator: getCreatorName(thread) || t('base.common.unknown'),
+    },
+  });
+
+  // The row leaves its group at once. The second click of a double click would hit the row that moves up.
+  function toggleArchive(event: MouseEvent<HTMLElement>) {
+    if (event.detail > 1) return;
+    event.currentTarget.closest('.vz-thread-list__group')?.querySelector('button')?.focus({ preventScroll: true });
+    onToggleArchive();
+  }
+
+  return (
+    <li className={classNames('vz-thread-row', unread && 'vz-thread-row--unread')}>
+      <button type="button" className="vz-thread-row__open" onClick={onOpen}>
+        {unread && <Badge dot />}
+        <CutText>{thread.name}</CutText>
+      </button>
+      <div className="vz-thread-row__actions">
+        {archiveAction && (
+          <IconButton
+            className="vz-thread-row__archive"
+            size="sm"
+            icon={archiveAction === 'archive' ? <Archive /> : <ArchiveRestore />}
+            label={t(`base.module.thread.${archiveAction}`)}
+            data-action={archiveAction}
+            onClick={toggleArchive}
+          />
+        )}
+        <IconButton
+          className="vz-thread-row__star"
+          size="sm"
+          icon={<Star />}
+          label={t(followed ? 'base.threadList.unfollow' : 'base.threadList.follow')}
+          data-followed={followed}
+          onClick={onToggleFollow}
+        />
+      </div>
+      <time className="vz-thread-row__time" dateTime={thread.updated_at}>
+        {formatRelativeTime(thread.updated_at)}
+      </time>
+      <p className="vz-thread-row__meta">{meta}</p>
+      <p className={classNames('vz-thread-row__last', !lastText && 'vz-thread-row__last--none')}>
+        {lastText ? [lastSender, lastText].filter(Boolean).join(': ') : t('base.threadPanel.noMessages')}
+      </p>
+    </li>
+  );
+}
+
+function getCreatorName({ creator_name, creator_uid }: ListedThread): string {
+  if (creator_name || !creator_uid) return creator_name ?? '';
+  return getCurrentImChannelInfo({ channelID: creator_uid, channelType: CHANNEL_TYPE_PERSON })?.title || creator_uid;
+}

@@ -1,0 +1,53 @@
+import { bus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { t } from '@/framework/text/i18n';
+import { categoryToFileUnder, shownCategories } from '@/im/sidebar/shownCategories';
+import type { SidebarCategory } from '@/im/sidebar/sidebarRecords';
+import { CategoryService, FollowService } from '@/im/sidebar/sidebarServices';
+import type { ListedThread, ThreadListVM } from './ThreadListVM';
+
+/** The star of a row. A click while one is under way is ignored: following takes several requests, which it would overtake. */
+export async function toggleFollow(list: ThreadListVM, thread: ListedThread): Promise<void> {
+  const { short_id, channel_id, is_followed } = thread;
+  if (list.isChanging(short_id, 'is_followed')) return;
+  const request = is_followed ? () => FollowService.unfollowThread(channel_id) : () => follow(thread);
+  try {
+    await list.change(short_id, { is_followed: !is_followed }, request);
+  } catch (error) {
+    const fixed = t(is_followed ? 'base.threadList.unfollowFailed' : 'base.threadList.followFailed');
+    toast.error(extractErrorMsg(error) || fixed);
+    return;
+  }
+  toast.success(t(is_followed ? 'base.threadList.unfollowed' : 'base.threadList.followed'));
+  bus.emit('sidebar-reload');
+}
+
+async function follow({ group_no, channel_id }: ListedThread): Promise<void> {
+  await ensureParentGroupInFollowSet(group_no);
+  await FollowService.followThread({ thread_channel_id: channel_id });
+}
+
+/** A followed thread shows under its group, so the group has to be followed and filed. Never rejects. */
+async function ensureParentGroupInFollowSet(groupNo: string): Promise<void> {
+  const spaceId = ZERuv.shared.currentSpaceId;
+  if (!spaceId) return;
+  await FollowService.refollowChannel({ group_no: groupNo }).catch((error: unknown) =>
+    console.warn('[ThreadPanel] refollowChannel failed for parent group', error),
+  );
+  try {
+    const categoryId = categoryToMoveTo((await CategoryService.list(spaceId)) ?? [], groupNo);
+    if (categoryId) await CategoryService.moveGroupToCategory(groupNo, { category_id: categoryId });
+  } catch (error) {
+    console.warn('[ThreadPanel] ensureParentGroupInFollowSet category failed', error);
+  }
+}
+
+/** Nothing when the group shows already, or is where it would be put. */
+export function categoryToMoveTo(categories: SidebarCategory[], groupNo: string): string | undefined {
+  const holdsGroup = ({ groups }: SidebarCategory) => groups?.some((group) => group.group_no === groupNo);
+  if (shownCategories(categories).some(holdsGroup)) return undefined;
+  const target = categoryToFileUnder(categories);
+  return categories.some((category) => category.category_id === target && holdsGroup(category)) ? undefined : target;
+}

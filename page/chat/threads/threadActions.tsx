@@ -1,0 +1,86 @@
+// What the menu of the shown thread does, apart from archiving.
+import { createRef } from 'react';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { vzConfirm } from '@/framework/controls/vzConfirm';
+import type { ShowConversationOptions } from '@/framework/navigation/conversationOpener';
+import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { t } from '@/framework/text/i18n';
+import { ThreadStatus } from '@/im/model/threads';
+import type { ThreadRecord } from '@/im/sources/sourceRecords';
+import { refreshThreadChannelInfo, threadChannel } from '@/im/threads/archiveState';
+import { THREAD_NAME_MAX_LENGTH, ThreadNameInput } from './ThreadNameInput';
+import type { ThreadPanelVM } from './ThreadPanelVM';
+
+/** The thread's page takes the place of the group's, and the panel goes with that. */
+export function openFullView({ channel_id }: ThreadRecord, options?: ShowConversationOptions): void {
+  // Showing it in the panel has counted as opening it. The user may still refuse to leave, so the note waits.
+  const onCommitted = () => {
+    ZERuv.shared.pendingSubchannelOpenTracked = channel_id;
+  };
+  try {
+    ZERuv.endpoints.showConversation(threadChannel(channel_id), { ...options, onCommitted });
+  } catch (error) {
+    console.error('[ThreadPanel] opening the full view failed', error);
+    toast.error(t('base.threadPanel.openFailedRetry'));
+  }
+}
+
+export function askForNewName(shown: ThreadPanelVM, thread: ThreadRecord): void {
+  const field = createRef<HTMLInputElement>();
+  let saving: Promise<void> | undefined;
+  // Enter in the field and the button share one request. A rejection keeps the dialog open.
+  const save = () => {
+    saving ??= rename(shown, thread, field.current?.value ?? thread.name).finally(() => {
+      saving = undefined;
+    });
+    return saving;
+  };
+  const dialog = vzConfirm({
+    title: t('base.threadPanel.editNameTitle'),
+    okText: t('base.threadPanel.save'),
+    content: (
+      <ThreadNameInput ref={field} defaultValue={thread.name} onEnter={() => save().then(dialog.destroy, () => {})} />
+    ),
+    onOk: save,
+  });
+}
+
+async function rename(shown: ThreadPanelVM, thread: ThreadRecord, typed: string): Promise<void> {
+  const name = typed.trim();
+  if (!name || typed.length > THREAD_NAME_MAX_LENGTH) {
+    if (name) toast.warning(t('base.threadCreate.nameMaxLength'));
+    else toast.error(t('base.threadPanel.nameRequired'));
+    throw new Error('The thread name was refused');
+  }
+  try {
+    await ZERuv.dataSource.channelDataSource.threadUpdate(thread.group_no, thread.short_id, { name });
+  } catch (error) {
+    toast.error(extractErrorMsg(error) || t('base.module.thread.saveFailedRetry'));
+    throw error;
+  }
+  toast.success(t('base.threadPanel.updateSuccess'));
+  shown.update({ name });
+  void shown.list.load();
+  void refreshThreadChannelInfo(thread.channel_id);
+}
+
+export function confirmDeleting(shown: ThreadPanelVM, thread: ThreadRecord, onDeleted: () => void): void {
+  vzConfirm({
+    title: t('base.threadPanel.deleteConfirmTitle', { values: { name: thread.name } }),
+    content: t('base.threadPanel.deleteConfirmContent'),
+    okText: t('base.threadPanel.delete'),
+    okType: 'danger',
+    async onOk() {
+      try {
+        await ZERuv.dataSource.channelDataSource.threadDelete(thread.group_no, thread.short_id);
+      } catch (error) {
+        toast.error(t('base.threadPanel.deleteFailedRetry'), { description: extractErrorMsg(error) || undefined });
+        return;
+      }
+      toast.success(t('base.threadPanel.deleteSuccess'));
+      shown.update({ status: ThreadStatus.Deleted });
+      onDeleted();
+    },
+  });
+}

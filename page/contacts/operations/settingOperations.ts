@@ -1,0 +1,71 @@
+// What a user changes about a conversation. Each operation rejects with the failure of its first failing step.
+import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { PinnedService } from '@/im/sidebar/pins';
+import {
+  CHANNEL_TYPE_PERSON,
+  CHANNEL_TYPE_THREAD,
+  type ChannelRef,
+  owningGroupOf,
+  stripSpacePrefix,
+} from '@/imClient/channelIds';
+import type { JsonObject } from '@/imClient/frames';
+import type { Channel } from '@/imClient/records';
+import { saveMute } from './muteSave';
+
+interface ChannelSettingRuntime {
+  updateChannelSetting(settings: JsonObject, channel: Channel): Promise<unknown>;
+  setPinnedChannel(channel: Channel, pinned: boolean): Promise<unknown>;
+}
+
+const defaultRuntime: ChannelSettingRuntime = {
+  updateChannelSetting: (settings, channel) => ZERuv.dataSource.channelDataSource.updateSetting(settings, channel),
+  setPinnedChannel: (channel, pinned) => (pinned ? PinnedService.add(channel) : PinnedService.remove(channel)),
+};
+
+type Change<Fields> = Fields & { channel: Channel; runtime?: ChannelSettingRuntime };
+
+/** The cached information shows the new state as soon as it is saved. */
+export function muteChannelSetting({ channel, mute, runtime = defaultRuntime }: Change<{ mute: boolean }>) {
+  return saveMute(channel, mute, async () => {
+    await runtime.updateChannelSetting({ mute: Number(mute) }, channel);
+    track('conversation_muted', mute ? 'mute' : 'unmute', channel);
+    return channelSettingRequestIssued(channel);
+  });
+}
+
+/** It changes no cache: the service announces a group's or a person's pin, and a thread's is the caller's to show. */
+export async function topChannelSetting({ channel, top, runtime = defaultRuntime }: Change<{ top: boolean }>) {
+  if (channel.channelType === CHANNEL_TYPE_THREAD) await runtime.setPinnedChannel(channel, top);
+  else await runtime.updateChannelSetting({ top: Number(top) }, channel);
+  track('conversation_pinned', top ? 'pin' : 'unpin', channel);
+}
+
+interface HideRuntime {
+  clearUnread(channel: Channel): Promise<unknown>;
+  deleteConversation(channel: Channel): Promise<unknown>;
+  removeLocalConversation(channel: Channel): void;
+  updateFollowingUnread(channel: Channel): void;
+  publishUnreadCleared(channel: Channel): void;
+  reloadFollowingSidebar(): void;
+}
+
+/** Takes a conversation out of the list until its next message. Nothing changes here unless the service agreed. */
+export async function hideConversation(channel: Channel, runtime: HideRuntime): Promise<void> {
+  await runtime.clearUnread(channel);
+  await runtime.deleteConversation(channel);
+  runtime.removeLocalConversation(channel);
+  runtime.updateFollowingUnread(channel);
+  runtime.publishUnreadCleared(channel);
+  runtime.reloadFollowingSidebar();
+}
+
+/** Other kinds of channels, and a thread whose id names no group, have no settings to send. */
+function channelSettingRequestIssued(channel: ChannelRef): boolean {
+  return channel.channelType === CHANNEL_TYPE_PERSON || owningGroupOf(channel) !== undefined;
+}
+
+function track(event: string, action: string, channel: ChannelRef): void {
+  if (!channelSettingRequestIssued(channel)) return;
+  Zoz.shared.track(event, { action, channel_id: stripSpacePrefix(channel.channelID) });
+}
