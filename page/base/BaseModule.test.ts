@@ -78,7 +78,7 @@ test.each<[string, Partial<WireMessage>, object]>([
   ['a sender who wants no red dot', { channel_id: 'lab', header: { red_dot: 0 } }, {}],
 ])('the other spaces’ counts after a message from %s', async (_name, message, expected) => {
   await session.settle();
-  for (const channel of [group('lab'), group('guest'), group('muted'), person('bo')]) {
+  for (const channel of [group('lab'), thread('lab____t'), group('guest'), group('muted'), person('bo')]) {
     setImChannelInfoCache(
       session.im,
       infoOf(channel, { mute: channel.channelID === 'muted', orgData: { space_id: 'B' } }),
@@ -89,7 +89,22 @@ test.each<[string, Partial<WireMessage>, object]>([
     { channel_id: 'unknown', space_id: 'B' },
   ]);
   socket.deliver(message);
+  await session.settle();
   expect(spaceUnreadStore.getSnapshot().totalBySpace).toEqual(expected);
+});
+
+test('a message of an unknown group counts once its information has come, unless the space has changed', async () => {
+  await session.settle();
+  const answer = (index: number, id: string) =>
+    session.fetches[index]?.answer(infoOf(group(id), { orgData: { space_id: 'B' } }));
+  socket.deliver({ channel_id: 'lab', message_seq: 1 });
+  socket.deliver({ channel_id: 'lab', message_seq: 2 });
+  socket.deliver({ channel_id: 'late', message_seq: 3 });
+  await session.settle();
+  await answer(0, 'lab');
+  ZERuv.shared.currentSpaceId = 'C';
+  await answer(1, 'late');
+  expect([session.fetches.length, spaceUnreadStore.getSnapshot().totalBySpace]).toEqual([2, { B: 2 }]);
 });
 
 test('only the service revokes, and only the message that it names', async () => {

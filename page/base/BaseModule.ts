@@ -1,12 +1,20 @@
 import { spaceUnreadStore } from '@/chat/store/spaceUnreadStore';
 import type { AppModule } from '@/framework/app/appModule';
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { loadUntilDone } from '@/framework/im/loadUntilDone';
+import { type LateCode, lateCode } from '@/framework/late/lateCode';
+import { lateView } from '@/framework/late/lateView';
 import { EndpointID } from '@/framework/registry/endpointKeys';
+import { loadBaseTexts } from '@/framework/text/i18n';
 import { patchSdkDecodeForExternalFields } from '@/im/convert/senderSpace';
 import { DefaultEmojiService } from '@/im/emoji/emojiService';
 import { ConnectStatus } from '@/imClient/connectManager';
+import { captureAttentionSession } from './alerts/attentionSession';
+import { CONTENT_CLASSES } from './contents';
 import { quickMuteStore } from './quickMute/quickMuteStore';
+import { screenshotSettingsStore } from './screenshotSettingsStore';
 
 type SessionCode = typeof import('./sessionCode');
 
@@ -15,13 +23,16 @@ type SessionCode = typeof import('./sessionCode');
  * fetched with the first session. What it registers stays for the life of the page.
  */
 export class BaseModule implements AppModule {
-  readonly #loadSessionCode: () => Promise<SessionCode>;
-  #sessionCode?: SessionCode;
-  /** What has happened while the code was on its way, in order. Present once it has been asked for. */
-  #waiting?: ((code: SessionCode) => void)[];
+  readonly #late: LateCode<SessionCode>;
+  /** What has happened while the code was on its way, in order. */
+  readonly #waiting: ((code: SessionCode) => void)[] = [];
 
   constructor(loadSessionCode = () => import('./sessionCode')) {
-    this.#loadSessionCode = loadSessionCode;
+    this.#late = lateCode(async () => {
+      const [code] = await Promise.all([loadSessionCode(), loadBaseTexts()]);
+      code.register();
+      return code;
+    });
   }
 
   id(): string {
@@ -33,6 +44,8 @@ export class BaseModule implements AppModule {
     ZERuv.apiClient.logoutCallback = () => void ZERuv.shared.logout();
     this.#followSession();
     this.#registerEmojiService();
+    this.#registerContents();
+    this.#registerConversationPage();
     this.#addImListeners();
   }
 
@@ -42,13 +55,18 @@ export class BaseModule implements AppModule {
       if (loginInfo.isLogined() && !route.addressPath().endsWith('/login')) void quickMuteStore.refresh();
     };
 
-    quickMuteStore.setUserId(loginInfo.uid);
+    const handOverUser = () => {
+      quickMuteStore.setUserId(loginInfo.uid);
+      screenshotSettingsStore.setUserId(loginInfo.uid);
+    };
+
+    handOverUser();
     mittBus.on('vz:app-foreground', refreshQuickMute);
     mittBus.on('vz:auth-state-changed', () => {
       spaceUnreadStore.reset();
-      quickMuteStore.setUserId(loginInfo.uid);
+      handOverUser();
       refreshQuickMute();
-      if (loginInfo.isLogined()) this.#withSessionCode((code) => code.registerConversationPage());
+      if (loginInfo.isLogined()) void this.#late.whenLoaded();
     });
     globalThis.window?.addEventListener('online', refreshQuickMute);
     currentImRuntime().connectManager.addConnectStatusListener((status) => {
@@ -61,34 +79,51 @@ export class BaseModule implements AppModule {
     const emojiService = DefaultEmojiService.shared;
     ZERuv.endpointManager.setMethod(EndpointID.emojiService, () => emojiService);
     emojiService.onChange(() => ZERuv.mittBus.emit('emoji-manifest-updated'));
-    void emojiService.load();
+    void loadUntilDone('emoji manifest', () => emojiService.load());
+  }
+
+  #registerContents(): void {
+    for (const [type, create] of CONTENT_CLASSES) currentImRuntime().registerMessageContent(type, create);
+  }
+
+  /** Here already, so that a chat that is opened while its code is missing says so. */
+  #registerConversationPage(): void {
+    const ConversationPage = lateView(async () => {
+      const [code] = await Promise.all([import('./conversationCode'), this.#late.load()]);
+      code.register();
+      return code.ChatContentPage;
+    });
+    // It is large, so the list of chats comes first.
+    const stop = subscribeBus('conversation-list-refreshed', () => {
+      stop();
+      ConversationPage.code.fetchAhead();
+    });
+    ZERuv.endpoints.registerConversationPage({
+      Page: ConversationPage,
+      canSearch: (channel) => this.#late.current?.canSearch(channel) ?? false,
+    });
   }
 
   #addImListeners(): void {
     const { chatManager, channelManager, taskManager } = currentImRuntime();
     chatManager.addCommandListener((command) => this.#withSessionCode((code) => code.onCommand(command)));
-    chatManager.addMessageListener((message) => this.#withSessionCode((code) => code.onMessage(message)));
+    chatManager.addMessageListener((message) => {
+      // Now, not when the message's turn comes: by then somebody else may be signed in.
+      const session = captureAttentionSession();
+      this.#withSessionCode((code) => code.onMessage(message, session));
+    });
     channelManager.addChannelInfoListener((info) => this.#withSessionCode((code) => code.onChannelInfo(info)));
     taskManager.addListener((task) => this.#withSessionCode((code) => code.onUploadTask(task)));
   }
 
   #withSessionCode(work: (code: SessionCode) => void): void {
-    if (this.#sessionCode) {
-      work(this.#sessionCode);
-    } else if (this.#waiting) {
-      this.#waiting.push(work);
-    } else {
-      this.#waiting = [work];
-      this.#loadSessionCode().then(
-        (code) => this.#catchUp(code),
-        (error) => console.error('[base] the code of the session could not be loaded', error),
-      );
-    }
+    const code = this.#late.current;
+    if (code && this.#waiting.length === 0) work(code);
+    else if (this.#waiting.push(work) === 1) void this.#late.whenLoaded().then((loaded) => this.#catchUp(loaded));
   }
 
   #catchUp(code: SessionCode): void {
-    this.#sessionCode = code;
-    for (const work of this.#waiting?.splice(0) ?? []) {
+    for (const work of this.#waiting.splice(0)) {
       try {
         work(code);
       } catch (error) {

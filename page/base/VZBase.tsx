@@ -1,5 +1,12 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect } from 'react';
+import { ConfirmDialog } from '@/framework/controls/ConfirmDialog';
+import { VZModal } from '@/framework/controls/VZModal';
 import type { OverlayHost } from '@/framework/registry/slots';
+import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { ForwardPickerPresentation, forwardPickerCode } from './forward/ForwardPickerPresentation';
+import { JoinOrgDialog } from './overlay/JoinOrgDialog';
+import { OverlayHostVM } from './overlay/OverlayHostVM';
+import { ProfileDialog } from './overlay/ProfileDialog';
 
 interface Props {
   /** Gets the host once it is placed. */
@@ -7,11 +14,34 @@ interface Props {
   children?: ReactNode;
 }
 
-/** The place around the main window's content for the overlays that any feature may open. None does so far. */
+/** The place around the main window's content for the overlays that any feature may open. */
 export function VZBase({ onContext, children }: Props) {
-  const [host] = useState<OverlayHost>({});
+  const host = useViewModel(() => new OverlayHostVM());
+  const { profile, alert, globalModal, invitation } = host;
+  const forward = host.forwards.open;
+
   useEffect(() => {
     onContext?.(host);
   }, [onContext, host]);
-  return children;
+  useEffect(() => forwardPickerCode.fetchAhead(), []);
+
+  return (
+    <>
+      {children}
+      {profile && <ProfileDialog key={`profile ${profile.target.uid}`} {...profile} onClose={host.hideUserInfo} />}
+      {forward && <ForwardPickerPresentation key={forward.key} options={forward.picker} />}
+      {alert && (
+        <ConfirmDialog
+          options={{ ...alert, closable: true, maskClosable: false, onOk: () => void alert.onOk?.() }}
+          onClose={() => host.closeAlert(alert)}
+        />
+      )}
+      {globalModal && (
+        <VZModal visible {...globalModal} options={{ closable: globalModal.closable }}>
+          {globalModal.body}
+        </VZModal>
+      )}
+      {invitation && <JoinOrgDialog invitation={invitation} onClose={host.hideJoinOrgInfo} />}
+    </>
+  );
 }

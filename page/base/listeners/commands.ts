@@ -15,6 +15,7 @@ import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { Channel, type CommandMessage, ConversationAction, setConversationUnread } from '@/imClient/records';
+import { playFriendRequestTone } from '../alerts/tone';
 import { quickMuteStore } from '../quickMute/quickMuteStore';
 import { inBackground, refetchChannelInfo, resyncMembers } from './backgroundWork';
 
@@ -103,6 +104,7 @@ function friendRequest(param: JsonObject, { timestamp }: CommandMessage): void {
     unread: true,
     createdAt: timestamp,
   });
+  inBackground('friend request tone', playFriendRequestTone());
 }
 
 function friendAccept(param: JsonObject): void {

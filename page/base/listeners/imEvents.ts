@@ -1,22 +1,25 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { ConversationVM } from '@/im/conversation/ConversationVM';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
+import type { MessageAttentionSession } from '@/im/services/readAttention';
 import { TypingManager } from '@/im/services/typingManager';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import { type MessageTask, TaskStatus } from '@/imClient/messageTask';
 import { type ChannelInfo, type Message, MessageStatus } from '@/imClient/records';
+import { scheduleMessageAttention } from '../alerts/attention';
 import { recordIncomingSpaceUnread } from '../unread/incomingSpaceUnread';
-import { refetchChannelInfo, resyncMembers } from './backgroundWork';
+import { inBackground, refetchChannelInfo, resyncMembers } from './backgroundWork';
 
-export function onMessage(message: Message): void {
+export function onMessage(message: Message, session: MessageAttentionSession): void {
   const { channel, contentType } = message;
-  recordIncomingSpaceUnread(message);
+  inBackground('count for another space', recordIncomingSpaceUnread(message));
   if (TypingManager.shared.hasTyping(channel)) TypingManager.shared.removeTyping(channel);
 
   const { channelUpdate, addMembers, removeMembers } = MessageContentTypeConst;
   if (contentType === channelUpdate) refetchChannelInfo(channel);
   if (contentType === addMembers || contentType === removeMembers) resyncMembers(channel);
+  scheduleMessageAttention(message, session);
 }
 
 /** The login session follows the user's own profile. */

@@ -1,9 +1,11 @@
 import { spaceUnreadStore } from '@/chat/store/spaceUnreadStore';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { loadChannelInfo } from '@/im/channels/useChannelInfo';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { isChannelMuted, isInactiveThread } from '@/im/model/quietChannels';
 import { spaceIdOfMessage } from '@/im/model/spaceRules';
+import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import {
   CHANNEL_TYPE_PERSON,
   type ChannelRef,
@@ -11,7 +13,7 @@ import {
   owningGroupOf,
   spaceMapKeyOf,
 } from '@/imClient/channelIds';
-import type { Message } from '@/imClient/records';
+import { Channel, type Message } from '@/imClient/records';
 
 function resolveIncomingMessageSpaceId(message: Message): string | undefined {
   const { channel } = message;
@@ -23,19 +25,29 @@ function resolveIncomingMessageSpaceId(message: Message): string | undefined {
 }
 
 /** Counts a message of another space for the space switcher. Answers whether it did. */
-export function recordIncomingSpaceUnread(message: Message): boolean {
+export async function recordIncomingSpaceUnread(message: Message): Promise<boolean> {
   const { channel, header, messageID, clientMsgNo, messageSeq } = message;
   const isOwn = message.send || message.fromUID === ZERuv.loginInfo.uid;
   if (isOwn || header.noPersist || !header.reddot || message.contentType === MessageContentTypeConst.rtcData) {
     return false;
   }
 
+  const group = owningGroupOf(channel);
+  const knownSpaceId = resolveIncomingMessageSpaceId(message);
+  if (knownSpaceId ? knownSpaceId === ZERuv.shared.currentSpaceId : !group) return false;
+
+  // Only the current space's channels are cached, and the information tells a group's space and whether it is muted.
+  const owner = group ? new Channel(group.channelID, group.channelType) : channel;
+  const missing = [owner, channel].filter((each) => !getCurrentImChannelInfo(each));
+  if (missing.length > 0) {
+    const isSameContext = captureCurrentImConversationSyncContext();
+    await Promise.all(missing.map((each) => loadChannelInfo(each)));
+    if (!isSameContext() || !getCurrentImChannelInfo(owner)) return false;
+  }
+
   const spaceId = resolveIncomingMessageSpaceId(message);
   if (!spaceId || spaceId === ZERuv.shared.currentSpaceId) return false;
-
-  // Without the information nobody knows whether the user has muted it.
-  const isKnown = getCurrentImChannelInfo(owningGroupOf(channel) ?? channel) !== undefined;
-  if (!isKnown || isChannelMuted(channel) || isInactiveThread(channel)) return false;
+  if (isChannelMuted(channel) || isInactiveThread(channel)) return false;
 
   return spaceUnreadStore.recordIncoming(
     spaceId,

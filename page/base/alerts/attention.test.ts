@@ -1,0 +1,69 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { group, infoOf, person, startFakeSession, thread } from '@/chat/testing/fakeSession';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { notificationUtil } from '@/framework/notification/notificationUtil';
+import { resetApp } from '@/framework/testing/testApp';
+import { setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import { PlainTextContent } from '@/imClient/contents';
+import { StreamFlag } from '@/imClient/frames';
+import { Message } from '@/imClient/records';
+import { quickMuteStore } from '../quickMute/quickMuteStore';
+import { processMessageAttention } from './attention';
+import { captureAttentionSession } from './attentionSession';
+import { SingleAlertCoordinator } from './claims/coordinator';
+import { InMemoryAlertClaimStore } from './claims/memoryStore';
+import { isDocumentScenePath } from './decision';
+
+beforeEach(() => {
+  const { im } = startFakeSession();
+  setImChannelInfoCache(im, infoOf(group('g1'), { orgData: { space_id: 'A' } }));
+  setImChannelInfoCache(im, infoOf(person('bo'), { orgData: { displayName: 'Bo' } }));
+});
+
+afterEach(() => {
+  quickMuteStore.setUserId('');
+  resetApp();
+  vi.useRealTimers();
+});
+
+/** The bodies of the pop-ups and the tones that a message brings. `meanwhile` happens while its claim is pending. */
+async function alertsOf(fields: Partial<Message>, meanwhile?: () => void): Promise<unknown[]> {
+  const alerts: unknown[] = [];
+  vi.spyOn(notificationUtil, 'sendMessageNotification').mockImplementation(async (_, body) => void alerts.push(body));
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async () => void alerts.push('tone'));
+  const stored = { fromUID: 'bo', messageID: '1', header: { reddot: true, noPersist: false } };
+  const message = Object.assign(new Message(group('g1'), new PlainTextContent('hi')), stored, fields);
+  const coordinator = new SingleAlertCoordinator({ claimStore: new InMemoryAlertClaimStore() });
+  const processed = processMessageAttention(message, captureAttentionSession(), coordinator);
+  await vi.advanceTimersByTimeAsync(100);
+  meanwhile?.();
+  await vi.advanceTimersByTimeAsync(1000);
+  await processed;
+  return alerts;
+}
+
+const flame = Object.assign(new PlainTextContent('secret'), { contentObj: { flame: 1 } });
+
+test.each<[string, Partial<Message>, unknown[]]>([
+  ['in a group', {}, ['Bo: hi', 'tone']],
+  ['in a thread', { channel: thread('g1____t') }, ['hi', 'tone']],
+  ['that burns', { content: flame }, ['Bo: [This is a burn-after-reading message. View it on mobile.]', 'tone']],
+  ['without a red dot', { header: { reddot: false, noPersist: false } }, []],
+  ['that continues a stream', { streamOn: true, streamSeq: 3, streamFlag: StreamFlag.running }, []],
+])('a message %s', async (_name, fields, expected) => {
+  expect(await alertsOf(fields)).toEqual(expected);
+});
+
+test.each<[string, () => unknown]>([
+  ['a switch of space', () => (ZERuv.shared.currentSpaceId = '')],
+  ['a new login', () => (ZERuv.loginInfo.token = 'another')],
+  ['switching notifications off', () => (ZERuv.shared.notificationIsClose = true)],
+  ['a pause', () => quickMuteStore.applyRemoteCMD({ revision: 1, paused: true })],
+])('%s during the wait cancels the alert', async (_name, meanwhile) => {
+  expect(await alertsOf({}, meanwhile)).toEqual([]);
+});
+
+test('document pages are told by their path', () => {
+  const paths = ['/d/a_B-1//', '/ppt/d/x', `/d/${'x'.repeat(129)}`, '/d/x/edit', '/d/', '/'];
+  expect(paths.filter(isDocumentScenePath)).toEqual(paths.slice(0, 2));
+});

@@ -1,0 +1,18 @@
+import { quickMuteStore } from '../quickMute/quickMuteStore';
+import { allowedDuring, isDocumentFocusScene } from './decision';
+import toneUrl from './msg-tip.mp3';
+
+let messageTone: HTMLAudioElement | undefined;
+
+/** Whether it may sound is the caller's question. */
+export function tipsAudio(): void {
+  messageTone ??= new Audio(toneUrl);
+  messageTone.currentTime = 0;
+  // The browser refuses until the user has touched the page.
+  messageTone.play().catch(() => {});
+}
+
+/** Sounds in every window, and also while notifications are switched off. */
+export async function playFriendRequestTone(): Promise<void> {
+  if (!isDocumentFocusScene() && allowedDuring(await quickMuteStore.getState()).playSound) tipsAudio();
+}

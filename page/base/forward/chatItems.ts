@@ -1,0 +1,40 @@
+import { getCurrentImConversationsDirectly } from '@/chat/store/currentImConversations';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { parentGroupOf } from '@/im/model/quietChannels';
+import { shouldSkipChannelForSpace, shouldSkipPersonConversationForSpace } from '@/im/model/spaceRules';
+import type { ForwardItem } from '@/im/services/overlayHost';
+import { filterArchivedThreads } from '@/im/sidebar/archivedThreads';
+import { spaceMapKeyOf } from '@/imClient/channelIds';
+import type { ChannelInfo, ImConversation } from '@/imClient/records';
+import { mergeForwardSources, nestThreads, toForwardItem } from './forwardItems';
+
+const pinOf = ({ channelInfo }: ImConversation) => Number(Boolean(channelInfo?.top));
+
+/** The current space's conversations, pinned and newest first, then the user's groups that have none. */
+export function readChatItems(groups: readonly ChannelInfo[]): ForwardItem[] {
+  // First the groups: they tell the space of a conversation that has no information yet.
+  const groupItems = groups.filter(admitGroup).map((info) => toForwardItem(info.channel, info));
+  const held = getCurrentImConversationsDirectly();
+  const threadParents = new Set(held.map(({ channel }) => parentGroupOf(channel)?.channelID));
+  const groupInfos = new Map(groups.map((info) => [info.channel.getChannelKey(), info]));
+
+  const items = filterArchivedThreads(held)
+    .filter((each) => !shouldSkipChannelForSpace(each.channel) && !shouldSkipPersonConversationForSpace(each))
+    .sort((a, b) => pinOf(b) - pinOf(a) || b.timestamp - a.timestamp)
+    .map(({ channel, channelInfo }) => ({
+      ...toForwardItem(channel, channelInfo ?? groupInfos.get(channel.getChannelKey())),
+      hasThreads: threadParents.has(channel.channelID),
+      parentChannelID: parentGroupOf(channel)?.channelID,
+    }));
+  const chats = items.filter(({ isThread }) => !isThread);
+  const threads = items.filter(({ isThread }) => isThread);
+  return nestThreads(mergeForwardSources(chats, groupItems), threads);
+}
+
+/** Notes the group's space for the space rules, and answers whether the current space shows the group. */
+function admitGroup({ channel, orgData: { space_id: spaceId } }: ChannelInfo): boolean {
+  const { currentSpaceId, channelSpaceMap } = ZERuv.shared;
+  if (!currentSpaceId || !spaceId) return true;
+  channelSpaceMap.set(spaceMapKeyOf(channel), spaceId);
+  return spaceId === currentSpaceId || !shouldSkipChannelForSpace(channel);
+}

@@ -1,0 +1,69 @@
+// The picker's items, made from what the client knows of conversations, groups, people and search hits.
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import type { ForwardItem } from '@/im/services/overlayHost';
+import {
+  CHANNEL_TYPE_GROUP,
+  CHANNEL_TYPE_PERSON,
+  CHANNEL_TYPE_THREAD,
+  type ChannelRef,
+  parseThreadChannelId,
+} from '@/imClient/channelIds';
+import { textOf } from '@/imClient/contents';
+import type { JsonObject } from '@/imClient/frames';
+import { Channel, type ChannelInfo } from '@/imClient/records';
+
+export const isPersonTarget = ({ channelType }: ChannelRef) => channelType === CHANNEL_TYPE_PERSON;
+
+export const channelOf = ({ channelID, channelType }: ChannelRef) => new Channel(channelID, channelType);
+
+export function toForwardItem({ channelID, channelType }: ChannelRef, info: ChannelInfo | undefined): ForwardItem {
+  return {
+    channelID,
+    channelType,
+    displayName: info?.orgData.displayName || channelID,
+    isAI: info?.orgData.robot === 1,
+    isThread: channelType === CHANNEL_TYPE_THREAD,
+    isPinned: info?.top === true,
+    isExternal: channelType === CHANNEL_TYPE_GROUP && info?.orgData.is_external_group === 1,
+  };
+}
+
+function chatTypeToChannelType(chatType: unknown): number {
+  if (chatType === 'direct') return CHANNEL_TYPE_PERSON;
+  return chatType === 'thread' ? CHANNEL_TYPE_THREAD : CHANNEL_TYPE_GROUP;
+}
+
+export function candidateToForwardItem(hit: JsonObject): ForwardItem {
+  const channel = { channelID: String(hit.chat_id), channelType: chatTypeToChannelType(hit.chat_type) };
+  const item = toForwardItem(channel, getCurrentImChannelInfo(channel));
+  const groupNo = String(hit.parent_group_no ?? '') || parseThreadChannelId(channel.channelID)?.groupNo;
+  return {
+    ...item,
+    displayName: textOf(hit.name) || channel.channelID,
+    isAI: false,
+    parentChannelID: item.isThread ? groupNo : undefined,
+  };
+}
+
+/** Each thread goes behind its group. Those whose group is not listed come last, and the very last have none. */
+export function nestThreads(chats: readonly ForwardItem[], threads: readonly ForwardItem[]): ForwardItem[] {
+  const byParent = new Map<string | undefined, ForwardItem[]>();
+  for (const thread of threads) {
+    byParent.set(thread.parentChannelID, [...(byParent.get(thread.parentChannelID) ?? []), thread]);
+  }
+  const take = (parentId: string | undefined) => {
+    const children = byParent.get(parentId) ?? [];
+    byParent.delete(parentId);
+    return children;
+  };
+  const orphans = take(undefined);
+  const nested = chats.flatMap((chat) => [chat, ...take(chat.channelID)]);
+  return [...nested, ...[...byParent.values()].flat(), ...orphans];
+}
+
+/** The first item of each channel id, whatever its type. */
+export function mergeForwardSources(...lists: (readonly ForwardItem[])[]): ForwardItem[] {
+  const merged = new Map<string, ForwardItem>();
+  for (const list of lists) for (const item of list) if (!merged.has(item.channelID)) merged.set(item.channelID, item);
+  return [...merged.values()];
+}

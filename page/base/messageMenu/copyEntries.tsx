@@ -1,0 +1,61 @@
+import { Copy } from 'lucide-react';
+import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { toast } from '@/framework/controls/toast';
+import { t } from '@/framework/text/i18n';
+import { MessageWrap } from '@/im/message/messageWrap';
+import { isMessageAuthorAi } from '@/im/services/messageClasses';
+import { PlainTextContent } from '@/imClient/contents';
+import type { Message } from '@/imClient/records';
+import { copyImageToClipboard } from '@/messages/clipboard/copyImage';
+import { copyRichTextToClipboard } from '@/messages/clipboard/copyRichText';
+import { getEffectiveContent } from '@/messages/digest/messageDigest';
+import { ImageContent } from '@/messages/images/imageContent';
+import { RichTextContent } from '@/messages/text/richTextContent';
+import type { MenuEntry } from './menuEntry';
+
+export const copyEntry: MenuEntry = (message, context) => {
+  const { content, messageID, fromUID } = message;
+  if (!(content instanceof PlainTextContent || content instanceof RichTextContent)) return undefined;
+  const selection = context.getCachedSelectedText();
+  return {
+    actionKey: 'copy',
+    group: 'processing',
+    title: t('base.module.contextMenus.copy'),
+    icon: <Copy />,
+    testid: 'ctx-message-copy',
+    async onClick() {
+      const is_ai_msg = isMessageAuthorAi(fromUID);
+      Zoz.shared.track('message_copied', { object_id: messageID, message_id: messageID, is_ai_msg });
+      const copied = await (selection ? copyToClipboard(selection) : copyWhole(message));
+      if (!copied) toast.warning(t('base.module.contextMenus.copyFailed'));
+    },
+  };
+};
+
+/** Copies what is shown: the edited text, or all of a stream. */
+async function copyWhole(message: Message): Promise<boolean> {
+  const content = getEffectiveContent(message);
+  if (content instanceof RichTextContent) {
+    return (await copyRichTextToClipboard(content).catch(() => false)) || copyToClipboard(content.plain);
+  }
+  const isStreamed = message.streamOn && content === message.content;
+  return copyToClipboard(isStreamed ? new MessageWrap(message).fullStreamContent : content.conversationDigest);
+}
+
+export const copyImageEntry: MenuEntry = ({ content }) => {
+  const path = content instanceof ImageContent && (content.url || content.remoteUrl);
+  if (!path) return undefined;
+  return {
+    actionKey: 'copyImage',
+    group: 'processing',
+    title: t('base.module.contextMenus.copyImage'),
+    icon: <Copy />,
+    onClick: () =>
+      copyImageToClipboard(ZERuv.dataSource.commonDataSource.getImageURL(path)).then(
+        () => toast.success(t('base.module.contextMenus.copyImageSuccess')),
+        (error) => toast.warning((error instanceof Error && error.message) || t('base.module.contextMenus.copyFailed')),
+      ),
+  };
+};

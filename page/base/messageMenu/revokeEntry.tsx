@@ -1,0 +1,78 @@
+import { Undo2 } from 'lucide-react';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import {
+  getCurrentImChannelInfo,
+  getCurrentImChannelSubscribers,
+  getCurrentImChannelSubscribersCacheRaw,
+  notifyCurrentImSubscriberChangeListeners,
+  setCurrentImChannelSubscribersCache,
+} from '@/framework/im/currentImChannels';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { t } from '@/framework/text/i18n';
+import { GroupRole } from '@/im/model/roles';
+import { isConversationDisbanded } from '@/imClient/cache/groupDisband';
+import { CHANNEL_TYPE_PERSON, owningGroupOf } from '@/imClient/channelIds';
+import { isSystemContentType } from '@/imClient/contentRegistry';
+import { Channel, type Message } from '@/imClient/records';
+import type { MenuEntry } from './menuEntry';
+import { canShowRevokeMenu, type RevokeFacts } from './revokeRule';
+
+const pendingRevokeRoleFetches = new Set<string>();
+
+export const revokeEntry: MenuEntry = (message, context) => {
+  const { channel, contentType } = message;
+  if (isSystemContentType(contentType) || isConversationDisbanded(currentImRuntime(), channel)) return undefined;
+  if (!canShowRevokeMenu(revokeFactsOf(message))) return undefined;
+  return {
+    actionKey: 'revoke',
+    group: 'control',
+    title: t('base.module.contextMenus.revoke'),
+    icon: <Undo2 />,
+    onClick: () =>
+      context.revokeMessage(message).catch((error) => {
+        toast.error((error instanceof Error && error.message) || t('base.module.contextMenus.revokeFailed'));
+      }),
+  };
+};
+
+function revokeFactsOf(message: Message): RevokeFacts {
+  const sender = getCurrentImChannelInfo({ channelID: message.fromUID, channelType: CHANNEL_TYPE_PERSON })?.orgData;
+  return {
+    messageID: message.messageID,
+    messageSend: message.send,
+    messageTimestamp: message.timestamp,
+    revokeSecond: ZERuv.remoteConfig.revokeSecond,
+    isBotOwner: sender?.robot === 1 && sender.bot_creator_uid === ZERuv.loginInfo.uid,
+    ...rolesOf(message),
+  };
+}
+
+/** A thread has the roles of its group. */
+function rolesOf({ channel, fromUID }: Message): Pick<RevokeFacts, 'myRole' | 'targetRole'> {
+  const group = owningGroupOf(channel);
+  if (!group) return {};
+  const members = getCurrentImChannelSubscribers(group);
+  const myRole = members.find(({ uid }) => uid === ZERuv.loginInfo.uid)?.role;
+  const target = members.find(({ uid }) => uid === fromUID);
+  if (myRole === GroupRole.manager && !target) {
+    void warmRevokeTargetRole(new Channel(group.channelID, group.channelType), fromUID);
+  }
+  return { myRole, targetRole: target?.role };
+}
+
+/** Fetches one member, so that the next menu knows their role. */
+async function warmRevokeTargetRole(group: Channel, uid: string): Promise<void> {
+  const key = `${group.getChannelKey()}:${uid}`;
+  if (pendingRevokeRoleFetches.has(key)) return;
+  pendingRevokeRoleFetches.add(key);
+  const member = await ZERuv.dataSource.channelDataSource.subscriber(group, uid).catch(() => undefined);
+  pendingRevokeRoleFetches.delete(key);
+  if (!member) return;
+
+  const members = getCurrentImChannelSubscribersCacheRaw(group) ?? [];
+  const index = members.findIndex((held) => held.uid === uid);
+  const merged = { ...members[index], ...member, channel: group };
+  setCurrentImChannelSubscribersCache(group, index < 0 ? [...members, merged] : members.with(index, merged));
+  notifyCurrentImSubscriberChangeListeners(group);
+}

@@ -1,0 +1,27 @@
+import { findCurrentImConversation, removeCurrentImConversation } from '@/chat/store/currentImConversations';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { EndpointID } from '@/framework/registry/endpointKeys';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { Channel } from '@/imClient/records';
+import { inBackground, refetchChannelInfo } from '../listeners/backgroundWork';
+
+/** Fails only while the two are still friends: what follows the removal is tidying up. */
+export async function removeFriend(uid: string): Promise<void> {
+  await ZERuv.dataSource.commonDataSource.deleteFriend(uid);
+  const channel = new Channel(uid, CHANNEL_TYPE_PERSON);
+  const conversation = findCurrentImConversation(channel);
+  const clearing = conversation && ZERuv.conversationProvider?.clearConversationMessages(conversation);
+  await clearing?.catch((error) => console.warn('[base] the history with a former friend could not be cleared', error));
+  removeCurrentImConversation(channel);
+  ZERuv.endpointManager.invoke(EndpointID.clearChannelMessages, channel);
+  refetchChannelInfo(channel);
+}
+
+export async function setBlacklisted(uid: string, blacklisted: boolean): Promise<void> {
+  const { dataSource } = ZERuv;
+  await (blacklisted
+    ? dataSource.commonDataSource.blacklistAdd(uid)
+    : dataSource.commonDataSource.blacklistRemove(uid));
+  dataSource.setBlacklisted(uid, blacklisted);
+  inBackground('contacts sync', dataSource.contactsSync());
+}
