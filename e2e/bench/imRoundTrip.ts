@@ -80,7 +80,7 @@ async function signIn(origin: string, uid: string): Promise<ImClient> {
 
 export async function measure(): Promise<BenchRow[]> {
   // The built service lies beside the built benchmark. It runs in a process of its own, as it does in use.
-  const origin = await startLocalService(join(import.meta.dirname, 'service.js'), ['--control', '--port', '0']);
+  const { origin } = await startLocalService(join(import.meta.dirname, 'service.js'), ['--control', '--port', '0']);
   const [ann, bo] = await Promise.all([signIn(origin, 'ann'), signIn(origin, 'bo')]);
   const echo = new WebSocket(`${origin.replace('http', 'ws')}/__control/echo`);
   try {

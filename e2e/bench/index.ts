@@ -1,10 +1,14 @@
 import { measure as conversation } from './conversation';
+import { measure as conversationView } from './conversationView';
+import { measure as forwardAndAlerts } from './forwardAndAlerts';
 import { measure as imRoundTrip } from './imRoundTrip';
 import { measure as pageStart } from './pageStart';
+import { measure as sidebar } from './sidebar';
+import { measure as streaming } from './streaming';
 import { type BenchRow, formatTable, isOverBudget } from './table';
 
 /** `npm run bench` runs them all, one after another; `npm run bench -- <name>` only those named. */
-const BENCHMARKS = { pageStart, imRoundTrip, conversation };
+const BENCHMARKS = { pageStart, imRoundTrip, forwardAndAlerts, conversation, conversationView, sidebar, streaming };
 
 const chosen = process.argv.slice(2);
 const rows: BenchRow[] = [];

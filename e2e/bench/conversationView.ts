@@ -1,0 +1,164 @@
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { startTestService } from '@service/testing/testService';
+import type { CDPSession, Page } from 'playwright-core';
+import { dist } from '../../scripts/lib/build.js';
+import { distanceToEnd, field, log, open, row, start } from '../chat/steps';
+import { launchBrowser } from '../support/browser';
+import { profileOptions, type Service } from '../support/profile';
+import { type BenchRow, median } from './table';
+
+const LOADED = 10_000;
+const LIVE_MESSAGES = 100;
+const OPENINGS = 7;
+const SCROLLED_PX = 20_000;
+const WHEEL_STEP_PX = 200;
+const QUIET_MS_PER_SECOND = 5;
+const FROM_BO = { from: 'bo', channel_id: 'ann', channel_type: 1 };
+const LONGER = ' and a **longer** remark that goes on for a while, so that rows differ in their height.';
+
+const payload = (number: number) => ({ type: 1, content: `Message ${number}${LONGER.repeat(number % 5 ? 0 : 2)}` });
+
+/** Watches from inside the page, frame by frame: the driver's own waiting would be measured too. */
+const endsWith = (page: Page, text: string) =>
+  page.waitForFunction(
+    (last) => [...document.querySelectorAll('[role=log] .vz-msg-text')].at(-1)?.textContent.startsWith(last),
+    text,
+    { timeout: 120_000 },
+  );
+
+/** The browser reports only tasks of more than 50 ms, so 0 means that there was none. */
+async function longestTaskDuring(page: Page, steps: () => Promise<unknown>): Promise<number> {
+  const durations = await page.evaluateHandle(() => {
+    const seen: number[] = [];
+    new PerformanceObserver((list) => seen.push(...list.getEntries().map(({ duration }) => duration))).observe({
+      type: 'longtask',
+    });
+    return seen;
+  });
+  await steps();
+  await pause(200);
+  return Math.max(0, ...(await durations.jsonValue()));
+}
+
+/** The alerts of a burst are worked off long after its rows are drawn, and are no cost of the next message. */
+async function untilQuiet(page: Page): Promise<void> {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
+  for (let busyMs = Number.POSITIVE_INFINITY; busyMs > QUIET_MS_PER_SECOND; ) {
+    const before = await scriptMs(devtools);
+    await pause(1000);
+    busyMs = (await scriptMs(devtools)) - before;
+  }
+}
+
+async function scriptMs(devtools: CDPSession): Promise<number> {
+  const { metrics } = await devtools.send('Performance.getMetrics');
+  return (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN) * 1000;
+}
+
+/** All script of the page counts: socket, model, alert, conversation list and rows. */
+async function scriptPerLiveMessage(page: Page, service: Service): Promise<number> {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const costs: number[] = [];
+  for (let number = 1; number <= LIVE_MESSAGES; number++) {
+    const before = await scriptMs(devtools);
+    await service.message({ ...FROM_BO, payload: { type: 1, content: `Live ${number}` } });
+    await pause(100);
+    costs.push((await scriptMs(devtools)) - before);
+  }
+  await endsWith(page, `Live ${LIVE_MESSAGES}`);
+  return median(costs);
+}
+
+/** React gives an element new properties whenever it draws its component again. */
+async function rowsDrawnByTyping(page: Page): Promise<number> {
+  const countDrawn = await log(page).evaluateHandle((list) => {
+    const propsOf = (element: Element) => Object.entries(element).find(([key]) => key.startsWith('__reactProps'))?.[1];
+    const before = new Map([...list.querySelectorAll('article')].map((element) => [element, propsOf(element)]));
+    if ([...before.values()].includes(undefined)) throw new Error('The rows do not show their properties');
+    return () => [...before].filter(([element, props]) => propsOf(element) !== props).length;
+  });
+  await field(page).pressSequentially('a few words', { delay: 30 });
+  return countDrawn.evaluate((count) => count());
+}
+
+async function longestFrameWhileScrollingUp(page: Page): Promise<number> {
+  const frames = await page.evaluateHandle(() => {
+    const times: number[] = [];
+    const note = (time: number) => times.push(time) && requestAnimationFrame(note);
+    requestAnimationFrame(note);
+    return times;
+  });
+  await log(page).hover();
+  while ((await distanceToEnd(page)) < SCROLLED_PX) await page.mouse.wheel(0, -WHEEL_STEP_PX);
+  const times = await frames.jsonValue();
+  return Math.max(...times.slice(1).map((time, at) => time - (times[at] ?? time)));
+}
+
+/** From a drag of the scroll bar to a part that was never drawn, until that is painted. */
+function drawElsewhereMs(page: Page, share: number): Promise<number> {
+  return log(page).evaluate(async (list, share) => {
+    const began = performance.now();
+    list.scrollTop = list.scrollHeight * share;
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    return performance.now() - began;
+  }, share);
+}
+
+/** From the click until the rows are painted, with the request for them. */
+async function openingMs(page: Page): Promise<number> {
+  await open(page, 'Launch');
+  await pause(300);
+  return row(page, 'Bo Berg').evaluate(async (button: HTMLElement) => {
+    const began = performance.now();
+    button.click();
+    const hasRows = () => document.querySelector('[data-conversation-channel-id=bo] [data-message-seq]');
+    while (!hasRows()) await new Promise(requestAnimationFrame);
+    await new Promise((resolve) => setTimeout(resolve));
+    return performance.now() - began;
+  });
+}
+
+async function medianOf(measure: (run: number) => Promise<number>): Promise<number> {
+  const values: number[] = [];
+  while (values.length < OPENINGS) values.push(await measure(values.length + 1));
+  return median(values);
+}
+
+/** The built page in a real browser. The burst is what loads the 10,000 messages for the rows after it. */
+export async function measure(): Promise<BenchRow[]> {
+  const service = await startTestService({ pageFolder: join(dist, 'page') });
+  const browser = await launchBrowser();
+  try {
+    const profile = await profileOptions(service, { user: 'ann' });
+    const page = await start(await browser.newPage({ ...profile, viewport: { width: 1200, height: 800 } }));
+    await open(page, 'Bo Berg');
+    await pause(1000);
+
+    const burst = await longestTaskDuring(page, () => {
+      service.seedMessages({ ...FROM_BO, count: LOADED, payload });
+      return endsWith(page, `Message ${LOADED}`);
+    });
+    const leftBelow = await distanceToEnd(page);
+    await untilQuiet(page);
+    const live = await scriptPerLiveMessage(page, service);
+    const typing = await rowsDrawnByTyping(page);
+    const frame = await longestFrameWhileScrollingUp(page);
+    const drawing = await medianOf((run) => drawElsewhereMs(page, run / (OPENINGS + 1)));
+    const opening = await medianOf(() => openingMs(page));
+    return [
+      { what: 'Burst of 10,000 messages: longest task over 50 ms', unit: 'ms', value: burst, budget: 50 },
+      { what: 'After it: distance to the end', unit: 'px', value: leftBelow, budget: 2 },
+      { what: '10,000 loaded: script for one more message', unit: 'ms', value: live, budget: 3 },
+      { what: '10,000 loaded: rows drawn by typing', unit: 'rows', value: typing, budget: 0 },
+      { what: '10,000 loaded: longest frame, scrolling 20,000 px', unit: 'ms', value: frame, budget: 50 },
+      { what: '10,000 loaded: drawing another part of the list', unit: 'ms', value: drawing, budget: 100 },
+      { what: 'Click to drawn list, in a chat of 10,000', unit: 'ms', value: opening, budget: 100 },
+    ];
+  } finally {
+    await browser.close();
+    await service.close();
+  }
+}
