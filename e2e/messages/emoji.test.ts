@@ -4,7 +4,7 @@ import { expect } from 'vitest';
 import { field, log, message } from '../chat/steps';
 import { test } from '../support/journey';
 import { button, press, shows } from '../support/steps';
-import { openShowcase, postToShowcase } from './showcaseSteps';
+import { openShowcase, postToShowcase, scrollBackTo } from './showcaseSteps';
 
 const panel = (page: Page) => page.getByRole('dialog', { name: 'Emoji' });
 
@@ -81,6 +81,7 @@ test('stickers are listed after a failure, uploaded, sent, collected and deleted
   await button(page, 'Sticker 1').hover();
   await panel(page).getByRole('button', { name: 'Delete' }).click();
   await shows(page, 'No stickers yet — tap + to add');
+  expect(await panel(page).evaluate((element) => element.contains(document.activeElement))).toBe(true);
   await page.keyboard.press('Escape');
 
   await sent.click({ button: 'right' });
@@ -88,4 +89,10 @@ test('stickers are listed after a failure, uploaded, sent, collected and deleted
   await shows(page, 'Added to my stickers');
   await press(page, 'Emoji');
   await button(page, 'Sticker 1').waitFor();
+});
+
+test('an animated sticker is drawn by the player', async ({ newProfile }) => {
+  const page = await openShowcase(await newProfile({ user: 'sam' }));
+  const stage = log(page).getByRole('img', { name: '[Sticker]' }).locator('span');
+  await (await scrollBackTo(page, stage)).locator('svg path[d]').first().waitFor({ state: 'attached' });
 });

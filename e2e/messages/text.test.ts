@@ -3,7 +3,8 @@ import { expect } from 'vitest';
 import { message, send, seqOf } from '../chat/steps';
 import { test } from '../support/journey';
 import { press, shows } from '../support/steps';
-import { heavyCodeFetched, openHelper, openShowcase, rowWith, sayInShowcase } from './textSteps';
+import { openShowcase } from './showcaseSteps';
+import { heavyCodeFetched, openHelper, rowWith, sayInShowcase } from './textSteps';
 
 const SAM = { user: 'sam', permissions: ['clipboard-read', 'clipboard-write'] };
 
@@ -48,7 +49,22 @@ test('a price stays a price, and a message typesets 32 formulas at most', async 
   expect((await rowWith(page, 'Powers:').innerText()).match(/\$x\^\{\d+\}\$/g)).toHaveLength(8);
 });
 
-test('a bot’s answer grows in one row, and brings the typesetter and highlighter along', async ({ newProfile, service }) => {
+test('texts made to hold up the parser are shown, and the chat goes on', async ({ newProfile, service }) => {
+  const page = await openShowcase(await newProfile(SAM));
+  const nested = (depth: number, word: string) => `${'*a '.repeat(depth)}${word}${' a*'.repeat(depth)}`;
+  const texts = { quoted: `${'>'.repeat(20_000)}quoted`, typed: nested(5000, 'typed'), parsed: nested(999, 'parsed') };
+  for (const [word, text] of Object.entries(texts)) {
+    await sayInShowcase(service, text);
+    await rowWith(page, word).last().waitFor();
+  }
+  await sayInShowcase(service, 'still here');
+  await message(page, 'still here').waitFor();
+});
+
+test('a bot’s answer grows in one row, and brings the typesetter and highlighter along', async ({
+  newProfile,
+  service,
+}) => {
   const page = await openHelper(await newProfile(SAM), service);
   expect(await heavyCodeFetched(page)).toEqual([]);
 
@@ -57,7 +73,10 @@ test('a bot’s answer grows in one row, and brings the typesetter and highlight
     const seen = new Set<string>();
     const parts = { typing: '.vz-msg-typing', cursor: '.vz-stream-cursor', code: 'pre', copy: '.vz-code button' };
     const present = () => Object.entries(parts).flatMap(([name, css]) => (document.querySelector(css) ? name : []));
-    new MutationObserver(() => seen.add(present().join(' '))).observe(document.body, { childList: true, subtree: true });
+    new MutationObserver(() => seen.add(present().join(' '))).observe(document.body, {
+      childList: true,
+      subtree: true,
+    });
     return seen;
   });
   await send(page, 'hello world');
@@ -92,7 +111,9 @@ test('a selection is copied with its emoji, and a rich text with its blocks', as
   await rowWith(page, 'The poster is back').getByText('The order for the frames').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Copy', exact: true }).click();
   await expect.poll(() => clipboardText(page)).toContain('printer:[图片]The order');
-  const html = await page.evaluate(async () => (await (await navigator.clipboard.read())[0]?.getType('text/html'))?.text());
+  const html = await page.evaluate(async () =>
+    (await (await navigator.clipboard.read())[0]?.getType('text/html'))?.text(),
+  );
   expect(html).toMatch(/data-zuno-richtext="[\w-]+".*<img src="http/);
 });
 
@@ -116,7 +137,9 @@ test('the keyboard reaches a message’s menu, which stays inside the window', a
   expect(await hasFocus(body)).toBe(true);
 
   await row.evaluate((own) => {
-    own.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, clientX: innerWidth - 1, clientY: innerHeight - 1 }));
+    own.dispatchEvent(
+      new MouseEvent('contextmenu', { bubbles: true, clientX: innerWidth - 1, clientY: innerHeight - 1 }),
+    );
   });
   const gaps = () =>
     menu.evaluate((own) => {

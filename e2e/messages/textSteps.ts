@@ -2,16 +2,12 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
 import { log, open, start } from '../chat/steps';
 import type { Service } from '../support/profile';
+import { postToShowcase } from './showcaseSteps';
 
 export const rowWith = (page: Page, text: string) => log(page).getByRole('article').filter({ hasText: text });
 
-export async function openShowcase(page: Page): Promise<Page> {
-  await open(await start(page), 'Showcase');
-  return page;
-}
-
 export const sayInShowcase = (service: Service, content: string, fields?: object) =>
-  service.message({ from: 'tess', channel_id: 'showcase', channel_type: 2, payload: { type: 1, content, ...fields } });
+  postToShowcase(service, 'tess', { type: 1, content, ...fields });
 
 /** Sam's direct chat with the bot, which holds one plain greeting. */
 export async function openHelper(page: Page, service: Service): Promise<Page> {
@@ -27,6 +23,9 @@ export function heavyCodeFetched(page: Page): Promise<string[]> {
   return page.evaluate(() =>
     performance
       .getEntriesByType('resource')
-      .flatMap(({ name }) => /\/assets\/(mathSteps|highlight|Lightbox|\w*(?:amr|lottie)\w*)[^/]*\.js$/i.exec(name)?.[1] ?? []),
+      .flatMap(
+        ({ name }) =>
+          /\/assets\/(mathSteps|highlight|Lightbox|amrPlayer|stickerPlayer)-[^/]*\.js$/.exec(name)?.[1] ?? [],
+      ),
   );
 }

@@ -127,8 +127,12 @@ export class UploadContent extends MessageContent {
   /** Without the dot. */
   extension = '';
   url = '';
-  /** Where the media is stored already; such a content is forwarded without an upload. */
   remoteUrl = '';
+
+  /** Such a content is forwarded without an upload. */
+  get isStored(): boolean {
+    return this.remoteUrl !== '';
+  }
 
   override decodePayload(payload: JsonObject, decodeReply?: ReplyDecoder): void {
     this.url = textOf(payload.url);

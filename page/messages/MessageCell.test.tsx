@@ -77,6 +77,9 @@ describe('the sender', () => {
     const hook = draw(said({ content: 'green', from }, { fromUID: 'iwh_1' })).row;
     expect(hook).toHaveTextContent(/^BuildsPush/);
     expect(within(hook).queryByRole('button')).toBeNull();
+    const revoked = said({ from }, { fromUID: 'iwh_1' });
+    Object.assign(revoked.remoteExtra, { revoke: true, revoker: 'sam' });
+    expect(draw(revoked).row).toHaveTextContent(/^You recalled a message from .Builds.$/);
     expect(fetched).not.toHaveBeenCalled();
 
     const { row } = draw(said({ content: 'hi', from }, { fromUID: 'li' }));
@@ -166,6 +169,14 @@ describe('a text', () => {
     expect(openWebhookPreview).toHaveBeenCalledOnce();
     await userEvent.click(screen.getByRole('button', { name: /^Li see/ }));
     expect(context.locateMessage).toHaveBeenCalledExactlyOnceWith(7);
+  });
+
+  it('that would hold up the window is shown as typed, and so are the blocks past the 200th', () => {
+    const nested = `${'>'.repeat(5000)} deep`;
+    expect(draw(said({ content: nested })).row).toHaveTextContent(nested);
+    const { row } = draw(said({ type: 14, content: Array(300).fill({ text: 'x' }) }));
+    const texts = [...row.querySelectorAll('.vz-markdown')].map((text) => text.textContent);
+    expect(texts.slice(199)).toEqual(['x', 'x'.repeat(100)]);
   });
 
   it('of one custom emoji is a large picture', () => {

@@ -9,14 +9,21 @@ import './highlight.css';
 const lowlight = createLowlight(common);
 lowlight.registerAlias({ json: 'json5' });
 
+/** For one text. At worst a grammar's work grows with the square of the code's length. */
+const MAX_WORK = 10_000 ** 2;
+
 /** Colours the code blocks that name a known language. */
-export const highlightPlugin = () => (tree: Root) =>
+export const highlightPlugin = () => (tree: Root) => {
+  let work = 0;
   replaceNodes<Nodes>(tree, (node) => {
     const code = node.type === 'element' ? codeOf(node) : undefined;
     if (!code) return undefined;
     const language = languageOf(code);
-    if (lowlight.registered(language)) {
-      code.children = lowlight.highlight(language, htmlNodeText(code)).children as ElementContent[];
+    const text = htmlNodeText(code);
+    if (lowlight.registered(language) && work + text.length ** 2 <= MAX_WORK) {
+      work += text.length ** 2;
+      code.children = lowlight.highlight(language, text).children as ElementContent[];
     }
     return [node];
   });
+};

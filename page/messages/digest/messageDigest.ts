@@ -7,6 +7,7 @@ import { MessageContentTypeConst as Type } from '@/im/model/contentTypes';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { type MessageContent, NoticeContent } from '@/imClient/contents';
 import type { Message } from '@/imClient/records';
+import { isIncomingWebhookSender, resolveWebhookRowDisplay, webhookFromOfMessage } from '../webhook/webhookSender';
 
 /** The one line that stands for a message. */
 export function messageDigest(message: Message): string {
@@ -36,16 +37,25 @@ export function isSaidBySender({ content, contentType, remoteExtra, isDeleted }:
   return !(isNotice || remoteExtra.revoke || isDeleted);
 }
 
-/** The person whose name a view needs to draw the message. */
+/** The person whose name a view needs to draw the message. A webhook is none: its messages carry its name. */
 export function personNamedIn({ fromUID, remoteExtra: { revoke, revoker } }: Message) {
   const byOther = revoke && revoker && revoker !== ZERuv.loginInfo.uid;
-  return { channelID: byOther ? revoker : fromUID, channelType: CHANNEL_TYPE_PERSON };
+  const uid = byOther ? revoker : fromUID;
+  return isIncomingWebhookSender(uid) ? undefined : { channelID: uid, channelType: CHANNEL_TYPE_PERSON };
+}
+
+/** Of that person or webhook; empty while it is unknown. */
+export function nameIn(message: Message): string {
+  const person = personNamedIn(message);
+  if (person) return getImChannelDisplayName(getCurrentImChannelInfo(person));
+  const webhook = webhookFromOfMessage(message);
+  return webhook ? resolveWebhookRowDisplay(webhook).senderName : '';
 }
 
 export function revokeTip(message: Message): string {
   const revoker = message.remoteExtra.revoker || message.fromUID;
   const byMe = revoker === ZERuv.loginInfo.uid;
-  const name = getImChannelDisplayName(getCurrentImChannelInfo(personNamedIn(message))) || '--';
+  const name = nameIn(message) || '--';
   if (revoker === message.fromUID) {
     return t('base.revoke.revokedMessage', { values: { name: byMe ? t('base.revoke.you') : name } });
   }

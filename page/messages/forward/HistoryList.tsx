@@ -1,12 +1,14 @@
 import { useMemo } from 'react';
 import { AiBadge } from '@/framework/controls/AiBadge';
 import { classNames } from '@/framework/controls/classNames';
+import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { getTimeStringAutoShort2 } from '@/framework/format/time';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import type { Message } from '@/imClient/records';
+import { MessageRemark } from '../frame/MessageBase';
 import { ImageGalleryProvider } from '../images/gallery';
 import { collectGalleryImages } from '../images/galleryImages';
 import { isIncomingWebhookSender } from '../webhook/webhookSender';
@@ -30,13 +32,19 @@ export function HistoryList({
             {startsRun && <VZAvatar channel={channel} />}
             <div className="vz-history__message">
               {startsRun && <SenderLine message={message} user={users.find(({ uid }) => uid === message.fromUID)} />}
-              <HistoryMessage message={message} position={position} {...actions} />
+              <ErrorBoundary fallback={<Unshown type={message.contentType} />}>
+                <HistoryMessage message={message} position={position} {...actions} />
+              </ErrorBoundary>
             </div>
           </article>
         );
       })}
     </ImageGalleryProvider>
   );
+}
+
+function Unshown({ type }: { type: number }) {
+  return <MessageRemark>{useI18n().t('base.message.unknown.unsupportedWithType', { values: { type } })}</MessageRemark>;
 }
 
 /** Of a stranger nothing is ever known but the name that the history carries. */
@@ -46,6 +54,8 @@ function SenderLine({ message: { fromUID, timestamp }, user }: { message: Messag
     isIncomingWebhookSender(fromUID) ? undefined : { channelID: fromUID, channelType: CHANNEL_TYPE_PERSON },
   );
   const title = info?.title === fromUID ? '' : info?.title;
+  // Not a number for a time beyond the calendar.
+  const sentAt = new Date(timestamp * 1000).getTime();
   return (
     <div className="vz-history__sender">
       <strong>{title || user?.name}</strong>
@@ -55,7 +65,7 @@ function SenderLine({ message: { fromUID, timestamp }, user }: { message: Messag
           {t('base.mergeForward.sourceLabel')} {user.source_space_name}
         </small>
       )}
-      {timestamp > 0 && <time>{getTimeStringAutoShort2(timestamp * 1000, true)}</time>}
+      {sentAt > 0 && <time>{getTimeStringAutoShort2(sentAt, true)}</time>}
     </div>
   );
 }

@@ -82,3 +82,20 @@ it('outlives its row, and makes way for the preview of a nested file', () => {
   expect(previews).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ name: 'a.pdf', fromUID: 'far' }));
   expect(previews.mock.lastCall?.[0]).not.toHaveProperty('sourceChannelId');
 });
+
+it('shows the other messages of a history in which one has an impossible time or breaks its view', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const content = read({
+    msgs: [
+      { from_uid: 'far', timestamp: 1e300, payload: { type: 8, name: 'late.pdf' } },
+      { from_uid: 'near', timestamp: 1, payload: { type: 8, name: 'broken.pdf' } },
+    ],
+  });
+  Object.assign(content.msgs[1]?.content ?? {}, { name: {} });
+  render(<MergeforwardCell message={fakeMessage(content)} context={fakeContext()} />);
+  press('Chat history');
+  const dialog = screen.getByRole('dialog');
+  within(dialog).getByRole('article', { name: 'late.pdf' });
+  expect(dialog).toHaveTextContent('This version can’t show this message');
+  expect(dialog).not.toHaveTextContent('NaN');
+});

@@ -21,7 +21,7 @@ export function ImageCell({ message, context }: CellProps) {
 
   const transferState = getImageTransferState({
     file: content.file,
-    hasRemoteUrl: images.some(({ url }) => url),
+    hasRemoteUrl: content.isStored,
     messageStatus: message.status,
     upload: useUpload(message),
     onUploadRetry() {

@@ -38,6 +38,11 @@ export class ImageContent extends UploadContent {
     return t('base.message.digest.image');
   }
 
+  /** A message of several pictures need not have an address of its own. */
+  override get isStored(): boolean {
+    return getImageMessageImages(this).some(({ url }) => url);
+  }
+
   override decodeJSON(json: JsonObject): void {
     this.width = amountOf(json.width);
     this.height = amountOf(json.height);

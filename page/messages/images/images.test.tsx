@@ -1,5 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
+import { MediaMessageUploadTask } from '@/im/upload/mediaUploadTask';
 import { TaskStatus } from '@/imClient/messageTask';
 import { MessageExtra, MessageStatus } from '@/imClient/records';
 import { decoded, startCellPage } from '../testing/cellPage';
@@ -67,4 +68,11 @@ it('gives a picture without a size that of the loaded file, within the limits', 
   vi.spyOn(picture, 'naturalHeight', 'get').mockReturnValue(1000);
   fireEvent.load(picture);
   expect(picture.parentElement?.style).toMatchObject({ width: '660px', aspectRatio: '660 / 330' });
+});
+
+it('is forwarded without an upload when each of its several pictures is stored', async () => {
+  const { message } = fakeMessage(image({ images: [{ url: 'a' }, { url: 'b' }] }));
+  const task = new MediaMessageUploadTask(message, {} as never);
+  await task.start();
+  expect(task.status).toBe(TaskStatus.success);
 });

@@ -5,6 +5,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { Markdown } from '@/framework/markdown/Markdown';
 import { MarkdownContent } from './MarkdownContent';
 import { isPlainLine } from './normalizeContent';
+import { splitIntoSections } from './sections';
 
 function draw(content: string, props: Partial<ComponentProps<typeof MarkdownContent>> = {}): HTMLElement {
   return render(<MarkdownContent content={content} {...props} />).container.firstElementChild as HTMLElement;
@@ -47,8 +48,9 @@ describe('Markdown', () => {
     expect([location.hash, reference?.target]).toEqual(['', '']);
   });
 
-  it('colours only code that names a known language, and leaves its rules and blank lines alone', async () => {
-    const text = draw('```json5\n{"a": 1}\n```\n```klingon\nif 1\n```\n```\na\n---\n\n\n\nb\n```');
+  it('colours only code that names a known language and is not too long, and leaves its rules and blank lines alone', async () => {
+    const blocks = ['json\n2'.padEnd(10_010), 'json5\n{"a": 1}', 'klingon\nif 1', '\na\n---\n\n\n\nb'];
+    const text = draw(blocks.map((block) => `\`\`\`${block}\n\`\`\``).join('\n'));
     await waitFor(() => expect(textsOf(text, 'code span.hljs-number')).toEqual(['1']), { timeout: 15_000 });
     expect(textsOf(text, 'code').at(-1)).toBe('a\n---\n\n\n\nb\n');
   });
@@ -70,6 +72,17 @@ describe('Markdown', () => {
     const { container } = render(<Markdown text={plain.join('\n\n')} />);
     expect(textsOf(container, ':scope > p')).toEqual(plain);
     expect(container.querySelector('p *')).toBeNull();
+  });
+
+  it.each([
+    ['# A\n\nb\n\n- c\n\n- d\n\n  e\n\nf', 3],
+    ['````\na\n\n```\n\nb\n````\n\nc\n\n~~~\nd\n\ne', 3],
+    ['a\n\nb\n\n- ```\n  c\n  ```\n\n```\nd\n\ne\n```', 2],
+    ['[a]\n\nb\n\n[a]: https://a.io', 1],
+  ])('draws a streamed text in sections that look like the whole: %j', (content, sections) => {
+    const html = (isStreamed: boolean) => draw(content, { isStreamed }).innerHTML.replaceAll('>\n<', '><');
+    expect(splitIntoSections(content)).toHaveLength(sections);
+    expect(html(true)).toBe(html(false));
   });
 
   it('shows a plain text as typed, with its addresses as links', () => {

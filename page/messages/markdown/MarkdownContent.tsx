@@ -10,8 +10,9 @@ import { Markdown } from '@/framework/markdown/Markdown';
 import { DefaultEmojiService } from '@/im/emoji/emojiService';
 import { MarkdownImage } from './MarkdownImage';
 import { marksPlugin, rawHtmlAsTextPlugin, SEGMENT_TAG, streamCursorPlugin } from './messageSteps';
-import { isPlainLine, normalizeContent } from './normalizeContent';
+import { isPlainLine, MAY_HOLD_FORMULA, normalizeContent } from './normalizeContent';
 import { MentionClick, SegmentView } from './SegmentView';
+import { splitIntoSections } from './sections';
 import { type EmojiTable, type MentionItem, Segmenter } from './segments';
 import './MarkdownContent.css';
 
@@ -22,7 +23,8 @@ interface TextProps {
   isStreaming?: boolean;
   /** Off, the text is shown as typed, with its addresses as links. */
   enableMarkdown?: boolean;
-  enableEmoji?: boolean;
+  /** The text comes, or came, in chunks. It has no mentions and no emoji pictures. */
+  isStreamed?: boolean;
   enableMath?: boolean;
   /** For documents, whose writers mean a formula by every pair of dollars. In a chat they mean prices. */
   allowSingleDollarMath?: boolean;
@@ -30,19 +32,23 @@ interface TextProps {
 
 /** The text of a message: Markdown, formulas, code, pictures, mentions and emoji. It is parsed again only when it changes. */
 export function MarkdownContent({ onMentionClick, ...text }: TextProps & { onMentionClick?: (uid: string) => void }) {
+  const sections = text.isStreamed && text.enableMarkdown !== false ? splitIntoSections(text.content) : [text.content];
+  const isStreaming = text.isStreaming ?? false;
   return (
     <div className={classNames('vz-markdown', text.enableMarkdown === false && 'vz-markdown--plain')}>
       <MentionClick value={onMentionClick}>
-        <Text {...text} />
+        <IsStreaming value={isStreaming}>
+          {sections.map((content, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a text grows at its end only
+            <Text key={place} {...text} content={content} isStreaming={isStreaming && place === sections.length - 1} />
+          ))}
+        </IsStreaming>
       </MentionClick>
     </div>
   );
 }
 
 const typesetter = lateCode(() => import('./math/mathSteps'));
-
-/** Two dollars around a backslash, a power or an index; double dollars; a code block of mathematics. */
-const MAY_HOLD_FORMULA = /\$[^$\\^_]*[\\^_][^$]*\$|\$\$|(?:```|~~~)[ \t]*math/;
 
 const ALLOW_LIST = allowAttributes(BASE_ALLOW_LIST, {
   span: [['className', 'math', 'math-inline']],
@@ -56,9 +62,9 @@ const ELEMENTS: Components = {
 
 const Text = memo(function Text(props: TextProps) {
   const { content, mentions = [], isStreaming = false, enableMarkdown = true, enableMath = true } = props;
-  const { enableEmoji = true, allowSingleDollarMath = false } = props;
+  const { isStreamed = false, allowSingleDollarMath = false } = props;
   const emojiTable = useEmojiTable();
-  const emojis = enableEmoji ? emojiTable : undefined;
+  const emojis = isStreamed ? undefined : emojiTable;
   const mayHoldFormula = MAY_HOLD_FORMULA.test(content) || (allowSingleDollarMath && content.includes('$'));
   const math = useLateCode(typesetter, enableMarkdown && enableMath && mayHoldFormula);
   const text = enableMarkdown ? normalizeContent(content) : content;
@@ -74,19 +80,17 @@ const Text = memo(function Text(props: TextProps) {
 
   const markdownSteps = allowSingleDollarMath ? math?.SINGLE_DOLLAR_STEPS : math?.CHAT_STEPS;
   return (
-    <IsStreaming value={isStreaming}>
-      <Markdown
-        text={text}
-        markdownSteps={markdownSteps ?? [rawHtmlAsTextPlugin]}
-        allowList={ALLOW_LIST}
-        htmlSteps={[
-          [marksPlugin, { mentions, emojis }],
-          ...(math?.TYPESET_STEPS ?? []),
-          ...(isStreaming ? [streamCursorPlugin] : []),
-        ]}
-        elements={ELEMENTS}
-      />
-    </IsStreaming>
+    <Markdown
+      text={text}
+      markdownSteps={markdownSteps ?? [rawHtmlAsTextPlugin]}
+      allowList={ALLOW_LIST}
+      htmlSteps={[
+        [marksPlugin, { mentions, emojis }],
+        ...(math?.TYPESET_STEPS ?? []),
+        ...(isStreaming ? [streamCursorPlugin] : []),
+      ]}
+      elements={ELEMENTS}
+    />
   );
 }, areTextPropsEqual);
 

@@ -1,5 +1,8 @@
 const FENCED = /(```[\s\S]*?```)/;
 
+/** Two dollars around a backslash, a power or an index; double dollars; a code block of mathematics. */
+export const MAY_HOLD_FORMULA = /\$[^$\\^_]*[\\^_][^$]*\$|\$\$|(?:```|~~~)[ \t]*math/;
+
 /** Sets each line of dashes, stars or underscores apart, so that it is a rule and never the underline of a heading. */
 export function normalizeContent(text: string): string {
   return text

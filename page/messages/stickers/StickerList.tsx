@@ -1,6 +1,6 @@
 import { autoUpdate, flip, offset, shift, useFloating } from '@floating-ui/react';
 import { Plus, X } from 'lucide-react';
-import { type ChangeEvent, useEffect, useRef, useState } from 'react';
+import { type ChangeEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useRemoteConfig } from '@/framework/config/useRemoteConfig';
 import { floatingHost } from '@/framework/controls/dialogStack';
@@ -29,7 +29,7 @@ export function StickerList({ vm, onSticker }: { vm: StickerListVM; onSticker(st
   useEffect(() => vm.ensureLoaded(), [vm]);
 
   if (vm.status === 'failed') {
-    const retry = <VZButton onClick={vm.requestStickers}>{t('base.filePreview.retry')}</VZButton>;
+    const retry = <VZButton onClick={leavingFocusInPanel(vm.requestStickers)}>{t('base.filePreview.retry')}</VZButton>;
     return <EmptyState error title={t('base.sticker.loadFailed')} action={retry} />;
   }
   const isHoveredListed = vm.stickers.some(({ sticker_id }) => sticker_id === hovered?.sticker.sticker_id);
@@ -59,7 +59,7 @@ export function StickerList({ vm, onSticker }: { vm: StickerListVM; onSticker(st
             size="sm"
             icon={<X />}
             label={t('base.sticker.delete')}
-            onClick={() => void vm.remove(sticker)}
+            onClick={leavingFocusInPanel(() => vm.remove(sticker))}
           />
         </li>
       ))}
@@ -69,6 +69,14 @@ export function StickerList({ vm, onSticker }: { vm: StickerListVM; onSticker(st
       {hovered && isHoveredListed && <Preview {...hovered} onHide={() => setHovered(undefined)} />}
     </ul>
   );
+}
+
+/** The click of a button that its own deed removes. The focus would fall to the page behind the panel. */
+function leavingFocusInPanel(deed: () => unknown) {
+  return ({ currentTarget }: MouseEvent) => {
+    currentTarget.closest<HTMLElement>('[role=dialog]')?.focus();
+    deed();
+  };
 }
 
 function AddTile({ vm }: { vm: StickerListVM }) {

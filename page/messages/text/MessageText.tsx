@@ -4,10 +4,9 @@ import type { MessageWrap } from '@/im/message/messageWrap';
 import { PartType } from '@/im/message/parts';
 import { getEffectiveContent } from '../digest/messageDigest';
 import { MarkdownContent } from '../markdown/MarkdownContent';
+import { isTooCostlyToParse } from '../markdown/parseCost';
 import './text.css';
 
-/** Parsing more than this would hold up the window of everybody who scrolls past. It is shown as typed. */
-const MAX_MARKDOWN_LENGTH = 50_000;
 const LARGE_EMOJI_SIZE = 230;
 
 /** What a text message says: as edited, or as far as it has arrived. */
@@ -44,8 +43,8 @@ export function MessageText({
         content={content}
         isStreaming={message.isStreaming}
         mentions={streamOn ? [] : buildMessageMentions(parts, flags, PartType.mention)}
-        enableEmoji={!streamOn}
-        enableMarkdown={content.length <= MAX_MARKDOWN_LENGTH}
+        isStreamed={streamOn}
+        enableMarkdown={!isTooCostlyToParse(content)}
         onMentionClick={onMentionClick}
       />
     </div>

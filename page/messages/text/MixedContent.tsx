@@ -3,9 +3,19 @@ import { DownloadButton, FileCard } from '../files/FileCard';
 import { resolveFileUrl } from '../files/fileUrls';
 import { MarkdownContent } from '../markdown/MarkdownContent';
 import { MarkdownImage } from '../markdown/MarkdownImage';
-import { locateBlocks, type RichTextBlock, RichTextBlockType, type RichTextContent } from './richTextContent';
+import {
+  buildRichTextPlain,
+  locateBlocks,
+  makeTextBlock,
+  type RichTextBlock,
+  RichTextBlockType,
+  type RichTextContent,
+} from './richTextContent';
 import { getTextBlockMentions } from './richTextMentions';
 import './text.css';
+
+/** Each is an element of the page, and one message has room for a hundred thousand. The rest is shown as one text. */
+const MAX_BLOCKS = 200;
 
 interface MixedContentProps {
   content: RichTextContent;
@@ -16,9 +26,10 @@ interface MixedContentProps {
 
 /** The blocks of a rich text. Its texts are shown as typed, never as Markdown. */
 export function MixedContent({ content, onMentionClick, onImagePreview }: MixedContentProps) {
+  const rest = makeTextBlock(buildRichTextPlain(content.content.slice(MAX_BLOCKS)));
   return (
     <div className="vz-msg-mixed">
-      {locateBlocks(content.content).map(({ block, index, offset }) => {
+      {locateBlocks([...content.content.slice(0, MAX_BLOCKS), rest]).map(({ block, index, offset }) => {
         const { type, text, url, name, width, height } = block;
         if (type === RichTextBlockType.file) return <FileBlock key={index} {...block} />;
         if (type === RichTextBlockType.image) {

@@ -45,10 +45,6 @@ interface ContextMenusProps {
 /** The one menu of the page that is open. */
 let shown: { handle: ContextMenusHandle; returnFocus: Element | null } | undefined;
 
-export function hideAllContextMenus(): void {
-  shown?.handle.hide();
-}
-
 /** The menu of a right click. Its owner draws it once and opens it through the handle. */
 export function ContextMenus({ ref, menus, ariaLabel, onHide }: ContextMenusProps) {
   const [opening, setOpening] = useState<MenuOpening>();
@@ -59,7 +55,7 @@ export function ContextMenus({ ref, menus, ariaLabel, onHide }: ContextMenusProp
     show(event) {
       event.preventDefault();
       if (!handle.isShow()) {
-        hideAllContextMenus();
+        shown?.handle.hide();
         shown = { handle, returnFocus: document.activeElement };
       }
       setOpening({ x: event.clientX, y: event.clientY, focusFirstItem: wantsFirstItem(event) });

@@ -60,6 +60,11 @@ describe('in a chat', () => {
     expect(read(content)).toBe(content);
   });
 
+  it('finds none where the text leaves no sentinels to hide its escapes behind', () => {
+    const marks = String.fromCharCode(...Array(0x2e80).keys()).replace(/[\P{P}!-~]/gu, '');
+    expect(read(tex`\$x^2\$ $y^2$ ${marks}`)).toBe(`$x^2$ $y^2$ ${marks}`);
+  });
+
   it('tries 32 formulas of a text, those between dollars first, and starts afresh with the next text', () => {
     const shown = read(`\`\`\`math\na+b\n\`\`\`\n$\\nosuchcommand$ ${formulas(40)}`);
     expect([count(shown, '«'), count(shown, '⟦')]).toEqual([31, 0]);

@@ -1,0 +1,37 @@
+import type { JsonObject } from '@/imClient/frames';
+import { recordOf } from '../payload';
+
+const GZIP_SIGNATURE = 0x1f8b;
+/** A sticker loads for everybody who scrolls past it, and a few kilobytes can unpack to gigabytes. */
+const MAX_BYTES = 8 * 1024 * 1024;
+
+/** The animation at a stranger's address, plain or packed. Rejects for a file that is none. */
+export async function fetchAnimation(url: string, signal: AbortSignal): Promise<JsonObject> {
+  const response = await fetch(url, { credentials: 'omit', signal });
+  if (!response.ok || !response.body) throw new Error(`The sticker answered ${response.status}`);
+  const file = await readBounded(response.body);
+  const isPacked = new DataView(await file.slice(0, 2).arrayBuffer()).getUint16(0) === GZIP_SIGNATURE;
+  const json = isPacked ? await readBounded(file.stream().pipeThrough(new DecompressionStream('gzip'))) : file;
+  const animation = recordOf(JSON.parse(await json.text(), keepOutOfPage));
+  if (!Array.isArray(animation.layers)) throw new Error('The file is no animation');
+  return animation;
+}
+
+async function readBounded(stream: ReadableStream<Uint8Array<ArrayBuffer>>): Promise<Blob> {
+  const chunks: BlobPart[] = [];
+  let size = 0;
+  for await (const chunk of stream) {
+    size += chunk.length;
+    if (size > MAX_BYTES) throw new Error('The sticker is too large');
+    chunks.push(chunk);
+  }
+  return new Blob(chunks);
+}
+
+/**
+ * The player would turn `fonts` into style sheets of the page, `cl` into a class, and `ln` into an id, which is a
+ * name on `window` too. On an old mask `cl` is a flag, and stays.
+ */
+function keepOutOfPage(key: string, value: unknown): unknown {
+  return key === 'fonts' || key === 'ln' || (key === 'cl' && typeof value !== 'boolean') ? undefined : value;
+}
