@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
-import { distanceToEnd, field, log, message, open, send, seqOf, start } from '../chat/steps';
+import { distanceToEnd, field, holdRequests, log, message, open, row, send, seqOf, start } from '../chat/steps';
 import { test } from '../support/journey';
-import { press } from '../support/steps';
+import { chooseInSwitcher, mainWindow, press } from '../support/steps';
 import { chooseInMenu, dropFile, highlighted, quote, quoting, replyBar, SHOWCASE, sayInShowcase } from './viewSteps';
 
 test('a burst of bot replies folds into one card, which opens for a quote of one of them', async ({
@@ -55,6 +55,7 @@ test('replying mentions the sender, and a recalled message comes back with its m
 
   await expect.poll(() => seqOf(answer)).not.toBeNull();
   await chooseInMenu(answer, 'Recall');
+  await field(sam).and(sam.locator(':focus')).waitFor();
   await log(sam).getByRole('button', { name: 'Re-edit' }).last().click();
   await field(sam).locator('[data-type=mention]', { hasText: 'Tess Vale' }).waitFor();
   expect(await field(sam).innerText()).toBe('@Tess Vale I do');
@@ -81,6 +82,42 @@ test('ticked messages are deleted after a question, and stay ticked when that fa
   await message(sam, 'third').waitFor({ state: 'detached' });
   expect([await message(sam, 'first').count(), await message(sam, 'second').count()]).toEqual([0, 1]);
   await expect.poll(() => field(sam).innerText()).toBe('kept meanwhile');
+  await field(sam).and(sam.locator(':focus')).waitFor();
+});
+
+test('the keyboard stays in multi-select mode, and Escape ends it', async ({ newProfile, service }) => {
+  await sayInShowcase(service, 'sam', 'tick me');
+  const sam = await start(await newProfile({ user: 'sam' }));
+  await open(sam, 'Showcase');
+  await chooseInMenu(message(sam, 'tick me'), 'Multi-select');
+  await message(sam, 'tick me').locator('[role=checkbox]:focus').waitFor();
+  await sam.keyboard.press('Escape');
+  await field(sam).and(sam.locator(':focus')).waitFor();
+});
+
+test('what is sent before the unread messages have loaded stays in view', async ({ newProfile }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  const release = await holdRequests(ann, '**/message/channel/sync');
+  await row(ann, 'Design').click();
+  await send(ann, 'early');
+  await expect.poll(() => seqOf(message(ann, 'early'))).not.toBeNull();
+  release();
+  await log(ann).and(ann.locator('[aria-busy=false]')).waitFor();
+  await expect.poll(() => distanceToEnd(ann)).toBeLessThan(2);
+  await message(ann, 'early').waitFor();
+});
+
+test('another menu or space takes no unsent attachment unasked', async ({ newProfile }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  const question = ann.getByRole('dialog', { name: 'Unsent attachments' });
+  await open(ann, 'Launch');
+  await dropFile(log(ann), 'plan.pdf');
+  await ann.getByText('plan.pdf').waitFor();
+  await press(ann, 'Contacts');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await chooseInSwitcher(ann, 'Blue Lab');
+  await question.getByRole('button', { name: 'Switch anyway' }).click();
+  await mainWindow(ann).waitFor();
 });
 
 test('a file dropped on a disbanded group is refused aloud', async ({ newProfile, service }) => {

@@ -5,7 +5,7 @@ import { connected, conversations, field, message, open, row, start, unreadOf, w
 import { startSignedIn } from '../shell/steps';
 import { test } from '../support/desktop';
 import type { Service } from '../support/profile';
-import { chooseInSwitcher, loginForm, logOut } from '../support/steps';
+import { chooseInSwitcher, loginForm, logOut, signIn, storages } from '../support/steps';
 import { chooseInMenu, replyBar, SHOWCASE } from './viewSteps';
 
 async function storedDraft(service: Service, channel = `${SHOWCASE.channel_id}/2`): Promise<unknown> {
@@ -74,6 +74,32 @@ test('a page that stays after all keeps its open chat, and a logout writes no dr
   await logOut(ann);
   await loginForm(ann).waitFor();
   expect(refused).toEqual([]);
+  expect(JSON.stringify(await storages(ann))).not.toContain('never mind');
+});
+
+test('a draft that the service never got outlives a reload and an expired session, but yields to a newer one', async ({
+  newProfile,
+  service,
+}) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await open(ann, 'Launch');
+  await service.fault({ path: 'conversations/launch/2/extra', status: 503, times: 1000 });
+  await field(ann).fill('refused');
+  await reloadAndOpen(ann, 'Launch');
+  await expect.poll(() => field(ann).innerText()).toBe('refused');
+
+  await open(ann, 'Bo Berg');
+  await field(ann).fill('cut short');
+  await service.im('kick', 'ann');
+  await signIn(ann, 'ann');
+  await open(ann, 'Bo Berg');
+  await expect.poll(() => field(ann).innerText()).toBe('cut short');
+
+  await ann.route('**/conversations/bo/1/extra', (route) => route.abort());
+  await open(ann, 'Design');
+  await service.call(await service.signIn('ann'), 'POST', 'conversations/bo/1/extra', { draft: 'from the phone' });
+  await reloadAndOpen(ann, 'Bo Berg');
+  await expect.poll(() => field(ann).innerText()).toBe('from the phone');
 });
 
 test('a reply waits in its chat, and not in the chat with that person in another space', async ({

@@ -1,3 +1,4 @@
+import { eraseKeptDrafts } from '@/conversation/drafts/keptDrafts';
 import { subscribeBus } from '@/framework/app/bus';
 import { UnsentStore } from '@/im/conversation/sending/unsentStore';
 import { pageScope } from '@/im/model/imScope';
@@ -12,4 +13,5 @@ export function keepUnsentMessages(): void {
   void store.start();
   window.addEventListener('pagehide', store.flush);
   subscribeBus('vz:signing-out', () => store.erase());
+  subscribeBus('vz:signing-out', eraseKeptDrafts);
 }

@@ -1,5 +1,5 @@
 import { Upload } from 'lucide-react';
-import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { fetchCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -10,6 +10,7 @@ import { Channel } from '@/imClient/records';
 import { ImageGalleryProvider } from '@/messages/images/gallery';
 import { collectGalleryImages } from '@/messages/images/galleryImages';
 import { MenusOutlet } from './actions/Menus';
+import { endSelection } from './actions/selection';
 import { useFileDrop } from './attachments/useFileDrop';
 import { ConversationFooter } from './ConversationFooter';
 import type { ConversationHandle } from './ConversationHandle';
@@ -28,9 +29,15 @@ export function Conversation({ bind, ...props }: ConversationProps & { bind?: Bi
   const drop = useFileDrop((files) => view.addPendingAttachments(files));
   const { vm } = view;
 
+  function endSelectionByKey({ key, currentTarget, target }: KeyboardEvent): void {
+    // React also hands on the keys of the dialogs and viewers that a cell has opened.
+    if (key === 'Escape' && vm.editOn && target instanceof Node && currentTarget.contains(target)) endSelection(vm);
+  }
+
   return (
     <ImageGalleryProvider scopeKey={view.key} images={() => collectGalleryImages(vm.messages)}>
-      <div className="vz-conversation-view" {...drop.handlers}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only hears the keys of the controls inside it */}
+      <div className="vz-conversation-view" onKeyDown={endSelectionByKey} {...drop.handlers}>
         <div className="vz-conversation-view__messages" hidden={isExpanded && !vm.editOn}>
           <MessageList view={view} />
         </div>

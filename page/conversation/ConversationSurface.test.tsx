@@ -84,6 +84,12 @@ test('an initial compose is written once, and never over a draft', async () => {
   ]);
 });
 
+test('an initial compose that is left unsent is kept as the draft', async () => {
+  const store = vi.spyOn(ZERuv.dataSource.channelDataSource, 'conversationExtraUpdate');
+  (await show({ conversationProps: { initialCompose: { requestId: 'r1', text: 'please sum up' } } })).unmount();
+  await vi.waitFor(() => expect(store.mock.lastCall?.[0].draft).toBe('please sum up'));
+});
+
 test('editing begins from the text as it was last edited', async () => {
   const { view, first } = await show();
   Object.assign(first.remoteExtra, { isEdit: true, contentEdit: new PlainTextContent('corrected') });

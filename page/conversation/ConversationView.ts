@@ -95,6 +95,7 @@ export class ConversationView implements ConversationHandle {
       composer,
       () => this.props.initialCompose?.requestId === requestId,
     );
+    if (outcome?.state === 'prepared') this.drafts.onEdit();
     if (outcome) this.props.onInitialComposeStateChange?.(requestId, outcome.state, outcome.reason);
   }
 
@@ -206,6 +207,8 @@ export class ConversationView implements ConversationHandle {
   }
 
   revokeMessage(message: Message): Promise<void> {
+    // The message that has the focus is about to go.
+    this.composer.focus();
     return this.vm.revokeMessage(message);
   }
 
@@ -269,8 +272,8 @@ export class ConversationView implements ConversationHandle {
     this.props.onMessageSent?.();
   }
 
-  /** Written while reading far back, it lies beyond the loaded pages. */
+  /** Written while reading far back, it lies beyond the loaded pages, or beyond the one that is still to come. */
   #showOwnMessage(): void {
-    if (this.#isMounted && this.vm.pullupHasMore) void this.load(this.vm.onDownArrow());
+    if (this.#isMounted && (this.vm.pullupHasMore || this.vm.loading)) void this.load(this.vm.onDownArrow());
   }
 }

@@ -48,7 +48,7 @@ export function MainPage() {
       spaceSwitcher={{
         spaces: spaces.allSpaces,
         currentSpaceId: ZERuv.shared.currentSpaceId,
-        onSpaceSelect: spaces.handleSpaceSelected,
+        onSpaceSelect: spaces.handleSwitcherChoice,
         onJoinSpace: () => spaces.showDialog('join'),
         onCreateSpace: () => spaces.showDialog('create'),
         onSpaceManagement: spaceManagementAction(spaces.allSpaces),

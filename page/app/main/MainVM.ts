@@ -68,6 +68,11 @@ export class MainVM extends ProviderListener {
   }
 
   readonly handleMenuClick = (menu: Menus): void => {
+    if (menu.id === 'chat' && this.#currentMenus?.id === 'chat') this.#press(menu);
+    else ZERuv.endpoints.leaveConversation(() => this.#press(menu));
+  };
+
+  #press(menu: Menus): void {
     requestGuardedMenuChange(menu.id, requestMailWorkspaceSwitch, () => {
       const again = menu.id === this.#currentMenus?.id;
       const entryEvent = ENTRY_EVENTS[menu.id];
@@ -83,7 +88,7 @@ export class MainVM extends ProviderListener {
       }
       ZERuv.mittBus.emit('vz:nav-menu-activated', { menuId: menu.id });
     });
-  };
+  }
 
   readonly #switchToMenuById = (menuId: string, afterSwitch?: () => void): void => {
     const menu = this.menusList.find(({ id }) => id === menuId);

@@ -65,6 +65,12 @@ export class SpacesVM extends ProviderListener {
     this.notifyListener();
   }
 
+  /** Another space closes the open conversation. */
+  readonly handleSwitcherChoice = (spaceId: string): void => {
+    if (spaceId === ZERuv.shared.currentSpaceId) this.handleSpaceSelected(spaceId);
+    else ZERuv.endpoints.leaveConversation(() => this.handleSpaceSelected(spaceId));
+  };
+
   readonly handleSpaceSelected = (spaceId: string): void => {
     const isCurrent = this.#captureContext();
     if (!isCurrent()) return;

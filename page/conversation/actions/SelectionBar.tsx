@@ -1,4 +1,5 @@
 import { Forward, Layers, Trash2, X } from 'lucide-react';
+import { useEffect } from 'react';
 import { IconButton } from '@/framework/controls/IconButton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -9,6 +10,13 @@ import './actions.css';
 /** Takes the composer's place in multi-select mode. */
 export function SelectionBar({ vm }: { vm: ConversationVM }) {
   const { t } = useI18n();
+
+  // Neither the message nor the composer can keep the focus in this mode.
+  useEffect(() => {
+    const list = document.getElementById(vm.messageContainerId);
+    (list?.querySelector<HTMLElement>('[role=checkbox][aria-checked=true]') ?? list)?.focus({ preventScroll: true });
+  }, [vm]);
+
   return (
     <div className="vz-selection-bar">
       <VZButton

@@ -121,6 +121,18 @@ it('keeps what fails after leaving for the next composer, where it waits while a
   expect(host.onRecovered.mock.calls).toEqual([['answer']]);
 });
 
+it('gives back what waited for another reply as soon as that one is sent', async () => {
+  const left = show();
+  left.send.mockRejectedValue(new Error('refused'));
+  const attempt = left.say('waiting');
+  left.unmount();
+  await attempt;
+
+  const { composer, sent, say } = show({ before: (vm) => replyTo(vm, stored('another')) });
+  await act(() => say('yes'));
+  expect([sent, composer.text()]).toMatchObject([[{ text: 'yes' }], 'waiting']);
+});
+
 it('never lets a text for a person slip into the space that the user has changed to', async () => {
   ZERuv.shared.currentSpaceId = 'work';
   const left = show();

@@ -34,7 +34,7 @@ export class Drafts implements ChatComposerHost {
   save(options?: { keepalive: boolean }): void {
     this.#saveAfterPause.cancel();
     if (!this.#isEdited) {
-      this.#extra.write(this.#extra.draft, options);
+      this.#extra.writePosition(options);
       return;
     }
     const current = this.#current();
@@ -58,7 +58,9 @@ export class Drafts implements ChatComposerHost {
 
   onSendSettled(settlement: SendSettlement): void {
     const { outcome, restoreFailed, sendDraft } = settlement;
-    if (outcome.editorConsumed && !restoreFailed) this.#clearAfterSend(settlement);
+    // A text that went out is no draft any more, even if a file beside it stayed behind.
+    const isTextStranded = restoreFailed && outcome.unsentEditorBlocks.some(({ type }) => type === 'text');
+    if (outcome.editorConsumed && !isTextStranded) this.#clearAfterSend(settlement);
     composeRecoveryStore.releaseDraftRevision(this.#key, sendDraft.revision);
     if (outcome.editorConsumed) this.#onSent();
   }

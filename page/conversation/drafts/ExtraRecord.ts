@@ -2,8 +2,9 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import type { ListGeometry } from '@/im/conversation/listGeometry';
-import { ConversationAction, type ConversationExtra } from '@/imClient/records';
+import { ConversationAction, type ConversationExtra, type ImConversation } from '@/imClient/records';
 import { composeDraftWriteQueue } from '../recovery/draftWriteQueue';
+import { forgetDraft, keepDraft, keptDraft } from './keptDrafts';
 
 type Position = Pick<ConversationExtra, 'keepMessageSeq' | 'keepOffsetY'>;
 type Extra = Position & { draft: string };
@@ -22,6 +23,7 @@ export class ExtraRecord {
   readonly #vm: ConversationVM;
   readonly #geometry: ListGeometry;
   readonly #token = ZERuv.loginInfo.token;
+  #lastListed?: ImConversation;
 
   constructor(key: string, vm: ConversationVM, geometry: ListGeometry) {
     this.#key = key;
@@ -30,11 +32,18 @@ export class ExtraRecord {
   }
 
   get draft(): string {
-    return unconfirmed.get(this.#key)?.draft ?? this.#vm.draft();
+    const kept = keptDraft(this.#key);
+    return unconfirmed.get(this.#key)?.draft ?? (kept?.replaces === this.#listedDraft ? kept.draft : this.#listedDraft);
+  }
+
+  /** The service takes the position only together with a draft, and one that isn't known here would be wiped. */
+  writePosition(options?: { keepalive: boolean }): void {
+    if (this.#conversation || unconfirmed.has(this.#key)) this.write(this.draft, options);
   }
 
   /** With `keepalive` the page is ending, and there is no time to wait for earlier writes. */
   write(draft: string, { keepalive = false } = {}): void {
+    this.#keep(draft);
     if (!this.#isSameLogin) return;
     const extra = { ...this.#position(), draft };
     unconfirmed.set(this.#key, extra);
@@ -42,6 +51,24 @@ export class ExtraRecord {
     const post = () => this.#post(extra, keepalive);
     const written = keepalive ? post() : composeDraftWriteQueue.enqueue(this.#key, post);
     written.catch((error) => console.warn('[Conversation] persist draft failed', error));
+  }
+
+  /** A change of space empties the list of conversations before the view closes and before its sends end. */
+  get #conversation(): ImConversation | undefined {
+    this.#lastListed = this.#vm.currentConversation ?? this.#lastListed;
+    return this.#lastListed;
+  }
+
+  get #listedDraft(): string {
+    return this.#conversation?.remoteExtra.draft ?? '';
+  }
+
+  #keep(draft: string): void {
+    // While a write is open, the conversation's record shows that one and not the service's.
+    const earlier = unconfirmed.has(this.#key) ? keptDraft(this.#key) : undefined;
+    const replaces = earlier?.replaces ?? this.#listedDraft;
+    if (draft === replaces) forgetDraft(this.#key);
+    else keepDraft(this.#key, { draft, replaces });
   }
 
   /** After a logout the refusal would start another one. */
@@ -54,16 +81,18 @@ export class ExtraRecord {
     if (!isLatest()) return;
     const record = { ...extra, channel: this.#vm.channel, browseTo: 0 };
     await ZERuv.dataSource.channelDataSource.conversationExtraUpdate(record, { keepalive });
-    if (isLatest() && this.#mirror(extra)) unconfirmed.delete(this.#key);
+    if (!isLatest() || !this.#mirror(extra)) return;
+    unconfirmed.delete(this.#key);
+    forgetDraft(this.#key);
   }
 
   /** False when the conversation has no record yet. */
   #mirror(extra: Extra): boolean {
-    const conversation = this.#vm.currentConversation;
+    const conversation = this.#conversation;
     if (!conversation) return false;
     const showsOtherDraft = conversation.remoteExtra.draft !== extra.draft;
     Object.assign(conversation.remoteExtra, extra);
-    if (showsOtherDraft) {
+    if (showsOtherDraft && conversation === this.#vm.currentConversation) {
       currentImRuntime().conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
     }
     return true;
@@ -73,7 +102,7 @@ export class ExtraRecord {
     const visible = this.#geometry.visibleMessages();
     const [first, last] = [visible[0], visible.at(-1)];
     if (!first || !last) {
-      const { keepMessageSeq, keepOffsetY } = this.#vm.currentConversation?.remoteExtra ?? AT_NEWEST;
+      const { keepMessageSeq, keepOffsetY } = this.#conversation?.remoteExtra ?? AT_NEWEST;
       return { keepMessageSeq, keepOffsetY };
     }
     const newestSeq = this.#vm.lastMessage?.messageSeq ?? 0;

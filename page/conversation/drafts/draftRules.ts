@@ -2,7 +2,7 @@
 import type { DraftSource, PendingDraft, SendDraft } from '../contracts';
 import type { ComposeDraftState } from '../recovery/recoveryBucket';
 
-export function joinDrafts(entries: readonly PendingDraft[]): string {
+function joinDrafts(entries: readonly PendingDraft[]): string {
   return entries.flatMap(({ draftText }) => (draftText.trim() ? draftText : [])).join('\n');
 }
 

@@ -28,10 +28,10 @@ function openWindow() {
   return { show, page: () => pane.container.firstChild };
 }
 
-function setUnread(unread: number, lastSeq: number) {
+function setUnread(unread: number, lastSeq: number, extra = {}) {
   const im = currentImRuntime();
   const lastMessage = Object.assign(new Message(A), { messageSeq: lastSeq });
-  const conversation = Object.assign(new ImConversation(im, A), { unread, lastMessage });
+  const conversation = Object.assign(new ImConversation(im, A), { unread, lastMessage, extra });
   vi.spyOn(im.conversationManager, 'findConversation').mockReturnValue(conversation);
 }
 
@@ -69,6 +69,13 @@ it.each([
   setUnread(unread, 20);
   show(A, { initLocateMessageSeq });
   expect(page()).toHaveTextContent(expected);
+});
+
+it('leaves the place to the conversation when messages of another space follow the unread ones', () => {
+  const { show, page } = openWindow();
+  setUnread(3, 20, { spaceUnread: 3, spaceLastMessage: new Message(A) });
+  show(A);
+  expect(page()).toHaveTextContent('a at 0');
 });
 
 it('keeps the open page when asked to, unless the space has changed', () => {

@@ -69,6 +69,9 @@ interface OpenPage {
 function lastReadSeq(conversation: ImConversation | undefined): number {
   const unread = conversation?.unread ?? 0;
   const lastSeq = conversation?.lastMessage?.messageSeq ?? 0;
+  // With messages of another space among them they can't be counted back; the conversation then finds the place itself.
+  const { spaceUnread = unread, spaceLastMessage } = conversation?.extra ?? {};
+  if (spaceUnread !== unread || spaceLastMessage) return 0;
   return unread > 0 && lastSeq > unread ? lastSeq - unread : 0;
 }
 
@@ -92,8 +95,15 @@ export class ConversationOpener {
   show(channel: Channel, opts?: ShowConversationOptions): void {
     const shown = this.#current;
     const staysMounted = shown && this.#pageFor(channel, opts ?? {}).key === shown.key;
-    const canLeave = () => (this.#host.app.pendingAttachmentGuard?.() ?? true) && (shown?.handle?.canLeave?.() ?? true);
-    confirmLeaving(staysMounted ? undefined : canLeave, () => this.#showInTurn(channel, opts));
+    if (staysMounted) this.#showInTurn(channel, opts);
+    else this.leave(() => this.#showInTurn(channel, opts));
+  }
+
+  /** Does what closes the open conversation, after a question when that would discard unsent attachments. */
+  leave(proceed: () => void): void {
+    const canLeave = () =>
+      (this.#host.app.pendingAttachmentGuard?.() ?? true) && (this.#current?.handle?.canLeave?.() ?? true);
+    confirmLeaving(canLeave, proceed);
   }
 
   /** Under whichever menu the conversation stands. What another menu has put into the pane stays. */

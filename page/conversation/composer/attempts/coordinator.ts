@@ -81,12 +81,15 @@ export class ChatComposerCoordinator {
     if (editorBlocks.length === 0 && attachments.top.length === 0) return rejected('empty-compose');
 
     const sendDraft = host().captureSendDraft();
-    const compose: Compose = {
+    const taken = {
       blocks: editor.isEmpty ? [] : (document.content ?? []),
       ...attachments.take(parts.map(({ block }) => block.id)),
-      sendTarget: captureSendTarget(replyBar),
       expanded: this.#composer.isExpanded(),
     };
+    editor.reset();
+    this.#composer.setExpanded(false);
+    // The bar is emptied last: recovered content that waited for it enters the editor at once.
+    const compose: Compose = { ...taken, sendTarget: captureSendTarget(replyBar) };
     const { inlineAttachments, topAttachments: topFiles, sendTarget } = compose;
     const request = { ...resolveMentions(serializeDocument(document), members()), topFiles, editorBlocks, sendTarget };
     const captured = {
@@ -106,8 +109,6 @@ export class ChatComposerCoordinator {
       }
       return { kind: 'attempted', attemptId, outcome, editorConsumed: outcome.editorConsumed };
     });
-    editor.reset();
-    this.#composer.setExpanded(false);
     host().onEdit();
     return result;
   }

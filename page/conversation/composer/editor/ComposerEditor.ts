@@ -3,6 +3,7 @@ import { Fragment, type Node, Slice } from '@tiptap/pm/model';
 import { EditorState, Selection, type Transaction } from '@tiptap/pm/state';
 import type { EditorProps } from '@tiptap/pm/view';
 import StarterKit from '@tiptap/starter-kit';
+import { afterDialogs } from '@/framework/controls/afterDialogs';
 import { isSafeUrl } from '@/framework/format/security';
 import { RestoredPrefix } from '../attempts/restoredPrefix';
 import { AttachmentNode } from '../parts/attachmentNode';
@@ -93,7 +94,10 @@ export class ComposerEditor {
 
   /** At once: the library's own command waits for a frame, and keys pressed until then would be lost. */
   focus(): void {
-    if (this.isMounted) this.#editor.view.focus();
+    const take = () => this.isMounted && this.#editor.view.focus();
+    take();
+    // A chat may be opened, or a selection ended, from a dialog that is only about to close.
+    if (this.isMounted && !this.#editor.view.hasFocus()) afterDialogs(take);
   }
 
   /** Begins anew, without a history: undoing must not bring back what was sent, nor take away a draft. */
