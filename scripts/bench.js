@@ -5,6 +5,6 @@ import { command, run } from './lib/run.js';
 await command(async () => {
   await Promise.all([installPackages(), installSystemPackages(['chromium'])]);
   await buildAll();
-  const program = await buildProgram('bench', 'e2e/bench/index.ts', { external: ['playwright-core'] });
+  const program = await buildProgram('bench', 'e2e/bench/index.ts', { external: ['playwright-core', 'lucide-react'] });
   await run(process.execPath, [program, ...process.argv.slice(2)]);
 });

@@ -6,7 +6,7 @@ await command(async () => {
   await Promise.all([installPackages(), installSystemPackages(FOR_RUNNING)]);
   await buildAll();
   await run(process.execPath, [
-    await buildProgram('picture', 'e2e/picture.ts', { external: ['playwright-core'] }),
+    await buildProgram('picture', 'e2e/picture.ts', { external: ['playwright-core', 'lucide-react'] }),
     'docs/main-window.png',
   ]);
 });

@@ -96,7 +96,8 @@ test('the switcher counts the first message of a group in another space', async 
       .group_no;
   const [loud, muted] = [await create('Loud'), await create('Muted')];
   await (await actAs(service, 'ann', SAMPLE_SPACES.blueLab)).put(`groups/${muted}/setting`, { mute: 1 });
-  const page = await start(await newProfile({ user: 'ann' }));
+  // Without a stored space the first sync may be that of all spaces, which makes both groups known.
+  const page = await start(await newProfile({ user: 'ann', storage: { currentSpaceId: SAMPLE_SPACES.acme } }));
   const count = async () =>
     Number(/(\d+) new unread/.exec((await switcher(page).getAttribute('aria-label')) ?? '')?.[1]);
 

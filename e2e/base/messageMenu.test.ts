@@ -67,5 +67,8 @@ test('a thread is made from a message, and no refusal costs the typed name', asy
   await press(page, 'Create');
   expect((await request).postData()).toContain(`"source_message_id":${message_id},`);
   await shows(page, 'Thread created');
-  await page.getByRole('textbox', { name: /^Send to.*Colours/ }).waitFor();
+  await page
+    .getByRole('textbox', { name: /^Send to.*Colours/ })
+    .and(page.locator(':focus'))
+    .waitFor();
 });

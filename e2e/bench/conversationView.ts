@@ -13,11 +13,13 @@ const LIVE_MESSAGES = 100;
 const OPENINGS = 7;
 const SCROLLED_PX = 20_000;
 const WHEEL_STEP_PX = 200;
-const QUIET_MS_PER_SECOND = 5;
 const FROM_BO = { from: 'bo', channel_id: 'ann', channel_type: 1 };
 const LONGER = ' and a **longer** remark that goes on for a while, so that rows differ in their height.';
 
-const payload = (number: number) => ({ type: 1, content: `Message ${number}${LONGER.repeat(number % 5 ? 0 : 2)}` });
+const textsOf = (word: string) => (number: number) => ({
+  type: 1,
+  content: `${word} ${number}${LONGER.repeat(number % 5 ? 0 : 2)}`,
+});
 
 /** Watches from inside the page, frame by frame: the driver's own waiting would be measured too. */
 const endsWith = (page: Page, text: string) =>
@@ -39,17 +41,6 @@ async function longestTaskDuring(page: Page, steps: () => Promise<unknown>): Pro
   await steps();
   await pause(200);
   return Math.max(0, ...(await durations.jsonValue()));
-}
-
-/** The alerts of a burst are worked off long after its rows are drawn, and are no cost of the next message. */
-async function untilQuiet(page: Page): Promise<void> {
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
-  for (let busyMs = Number.POSITIVE_INFINITY; busyMs > QUIET_MS_PER_SECOND; ) {
-    const before = await scriptMs(devtools);
-    await pause(1000);
-    busyMs = (await scriptMs(devtools)) - before;
-  }
 }
 
 async function scriptMs(devtools: CDPSession): Promise<number> {
@@ -127,7 +118,7 @@ async function medianOf(measure: (run: number) => Promise<number>): Promise<numb
   return median(values);
 }
 
-/** The built page in a real browser. The burst is what loads the 10,000 messages for the rows after it. */
+/** The built page in a real browser. */
 export async function measure(): Promise<BenchRow[]> {
   const service = await startTestService({ pageFolder: join(dist, 'page') });
   const browser = await launchBrowser();
@@ -138,11 +129,11 @@ export async function measure(): Promise<BenchRow[]> {
     await pause(1000);
 
     const burst = await longestTaskDuring(page, () => {
-      service.seedMessages({ ...FROM_BO, count: LOADED, payload });
+      service.seedMessages({ ...FROM_BO, count: LOADED, payload: textsOf('Message') });
       return endsWith(page, `Message ${LOADED}`);
     });
     const leftBelow = await distanceToEnd(page);
-    await untilQuiet(page);
+    await pause(1000);
     const live = await scriptPerLiveMessage(page, service);
     const typing = await rowsDrawnByTyping(page);
     const frame = await longestFrameWhileScrollingUp(page);

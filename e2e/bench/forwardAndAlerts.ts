@@ -60,9 +60,8 @@ function storeClaims(count: number): Promise<unknown> {
 async function measureBurst(page: Page, service: Service): Promise<BenchRow[]> {
   await page.evaluate(storeClaims, STORED_CLAIMS);
   const seen = await page.evaluateHandle(() => {
-    const noted = { tones: 0, longestTask: 0, start: performance.now(), end: 0 };
+    const noted = { longestTask: 0, start: performance.now(), end: 0 };
     HTMLMediaElement.prototype.play = async () => {
-      noted.tones++;
       noted.end = performance.now();
     };
     new PerformanceObserver((tasks) => {
@@ -71,11 +70,8 @@ async function measureBurst(page: Page, service: Service): Promise<BenchRow[]> {
     return noted;
   });
   service.seedMessages({ from: 'bo', channel_id: 'everyone', channel_type: 2, count: BURST });
-  await page.waitForFunction(
-    ({ noted, count }) => noted.tones >= count,
-    { noted: seen, count: BURST },
-    { polling: 100 },
-  );
+  // Only some messages of a flood ring, so it has ended when the tones have.
+  await page.waitForFunction((noted) => noted.end > 0 && performance.now() - noted.end > 3000, seen, { polling: 100 });
   const { longestTask, start, end } = await seen.jsonValue();
   return [
     {

@@ -14,7 +14,9 @@ const LONGEST_TASK_MS = 50;
 function watch(page: Page) {
   return page.evaluateHandle(() => {
     const seen = { longTasks: [] as number[], changesOfOtherRows: 0 };
-    new PerformanceObserver((list) => seen.longTasks.push(...list.getEntries().map(({ duration }) => duration))).observe({
+    new PerformanceObserver((list) =>
+      seen.longTasks.push(...list.getEntries().map(({ duration }) => duration)),
+    ).observe({
       type: 'longtask',
     });
     const others = new MutationObserver((changes) => {
@@ -34,15 +36,24 @@ export async function measure(): Promise<BenchRow[]> {
   try {
     const page = await openHelper(await browser.newPage(await profileOptions(service, { user: 'sam' })), service);
     const heavy = await heavyCodeFetched(page);
-    await send(page, '/long');
+    // With a word behind the command, Enter sends instead of choosing among the commands.
+    await send(page, '/long please');
     await rowWith(page, 'A long walk').waitFor();
     const watching = await watch(page);
     // Not by a locator, whose search through the growing answer would be measured too.
-    await page.waitForFunction(() => !document.querySelector('.vz-stream-cursor'), null, { polling: 500, timeout: 120_000 });
+    await page.waitForFunction(() => !document.querySelector('.vz-stream-cursor'), null, {
+      polling: 500,
+      timeout: 120_000,
+    });
     const { longTasks, changesOfOtherRows } = await watching.jsonValue();
     return [
       { what: 'Heavy code fetched for a chat of plain texts', value: heavy.length, unit: 'files', budget: 0 },
-      { what: 'Streaming: longest task, if over 50 ms', value: Math.max(0, ...longTasks), unit: 'ms', budget: LONGEST_TASK_MS },
+      {
+        what: 'Streaming: longest task, if over 50 ms',
+        value: Math.max(0, ...longTasks),
+        unit: 'ms',
+        budget: LONGEST_TASK_MS,
+      },
       { what: 'Streaming: tasks over 50 ms', value: longTasks.length, unit: 'tasks', budget: 0 },
       { what: 'Streaming: changes to other rows', value: changesOfOtherRows, unit: 'changes', budget: 0 },
     ];

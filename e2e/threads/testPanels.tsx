@@ -1,6 +1,6 @@
 // Fills every place that the conversation's page keeps for other features. The journeys build it into a page of their own.
 import { useState } from 'react';
-import { ChatContentPage } from '@/chat/ChatContentPage';
+import { ChatContentPage, register } from '@/base/conversationCode';
 import { isChannelSearchEnabled } from '@/chat/open/channelSearch';
 import { type WorkspaceGroupHost, WorkspaceGroupProvider } from '@/chat/workspaceGroup/workspaceGroupHost';
 import type { AppModule } from '@/framework/app/appModule';
@@ -52,6 +52,8 @@ export const testPanels: AppModule = {
         Close the issue
       </button>
     ));
+    // This page stands in for the one whose loading registers the cells and buttons.
+    register();
     endpoints.registerConversationPage({
       Page: (props) => (
         <WorkspaceGroupProvider value={workspaceHost}>

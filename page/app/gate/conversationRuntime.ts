@@ -1,3 +1,4 @@
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 
 interface RetainedStore {
@@ -10,7 +11,7 @@ interface RetainedStore {
  * is open. Answers how to stop.
  */
 export function startBrowserConversationRuntime(currentStore: () => RetainedStore): () => void {
-  const { loginInfo, mittBus } = ZERuv;
+  const { loginInfo } = ZERuv;
   let release: (() => void) | undefined;
   let stopped = false;
   let retaining = false;
@@ -36,11 +37,11 @@ export function startBrowserConversationRuntime(currentStore: () => RetainedStor
 
   function stop(): void {
     stopped = true;
-    mittBus.off('vz:auth-state-changed', synchronise);
+    stopListening();
     synchronise();
   }
 
-  mittBus.on('vz:auth-state-changed', synchronise);
+  const stopListening = subscribeBus('vz:auth-state-changed', synchronise);
   try {
     synchronise();
   } catch (error) {

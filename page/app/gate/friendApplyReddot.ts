@@ -1,5 +1,6 @@
 // Friend requests no longer have a red dot, but the service may still hold one from an older client.
 import { useEffect } from 'react';
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 
 declare module '@/framework/app/bus' {
@@ -31,7 +32,6 @@ export function useDeprecatedFriendApplyReddotCleanup(): void {
   useEffect(() => {
     const clear = () => void clearDeprecatedFriendApplyReddotOnce();
     clear();
-    ZERuv.mittBus.on('vz:auth-state-changed', clear);
-    return () => ZERuv.mittBus.off('vz:auth-state-changed', clear);
+    return subscribeBus('vz:auth-state-changed', clear);
   }, []);
 }

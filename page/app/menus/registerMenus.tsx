@@ -5,7 +5,10 @@ import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { Menus } from '@/framework/navigation/menus';
 import { EndpointCategory } from '@/framework/registry/endpointKeys';
 import { t } from '@/framework/text/i18n';
+import { throttle } from '@/framework/timing/throttle';
 import { ChatIcon, ContactsIcon, SkeinIcon } from './icons';
+
+const BADGE_PAUSE_MS = 100;
 
 let registeredWith: ZERuv | undefined;
 
@@ -17,7 +20,7 @@ export function registerMenus(): void {
 
   // A menu's badge may count conversations or friend requests.
   const refresh = () => menus.refresh();
-  currentImRuntime().conversationManager.addConversationListener(refresh);
+  currentImRuntime().conversationManager.addConversationListener(throttle(refreshForNewBadges(), BADGE_PAUSE_MS));
   endpointManager.setMethod('menus.friendapply.change', refresh, { category: EndpointCategory.friendApplyDataChange });
 
   menus.register('chat', () => new Menus('chat', '/', t('app.nav.chat'), <ChatIcon />, <ChatIcon />), 1000);
@@ -30,4 +33,17 @@ export function registerMenus(): void {
 
   route.register('/', () => <ChatPage />);
   route.register('/contacts', () => <ContactsList />);
+}
+
+/** Every message changes a conversation, and hardly any changes a menu. A refresh draws the whole main window. */
+function refreshForNewBadges(): () => void {
+  let shown: string | undefined;
+  return () => {
+    const badges = ZERuv.menus
+      .menusList()
+      .map(({ badge }) => badge)
+      .join();
+    if (badges !== shown) ZERuv.menus.refresh();
+    shown = badges;
+  };
 }

@@ -1,10 +1,11 @@
 import { effectiveUnreadCounts } from '@/base/unread/unreadObserver';
 import { getCurrentImConversationStore } from '@/chat/store/conversationStore';
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { i18n } from '@/framework/text/i18n';
 import { titleContextStore } from '@/framework/title/titleContextStore';
 import { DocumentTitleController } from './DocumentTitleController';
-import { subscribeBus, subscribeUnreadChanges } from './unreadChanges';
+import { subscribeUnreadChanges } from './unreadChanges';
 
 /** Shared summaries and documents have addresses of their own, whatever menu is current. */
 export function resolveTitleMenuId(path: string, currentMenuId: string | undefined): string | undefined {

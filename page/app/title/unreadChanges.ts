@@ -1,12 +1,7 @@
-import { type BusEvents, bus } from '@/framework/app/bus';
+import { subscribeBus } from '@/framework/app/bus';
 import { addCurrentImChannelInfoListener } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { applyUnreadConversationUpdate, getBrowserUnreadConversationSync } from '@/im/services/unreadConversationSync';
-
-export function subscribeBus(event: keyof BusEvents, listener: () => void): () => void {
-  bus.on(event, listener);
-  return () => bus.off(event, listener);
-}
 
 /** Hears of everything that may change the unread count, and takes over other windows' counts. Answers the removal. */
 export function subscribeUnreadChanges(onChange: () => void): () => void {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { group, infoOf, person, startFakeSession, thread } from '@/chat/testing/fakeSession';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { notificationUtil } from '@/framework/notification/notificationUtil';
@@ -13,6 +13,7 @@ import { captureAttentionSession } from './attentionSession';
 import { SingleAlertCoordinator } from './claims/coordinator';
 import { InMemoryAlertClaimStore } from './claims/memoryStore';
 import { isDocumentScenePath } from './decision';
+import { whenDrawn } from './inView';
 
 beforeEach(() => {
   const { im } = startFakeSession();
@@ -61,6 +62,20 @@ test.each<[string, () => unknown]>([
   ['a pause', () => quickMuteStore.applyRemoteCMD({ revision: 1, paused: true })],
 ])('%s during the wait cancels the alert', async (_name, meanwhile) => {
   expect(await alertsOf({}, meanwhile)).toEqual([]);
+});
+
+test('a window that is hidden just as a message arrives in its open chat does not wait for a frame', async () => {
+  const area = document.body.appendChild(document.createElement('div'));
+  onTestFinished(() => area.remove());
+  Object.assign(area.dataset, { conversationChannelId: 'g1', conversationChannelType: '2' });
+  area.getBoundingClientRect = () => new DOMRect(0, 0, 100, 100);
+  ZERuv.currentMenuId = 'chat';
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  const frames = vi.spyOn(globalThis, 'requestAnimationFrame').mockReturnValue(0);
+  const run = vi.fn();
+  void whenDrawn(new Message(group('g1'), new PlainTextContent('hi'))).then(run);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([frames.mock.calls.length, run.mock.calls.length]).toEqual([1, 1]);
 });
 
 test('document pages are told by their path', () => {

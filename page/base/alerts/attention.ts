@@ -8,13 +8,21 @@ import { inBackground } from '../listeners/backgroundWork';
 import { isAttentionContextCurrent } from './attentionSession';
 import { getBrowserSingleAlertCoordinator } from './claims/coordinator';
 import { getNotifyDecision, isSilentMessage } from './decision';
+import { FloodGate } from './floodGate';
 import { isIncomingMessageVisible, subscribeMessageAttentionChanges, whenDrawn } from './inView';
 import { tipsAudio } from './tone';
+
+const ALERTS_AT_ONCE_IN_A_CHAT = 8;
+const gate = new FloodGate(ALERTS_AT_ONCE_IN_A_CHAT);
 
 /** Alerts the user to a message, unless they see it or don't want to know. `session` is the one that saw it arrive. */
 export function scheduleMessageAttention(message: Message, session: MessageAttentionSession): void {
   if (isSilentMessage(message)) return;
-  whenDrawn(message, () => inBackground('message alert', processMessageAttention(message, session)));
+  const attend = async () => {
+    await whenDrawn(message);
+    await processMessageAttention(message, session);
+  };
+  inBackground('message alert', gate.run(message.channel.getChannelKey(), attend));
 }
 
 export async function processMessageAttention(

@@ -9,6 +9,9 @@ import type { Message } from '@/imClient/records';
 
 const VIEW_CHANGES = ['vz:app-foreground', 'vz:active-menu-changed', 'vz:message-attention-state-changed'] as const;
 
+/** The window may be hidden before its frames come. */
+const LONGEST_DRAW_MS = 250;
+
 const scopeOf = ({ channel }: Message) => ({ channelId: channel.channelID, channelType: channel.channelType });
 
 /** By then the page has drawn what has just changed. A hidden page draws no frames, and never gets there. */
@@ -25,17 +28,17 @@ function factsOfConversation(message: Message) {
 }
 
 /** Gives an open conversation the time to draw the message before anybody looks for its row. */
-export function whenDrawn(message: Message, run: () => void): void {
+export function whenDrawn(message: Message): Promise<void> {
   const isWatched = document.hasFocus() && Object.values(factsOfConversation(message)).every(Boolean);
-  if (isWatched) afterTwoFrames(run);
-  else setTimeout(run, 0);
+  return new Promise((resolve) => {
+    if (isWatched) afterTwoFrames(resolve);
+    setTimeout(resolve, isWatched ? LONGEST_DRAW_MS : 0);
+  });
 }
 
 export async function isIncomingMessageVisible(message: Message): Promise<boolean> {
   const windowFocused = await notificationUtil.isWindowFocused();
   const { messageSeq } = message;
-  // After a burst thousands ask at each change of the view. Nearly all have no row, and need no look at the layout.
-  if (!document.querySelector(`[data-message-seq="${messageSeq}"]`)) return false;
   const facts = factsOfConversation(message);
   const newMessageVisible =
     facts.currentConversation && messageSeq > 0 && isMessageElementVisible(messageSeq, document, scopeOf(message));

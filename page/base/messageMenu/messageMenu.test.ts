@@ -1,16 +1,21 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { group, infoOf, startFakeSession, thread } from '@/chat/testing/fakeSession';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
 import { setCurrentImChannelInfoCache, setCurrentImChannelSubscribersCache } from '@/framework/im/currentImChannels';
 import { resetApp } from '@/framework/testing/testApp';
 import { GroupRole } from '@/im/model/roles';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
 import { type MessageContent, PlainTextContent } from '@/imClient/contents';
 import { type Message, MessageExtra, MessageStatus } from '@/imClient/records';
+import { copyImageToClipboard } from '@/messages/clipboard/copyImage';
 import { FileContent } from '@/messages/files/fileContent';
+import { ImageContent } from '@/messages/images/imageContent';
 import { fakeContext, fakeMessage } from '@/messages/testing/fakeContext';
 import { registerMessageContextMenus } from './registerMessageMenu';
 import { canShowRevokeMenu, type RevokeFacts } from './revokeRule';
+
+vi.mock('@/messages/clipboard/copyImage');
 
 const { normal, owner, manager } = GroupRole;
 const text = new PlainTextContent('hi');
@@ -74,6 +79,19 @@ test('Copy takes the text that is shown', () => {
       ?.onClick?.();
   }
   expect(written.mock.calls).toEqual([['edited'], ['hi there']]);
+});
+
+test('Copy image needs an address, and says how it went', async () => {
+  const url = 'https://files.test/a.png';
+  const copy = (image: ImageContent) => menuOf(image).find(({ actionKey }) => actionKey === 'copyImage');
+  const [success, warning] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'warning')];
+  vi.mocked(copyImageToClipboard).mockResolvedValueOnce().mockRejectedValueOnce(new Error('Too large'));
+  expect(copy(new ImageContent())).toBeUndefined();
+  const item = copy(Object.assign(new ImageContent(), { url }));
+  await item?.onClick?.();
+  await item?.onClick?.();
+  expect(copyImageToClipboard).toHaveBeenCalledWith(url);
+  expect([success.mock.calls, warning.mock.calls]).toEqual([[['Image copied']], [['Too large']]]);
 });
 
 test('a sent file offers the drive by what the drive knows of it, and a failed one offers no saving', () => {

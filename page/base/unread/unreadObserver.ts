@@ -1,6 +1,6 @@
 import { isOfOtherSpace } from '@/chat/store/conversationRules';
 import { getCurrentImConversationsDirectly } from '@/chat/store/currentImConversations';
-import { ZERuv } from '@/framework/app/ZERuv';
+import { subscribeBus } from '@/framework/app/bus';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { ConversationWrap } from '@/im/model/conversationWrap';
 import { isChannelMuted, isInactiveThread } from '@/im/model/quietChannels';
@@ -43,9 +43,9 @@ export function getCurrentImUnreadObserver(): UnreadCountObserver {
 function subscribeToUnreadChanges(im: ImClient, onChange: () => void): Unsubscribe {
   const stopConversations = im.conversationManager.addConversationListener(onChange);
   const stopChannels = addImChannelInfoListener(im, onChange);
-  ZERuv.mittBus.on('conversation-list-refreshed', onChange);
+  const stopRefreshes = subscribeBus('conversation-list-refreshed', onChange);
   return () => {
-    ZERuv.mittBus.off('conversation-list-refreshed', onChange);
+    stopRefreshes();
     stopChannels();
     stopConversations();
   };

@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { afterDialogs } from '@/framework/controls/afterDialogs';
 import { classNames } from '@/framework/controls/classNames';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
-import { afterDialogs } from './afterDialogs';
 import './Pane.css';
 
 interface PaneProps {

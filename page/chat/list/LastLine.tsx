@@ -3,14 +3,13 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { Tag } from '@/framework/controls/Tag';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { getImChannelDisplayName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { foldSessionPreviewOf } from '@/im/conversation/foldSessionPreview';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { TypingManager } from '@/im/services/typingManager';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { type Channel, type Message, ReminderType } from '@/imClient/records';
-import { isSaidBySender, messageDigest, personNamedIn } from '@/messages/digest/messageDigest';
+import { isSaidBySender, messageDigest, nameIn, personNamedIn } from '@/messages/digest/messageDigest';
 import { formatDraftPreview } from './draftPreview';
 
 /** A row's second line: who is typing, else the draft, else what was said last. */
@@ -49,7 +48,7 @@ export function LastLine({ conversation, isOpen }: { conversation: ConversationW
 function LastMessage({ channel, message }: { channel: Channel; message: Message }) {
   const { t } = useI18n();
   const showsSender = channel.channelType !== CHANNEL_TYPE_PERSON && isSaidBySender(message);
-  const { info } = useChannelInfo(showsSender || message.remoteExtra.revoke ? personNamedIn(message) : undefined);
+  useChannelInfo(showsSender || message.remoteExtra.revoke ? personNamedIn(message) : undefined);
 
   const session = foldSessionPreviewOf(currentImRuntime()).get(channel.getChannelKey());
   if (session) {
@@ -61,7 +60,7 @@ function LastMessage({ channel, message }: { channel: Channel; message: Message 
       </>
     );
   }
-  const sender = message.fromUID === ZERuv.loginInfo.uid ? t('base.revoke.you') : getImChannelDisplayName(info);
+  const sender = message.fromUID === ZERuv.loginInfo.uid ? t('base.revoke.you') : nameIn(message);
   return showsSender && sender ? `${sender}: ${messageDigest(message)}` : messageDigest(message);
 }
 

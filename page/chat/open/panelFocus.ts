@@ -1,4 +1,4 @@
-import { afterDialogs } from '../layout/afterDialogs';
+import { afterDialogs } from '@/framework/controls/afterDialogs';
 import type { ChatRightPanelState } from '../layout/panelState';
 
 export const THREAD_ENTRY = 'chat-thread-panel-entry';

@@ -1,6 +1,7 @@
 import { type BusEvents, subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { throttle } from '@/framework/timing/throttle';
 import { parentGroupOf } from '@/im/model/quietChannels';
 import { followKeyOf, type SidebarItem, type SidebarTarget } from '@/im/sidebar/sidebarRecords';
 import { FollowService, SidebarService } from '@/im/sidebar/sidebarServices';
@@ -10,6 +11,7 @@ import { ConversationAction } from '@/imClient/records';
 import { SpaceLoad } from './SpaceLoad';
 
 /** The service follows a new thread for those who follow its group, but takes its time. All count from the start. */
+const CATCH_UP_PAUSE_MS = 1000;
 const THREAD_SIDEBAR_RELOAD_DELAYS_MS = [300, 1000, 2000];
 
 interface FollowList {
@@ -40,8 +42,11 @@ export class FollowStore extends SpaceLoad<FollowList> {
   override start(): void {
     super.start();
     const catchUp = () => void this.reload({ silent: true });
+    // Each message that is read in the open chat asks for it.
+    const catchUpSoon = throttle(catchUp, CATCH_UP_PAUSE_MS);
     this.#removals = [
-      subscribeBus('sidebar-reload', catchUp),
+      catchUpSoon.cancel,
+      subscribeBus('sidebar-reload', catchUpSoon),
       subscribeBus('vz:thread-deleted', catchUp),
       subscribeBus('vz:thread-created', (created) => this.#onThreadCreated(created)),
       subscribeBus('sidebar-unread-updated', (update) => this.#patchUnread(update)),

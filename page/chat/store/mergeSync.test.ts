@@ -50,3 +50,12 @@ test.each<[string, Step[], [seq: number, unread: number] | undefined, unknown]>(
   );
   expect(merged && [merged.lastMessage?.messageSeq, merged.unread, merged.extra.spaceUnread]).toEqual(expected);
 });
+
+test('a chunk from the middle of a stream doesn’t replace the answer’s text so far', () => {
+  const { conversation } = startFakeSession();
+  const streamed = () => Object.assign(new Message(bo), { messageSeq: 5, fromUID: 'bo', streamNo: 's' });
+  const journal = new SyncJournal([]);
+  journal.note(conversation(bo, { lastMessage: streamed() }), ConversationAction.add);
+  const soFar = streamed();
+  expect(journal.merge([conversation(bo, { lastMessage: soFar })])[0]?.lastMessage).toBe(soFar);
+});

@@ -2,7 +2,7 @@
 
 import { type ImScope, pageScope } from '@/im/model/imScope';
 import { isFromOtherSpace } from '@/im/model/spaceRules';
-import { ConversationAction, type ImConversation, type Message } from '@/imClient/records';
+import { ConversationAction, type ImConversation, isSameStream, type Message } from '@/imClient/records';
 
 /** Records change in place, so a change shows only beside a copy. */
 interface State {
@@ -100,7 +100,9 @@ function catchUp(synced: ImConversation, { live, highestSeq, counted, changed }:
     if (extra.spaceUnread !== undefined || here < later.length) extra.spaceUnread = answered.spaceUnread + here;
   }
 
-  if (isBehind && (changed.has('lastMessage') || live.lastMessage?.remoteExtra.revoke)) {
+  // A page that starts while a bot writes hears a chunk from the middle; the answer has the text from its beginning.
+  const isChunkOfAnswer = live.lastMessage && isSameStream(live.lastMessage, synced.lastMessage);
+  if (isBehind && ((changed.has('lastMessage') && !isChunkOfAnswer) || live.lastMessage?.remoteExtra.revoke)) {
     // A person's chat shows its last message of this space, which may be the one that is replaced here.
     const shown = extra.spaceLastMessage ?? synced.lastMessage;
     const endsElsewhere = counted.at(-1)?.inSpace === false;

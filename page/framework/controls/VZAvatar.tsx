@@ -1,7 +1,9 @@
 import { type CSSProperties, useEffect, useMemo, useReducer, useRef, useState } from 'react';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
-import { type BusEvents, bus } from '../app/bus';
+import { ConnectStatus } from '@/imClient/connectManager';
+import { type BusEvents, subscribeBus } from '../app/bus';
 import { ZERuv } from '../app/ZERuv';
+import { currentImRuntime } from '../im/currentImRuntime';
 import { classNames } from './classNames';
 import { isBot } from './isBot';
 import { useNearView } from './useNearView';
@@ -33,6 +35,14 @@ export function VZAvatar({ channel, src, random, lazy = false, size, className, 
   const channelAddress = useChannelAvatar(channel);
   const [broken, setBroken] = useState<string>();
 
+  // One that failed while the service was away gets another try when it is back.
+  useEffect(() => {
+    if (!broken) return;
+    return currentImRuntime().connectManager.addConnectStatusListener((status) => {
+      if (status === ConnectStatus.connected) setBroken(undefined);
+    });
+  }, [broken]);
+
   const base = src?.trim() ? src : channelAddress;
   const address = base && random ? `${base}#${random}` : base;
   const shown = near && address && address !== broken ? address : defaultAvatarSVG;
@@ -60,8 +70,7 @@ function useChannelAvatar(channel: ChannelRef | undefined): string {
     const onChanged = (changed: BusEvents['channel-avatar-changed']) => {
       if (changed.channelID === channelID && changed.channelType === channelType) renew();
     };
-    bus.on('channel-avatar-changed', onChanged);
-    return () => bus.off('channel-avatar-changed', onChanged);
+    return subscribeBus('channel-avatar-changed', onChanged);
   }, [channelID, channelType]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the revision stands for the renewed tag in the address

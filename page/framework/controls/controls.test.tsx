@@ -1,8 +1,10 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { describe, expect, it, vi } from 'vitest';
+import { ConnectStatus } from '@/imClient/connectManager';
 import { Channel } from '@/imClient/records';
 import { ZERuv } from '../app/ZERuv';
+import { currentImRuntime } from '../im/currentImRuntime';
 import { Row, SectionRecord } from '../registry/sectionManager';
 import { Badge } from './Badge';
 import { Checkbox } from './Checkbox';
@@ -119,6 +121,15 @@ describe('VZAvatar', () => {
     act(() => ZERuv.shared.changeChannelAvatarTag(ada));
     expect(sources()).toEqual([expect.stringContaining('users/ada/avatar?v='), other]);
     expect(sources()[0]).not.toBe(before);
+  });
+
+  it('tries a broken picture again when the connection is back', () => {
+    const listen = vi.spyOn(currentImRuntime().connectManager, 'addConnectStatusListener');
+    render(<VZAvatar channel={ada} />);
+    const before = sources();
+    fireEvent.error(document.querySelector('img') as Element);
+    act(() => listen.mock.lastCall?.[0](ConnectStatus.connected));
+    expect(sources()).toEqual(before);
   });
 
   it('loads a lazy picture only when it comes near within its scroll area', () => {

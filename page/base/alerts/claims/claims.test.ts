@@ -92,3 +92,22 @@ test('a database that breaks at the commit costs no alert, and brings no second 
   const run = () => coordinator.runOnce({ ...MESSAGE, alert: async () => {} });
   expect([await run(), await run()]).toEqual([true, false]);
 });
+
+test('a window that has drawn the message late, and unannounced, speaks up before the others commit', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const alert = vi.fn(async () => {});
+  const claimStore = new InMemoryAlertClaimStore();
+  const drawnAt = Date.now() + 300;
+  const askShell = () => new Promise<boolean>((answer) => setTimeout(() => answer(Date.now() > drawnAt), 10));
+  const runs = [async () => false, askShell].map((shouldSuppress) =>
+    new SingleAlertCoordinator({ claimStore }).runOnce({
+      ...MESSAGE,
+      alert,
+      shouldSuppress,
+      subscribeSuppressionChanges: () => () => {},
+    }),
+  );
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await Promise.all(runs)).toEqual([false, false]);
+});

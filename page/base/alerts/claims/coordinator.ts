@@ -103,6 +103,8 @@ export class SingleAlertCoordinator {
       if (await check()) return false;
       this.#announce({ type: 'candidate', key });
       if (!(await this.#staysPending(key, claim, claim.readyAt))) return false;
+      // A row may have been drawn unannounced. Found only by the last check, it would race the other windows' commit.
+      if (await check()) return false;
       if (stopWatching && !(await this.#staysPending(key, claim, this.#clock.now() + this.#graceMs))) return false;
     } finally {
       stopWatching?.();

@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import { memo, useEffect, useState } from 'react';
+import { memo, useEffect, useEffectEvent, useState } from 'react';
 import { AiBadge } from '@/framework/controls/AiBadge';
 import { Checkbox } from '@/framework/controls/Checkbox';
 import { CutText } from '@/framework/controls/CutText';
@@ -12,6 +12,9 @@ import type { ForwardItem } from '@/im/services/overlayHost';
 import { isPersonTarget } from '../forwardItems';
 import type { Bot } from '../pickerState';
 import { BotName } from './BotChoices';
+
+/** The row's request then holds up no paint, and a row that is only scrolled past makes none. */
+const VISIBLE_AFTER_MS = 100;
 
 interface ItemRowProps {
   item: ForwardItem;
@@ -29,7 +32,11 @@ export const ItemRow = memo(function ItemRow(props: ItemRowProps) {
   const { item, selected, withMeta, isTabStop, bots, onToggle, onVisible } = props;
   const { t } = useI18n();
   const [unfolded, setUnfolded] = useState(false);
-  useEffect(() => onVisible(item), [item, onVisible]);
+  const reportVisible = useEffectEvent(() => onVisible(item));
+  useEffect(() => {
+    const timer = setTimeout(() => reportVisible(), VISIBLE_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, []);
   const external = item.isExternal && t('base.forwardModal.external');
   const tabIndex = isTabStop ? 0 : -1;
 

@@ -1,6 +1,7 @@
 import { textOf } from '@/imClient/contents';
 import type { CommandMessage, MessageExtra, MessageReactionRecord } from '@/imClient/records';
 import { SerialRuns } from '@/imClient/serialRuns';
+import { isFlameContent } from '../../message/flame';
 import type { MessageWrap } from '../../message/messageWrap';
 import { MessageReactionService, type ReactionSyncRequest } from '../../reactions/messageReactionService';
 import { maxMessageReactionSeq, mergeMessageReaction } from '../../reactions/reactionRecords';
@@ -11,7 +12,6 @@ import {
 } from '../../reactions/reactionSync';
 import type { ConversationHost } from '../conversationHost';
 import type { Page, Timeline } from '../list/timeline';
-import { isFlameContent } from '../../message/flame';
 import { isCardEdit } from './progressCard';
 import type { ProgressFallback } from './progressFallback';
 

@@ -1,4 +1,4 @@
-import { floatingHost, onFloatingHostChange } from '@/framework/controls/dialogStack';
+import { floatingHost, onFloatingHostChange } from './dialogStack';
 
 /** For moving the focus after a question: while its dialog is still open, the page can't take it. */
 export function afterDialogs(run: () => void): void {
