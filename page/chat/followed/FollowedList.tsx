@@ -6,6 +6,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { Channel } from '@/imClient/records';
 import { indexAfterKey } from '../list/arrange';
+import { arrowStopsIn, keepRowFocus } from '../list/rowFocus';
 import { useListMenu } from '../list/useListMenu';
 import { useMinute } from '../list/useMinute';
 import { CategorySection } from './CategorySection';
@@ -48,7 +49,7 @@ export function FollowedList({ vm, sections, hasGroups, select, onOpen }: Props)
   return (
     <div className="vz-followed" aria-busy={showsLoading}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it only overhears the keys of its buttons */}
-      <div className="vz-followed__sections" onKeyDown={moveFocus} onScroll={menu.hide}>
+      <div ref={keepRowFocus} className="vz-followed__sections" onKeyDown={moveFocus} onScroll={menu.hide}>
         <SortableList
           ids={sections.map(({ id }) => id)}
           nameOf={(key) => sections.find(({ id }) => id === key)?.name ?? t('base.chatSidebar.categoryFallback')}
@@ -99,7 +100,7 @@ function NoCategories({ vm, hasGroups }: Pick<Props, 'vm' | 'hasGroups'>) {
 }
 
 function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-arrow-stop]:not([inert] *)')];
+  const stops = arrowStopsIn(event.currentTarget);
   const from = stops.indexOf(event.target as HTMLElement);
   const next = from < 0 ? undefined : indexAfterKey(event.key, from, stops.length);
   if (next === undefined) return;

@@ -9,6 +9,7 @@ import { CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
 import type { Channel } from '@/imClient/records';
 import { indexAfterKey, type ScrollRequest } from './arrange';
 import { ConversationRow } from './ConversationRow';
+import { keepRowFocus } from './rowFocus';
 import { useListMenu } from './useListMenu';
 import { useMinute } from './useMinute';
 import './ConversationList.css';
@@ -68,6 +69,8 @@ export function ConversationList({ conversations, standIn, select, scrollRequest
     const timer = setTimeout(() => setNudge(undefined), NUDGE_MS);
     return () => clearTimeout(timer);
   }, [nudge]);
+
+  useEffect(() => keepRowFocus(list.current?.scroller), []);
 
   /** A row that isn't drawn gets the focus once it is. */
   function focusRow(index: number | undefined) {

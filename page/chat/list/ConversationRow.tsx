@@ -52,6 +52,7 @@ export const ConversationRow = memo(function ConversationRow(props: Props) {
       )}
       aria-current={selected || undefined}
       tabIndex={props.tabbable ? 0 : -1}
+      data-arrow-stop
       data-object-id={channel.channelID}
       onClick={() => props.onOpen(channel)}
       onContextMenu={(event) => props.onMenu(event, conversation)}

@@ -10,8 +10,8 @@ import type { Unsubscribe } from '@/imClient/listeners';
 import { ConversationAction } from '@/imClient/records';
 import { SpaceLoad } from './SpaceLoad';
 
-/** The service follows a new thread for those who follow its group, but takes its time. All count from the start. */
 const CATCH_UP_PAUSE_MS = 1000;
+/** The service follows a new thread for those who follow its group, but takes its time. All count from the start. */
 const THREAD_SIDEBAR_RELOAD_DELAYS_MS = [300, 1000, 2000];
 
 interface FollowList {

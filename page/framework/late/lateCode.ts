@@ -4,6 +4,21 @@ const FIRST_RETRY_MS = 1000;
 const LONGEST_RETRY_MS = 30_000;
 const IDLE_LIMIT_MS = 2000;
 
+const holds = new Set<Promise<void>>();
+
+/** Puts off all fetching ahead until the answered function is called: running a large script stalls an animation. */
+export function holdFetchingAhead(): () => void {
+  let release = () => {};
+  const hold = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  holds.add(hold);
+  return () => {
+    holds.delete(hold);
+    release();
+  };
+}
+
 /**
  * Code or texts that the page downloads only when they are needed. Everybody shares the running download; a failed one
  * is forgotten, and made again by itself for as long as somebody waits for it.
@@ -75,7 +90,8 @@ export class LateCode<Code> {
 
   /** Downloads when the page has nothing else to do, so that the first use doesn't wait. */
   fetchAhead(): void {
-    globalThis.requestIdleCallback?.(() => void this.whenLoaded(), { timeout: IDLE_LIMIT_MS });
+    const fetch = () => void Promise.all(holds).then(() => this.whenLoaded());
+    globalThis.requestIdleCallback?.(fetch, { timeout: IDLE_LIMIT_MS });
   }
 
   #planRetry(): void {

@@ -1,7 +1,7 @@
 import { type ComponentType, startTransition, useEffect, useEffectEvent, useState } from 'react';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
 import { toast } from '@/framework/controls/toast';
-import { lateCode } from '@/framework/late/lateCode';
+import { holdFetchingAhead, lateCode } from '@/framework/late/lateCode';
 import { t } from '@/framework/text/i18n';
 import type { OnboardingProps } from './Onboarding';
 import './LazyOnboarding.css';
@@ -24,6 +24,7 @@ const onboarding = lateCode(() => import('./Onboarding').then(({ Onboarding }) =
 export function LazyOnboarding({ load = onboarding.load, ...props }: LazyOnboardingProps) {
   const [loaded, setLoaded] = useState<OnboardingModule>();
   useFocusReturn();
+  useEffect(holdFetchingAhead, []);
 
   const giveUp = useEffectEvent((reason: unknown) => {
     console.warn('[onboarding] not loaded:', reason);
