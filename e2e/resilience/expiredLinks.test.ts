@@ -19,7 +19,8 @@ for (const link of ['/mail/authorize?code=c0de&mailbox=m1', '/s/task-7?sp=acme']
     await loginForm(page).waitFor();
     const loads = recordPageLoads(page);
     await signIn(page, 'ann');
-    await expect.poll(() => loads).toEqual([link]);
+    await page.getByRole('navigation').waitFor();
+    expect(loads).toEqual([link]);
   });
 }
 

@@ -29,12 +29,16 @@ test('a waiting text outlives a reload and goes out once, also with a second win
 }) => {
   const page = await start(await newProfile({ user: 'ann' }));
   await writeOffline(page, service, 'not lost');
+  await expect.poll(() => unsentKeys(page)).toHaveLength(1);
+  const [keyBefore] = await unsentKeys(page);
   await page.reload();
-  await open(page, 'Launch');
-  await message(page, 'not lost').waitFor();
+  await expect.poll(() => unsentKeys(page)).not.toContain(keyBefore);
 
   const second = await page.context().newPage();
   await second.goto('/');
+  await page.bringToFront();
+  await open(page, 'Launch');
+  await message(page, 'not lost').waitFor();
   await row(second, 'Launch').waitFor();
   await service.im('start');
   await expect.poll(() => unsentKeys(page), { timeout: 30_000 }).toEqual([]);

@@ -1,10 +1,13 @@
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { startTestService } from '@service/testing/testService';
-import type { Browser, BrowserContextOptions, Page } from 'playwright-core';
+import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core';
 import { test as base, expect } from 'vitest';
 import { dist } from '../../scripts/lib/build.js';
 import { launchBrowser } from './browser';
 import { type Profile, profileOptions, type Service } from './profile';
+
+const CLOSE_WITHIN_MS = 15_000;
 
 interface Fixtures {
   $worker: {
@@ -48,17 +51,21 @@ export const test = base.extend<Fixtures>({
 
   newProfile: async ({ browser, service }, use) => {
     const errors: Error[] = [];
+    const contexts: BrowserContext[] = [];
     await use(async ({ user, firstRun, storage, ...options } = {}) => {
       const context = await browser.newContext({
         ...(await profileOptions(service, { user, firstRun, storage })),
         viewport: { width: 1200, height: 800 },
         ...options,
       });
+      contexts.push(context);
       context.setDefaultTimeout(15_000);
       context.on('weberror', (event) => errors.push(event.error()));
       return context.newPage();
     });
-    await Promise.all(browser.contexts().map((context) => context.close()));
+    // A profile whose page is just navigating may never report that it has closed, and nothing limits a clean-up.
+    const closed = Promise.all(contexts.map((context) => context.close()));
+    await Promise.race([closed, setTimeout(CLOSE_WITHIN_MS, undefined, { ref: false })]);
     expect(errors).toEqual([]);
   },
 });
