@@ -60,8 +60,10 @@ test('with reduced motion nothing is animated, and Enter leads through the intro
   // The strands have gone with the opening: the one picture that is left must never change.
   await page.locator('canvas.is-drawing').waitFor();
   const corner = () => page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 150 } });
-  const before = await corner();
+  // It reaches the screen a while after it is drawn.
   await page.locator('[aria-pressed=true]', { hasText: 'Unity' }).waitFor();
+  const before = await corner();
+  await page.locator('[aria-pressed=true]', { hasText: 'Nimble' }).waitFor();
   expect((await corner()).equals(before)).toBe(true);
 
   await page.keyboard.press('Enter');

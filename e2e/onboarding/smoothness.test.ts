@@ -33,6 +33,8 @@ test('no script task of the onboarding takes longer than 50 ms', async ({ newPro
     await browser.startTracing(page, { categories: ['devtools.timeline', 'v8.execute'] });
     await route.continue();
   });
+  // Nor is the chat's own code, which is fetched ahead the moment the onboarding has gone.
+  await page.route(/\/conversationCode-.*\.js$/, (route) => route.abort());
   await page.goto('/');
 
   await backdropsDrawn(page);

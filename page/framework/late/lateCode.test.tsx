@@ -1,6 +1,6 @@
 import { act, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { lateCode } from './lateCode';
+import { holdFetchingAhead, lateCode } from './lateCode';
 import { lateView } from './lateView';
 
 const offline = new TypeError('Failed to fetch dynamically imported module');
@@ -33,6 +33,18 @@ test('a download is shared, and tried again by the clock and when the network re
     5,
     0,
   ]);
+});
+
+test('fetching ahead waits for as long as it is held', async () => {
+  vi.stubGlobal('requestIdleCallback', (run: () => void) => setTimeout(run));
+  const late = lateCode(async () => 'code');
+  const release = holdFetchingAhead();
+  late.fetchAhead();
+  await vi.advanceTimersByTimeAsync(60_000);
+  const whileHeld = late.current;
+  release();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([whileHeld, late.current]).toEqual([undefined, 'code']);
 });
 
 test('a view that could not be loaded says so, and comes with Retry', async () => {
