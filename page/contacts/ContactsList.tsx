@@ -1,4 +1,4 @@
-import { CircleAlert, UsersRound } from 'lucide-react';
+import { UsersRound } from 'lucide-react';
 import { AiBadge } from '@/framework/controls/AiBadge';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { LongList } from '@/framework/controls/LongList';
@@ -55,7 +55,6 @@ function Body({ vm }: { vm: ContactsListVM }) {
   return (
     <EmptyState
       error
-      icon={<CircleAlert />}
       title={t('contacts.page.loadFailed')}
       description={vm.failure}
       action={<VZButton onClick={vm.load}>{t('base.filePreview.retry')}</VZButton>}

@@ -1,16 +1,13 @@
-// Payloads come from other people, so a field of the wrong kind counts as missing. `textOf` is the IM client's.
+// A field of the wrong kind in a stranger's payload counts as missing. `textOf` and `finiteNumberOf` are the IM client's.
+import { finiteNumberOf } from '@/imClient/contents';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 
 export function optionalTextOf(value: unknown): string | undefined {
   return typeof value === 'string' ? value : undefined;
 }
 
-export function optionalNumberOf(value: unknown): number | undefined {
-  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
-}
-
 export function numberOf(value: unknown): number {
-  return optionalNumberOf(value) ?? 0;
+  return finiteNumberOf(value) ?? 0;
 }
 
 /** A size, a count or a duration: never below 0. */
@@ -20,7 +17,7 @@ export function amountOf(value: unknown): number {
 
 /** An id, which some senders write as a number. */
 export function idOf(value: unknown): string {
-  return optionalTextOf(value) ?? optionalNumberOf(value)?.toString() ?? '';
+  return optionalTextOf(value) ?? finiteNumberOf(value)?.toString() ?? '';
 }
 
 export function recordOf(value: unknown): JsonObject {

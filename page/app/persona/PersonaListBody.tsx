@@ -1,4 +1,4 @@
-import { CircleAlert, Drama } from 'lucide-react';
+import { Drama } from 'lucide-react';
 import type { OboGrant } from '@/contacts/persona/oboService';
 import type { PersonaSettingsVM } from '@/contacts/persona/PersonaSettingsVM';
 import { EmptyState } from '@/framework/controls/EmptyState';
@@ -68,7 +68,7 @@ function WhyNoPersonas({ vm }: { vm: PersonaSettingsVM }) {
   const { t } = useI18n();
   if (vm.loadError) {
     const retry = <VZButton onClick={() => void vm.loadGrants()}>{t('base.persona.reload')}</VZButton>;
-    return <EmptyState error icon={<CircleAlert />} title={t('base.persona.loadFailed')} action={retry} />;
+    return <EmptyState error title={t('base.persona.loadFailed')} action={retry} />;
   }
   return (
     <EmptyState

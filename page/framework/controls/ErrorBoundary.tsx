@@ -1,4 +1,3 @@
-import { CircleAlert } from 'lucide-react';
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { useI18n } from '../text/I18nProvider';
 import { EmptyState } from './EmptyState';
@@ -45,7 +44,6 @@ function ErrorFallback({ error, moduleName, onRetry }: { error: unknown; moduleN
     <EmptyState
       error
       className="vz-error-boundary"
-      icon={<CircleAlert />}
       title={t('base.errorBoundary.title', { values: { module: moduleName || t('base.errorBoundary.module') } })}
       description={(error instanceof Error && error.message) || t('base.errorBoundary.unknownError')}
       action={onRetry && <VZButton onClick={onRetry}>{t('base.filePreview.retry')}</VZButton>}

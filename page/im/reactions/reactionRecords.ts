@@ -1,4 +1,4 @@
-import { textOf } from '@/imClient/contents';
+import { finiteNumberOf, textOf } from '@/imClient/contents';
 import { isJsonObject } from '@/imClient/frames';
 import type { MessageReactionRecord } from '@/imClient/records';
 
@@ -93,10 +93,6 @@ export function sameReaction(a: MessageReactionRecord | undefined, b: MessageRea
     a.isDeleted === b.isDeleted &&
     a.createdAt === b.createdAt
   );
-}
-
-export function finiteNumberOf(value: unknown): number | undefined {
-  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
 }
 
 function targetOf(value: unknown): ReactionTarget | undefined {

@@ -1,10 +1,10 @@
 import type { ChannelRef } from '@/imClient/channelIds';
+import { finiteNumberOf } from '@/imClient/contents';
 import { isJsonObject } from '@/imClient/frames';
 import type { Message } from '@/imClient/records';
 import type { ReactionSyncRequest } from './messageReactionService';
 import {
   findReaction,
-  finiteNumberOf,
   isOlderReaction,
   maxMessageReactionSeq,
   mergeMessageReaction,

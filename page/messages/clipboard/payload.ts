@@ -1,7 +1,9 @@
 // A copied rich text carries its blocks in an attribute of its HTML, so that our own composer can rebuild it.
+
 import type { MentionEntity } from '@/imClient/contents';
+import { finiteNumberOf } from '@/imClient/contents';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
-import { optionalNumberOf, optionalTextOf, recordOf, recordsOf } from '../payload';
+import { optionalTextOf, recordOf, recordsOf } from '../payload';
 import { locateBlocks, RichTextBlockType, type RichTextContent } from '../text/richTextContent';
 import { blockMentionEntities } from '../text/richTextMentions';
 
@@ -85,7 +87,7 @@ function normalizePayload(value: unknown): RichTextClipboardPayload | undefined 
         ),
       );
     } else if (block.type === 'image' && url && images++ < MAX_IMAGES) {
-      const [width, height, size] = [block.width, block.height, block.size].map(optionalNumberOf);
+      const [width, height, size] = [block.width, block.height, block.size].map(finiteNumberOf);
       const mime = optionalTextOf(block.mime);
       blocks.push({ type: 'image', url: url.slice(0, MAX_IMAGE_URL_LENGTH), width, height, size, name, mime });
     } else if (block.type === 'file') {
@@ -97,8 +99,8 @@ function normalizePayload(value: unknown): RichTextClipboardPayload | undefined 
 
 function normalizeMention(mention: JsonObject, textLength: number): RichTextClipboardMention | undefined {
   const uid = optionalTextOf(mention.uid);
-  const offset = Math.floor(optionalNumberOf(mention.offset) ?? -1);
-  const length = Math.floor(optionalNumberOf(mention.length) ?? 0);
+  const offset = Math.floor(finiteNumberOf(mention.offset) ?? -1);
+  const length = Math.floor(finiteNumberOf(mention.length) ?? 0);
   const fits = offset >= 0 && length >= 1 && offset + length <= textLength;
   return uid !== undefined && fits ? { uid, offset, length } : undefined;
 }

@@ -1,8 +1,8 @@
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { MessageContent, textOf } from '@/imClient/contents';
+import { finiteNumberOf, MessageContent, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
-import { optionalNumberOf, optionalTextOf, recordOf } from '../payload';
+import { optionalTextOf, recordOf } from '../payload';
 
 export const RichTextBlockType = { text: 'text', image: 'image', file: 'file' } as const;
 
@@ -53,9 +53,9 @@ function decodeBlock(json: JsonObject): RichTextBlock {
     type: optionalTextOf(json.type),
     text: optionalTextOf(json.text),
     url: optionalTextOf(json.url),
-    width: optionalNumberOf(json.width),
-    height: optionalNumberOf(json.height),
-    size: optionalNumberOf(json.size),
+    width: finiteNumberOf(json.width),
+    height: finiteNumberOf(json.height),
+    size: finiteNumberOf(json.size),
     name: optionalTextOf(json.name),
     extension: optionalTextOf(json.extension),
     mime: optionalTextOf(json.mime),

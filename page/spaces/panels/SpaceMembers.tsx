@@ -1,4 +1,4 @@
-import { CircleAlert, UserPlus } from 'lucide-react';
+import { UserPlus } from 'lucide-react';
 import { useEffect, useId } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { EmptyState } from '@/framework/controls/EmptyState';
@@ -53,7 +53,6 @@ function MembersPanel(host: SpaceMembersHost) {
       {vm.loadError && (
         <EmptyState
           error
-          icon={<CircleAlert />}
           title={t('base.spaceMembers.loadFailed')}
           action={<VZButton onClick={() => void vm.loadMembers()}>{t('base.spaceMembers.retry')}</VZButton>}
         />
