@@ -3,6 +3,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { getRequestListener } from '@hono/node-server';
 import { Control, ECHO_PATH } from './control/Control';
+import { noteSecretUse } from './domain/storedSecrets';
 import type { Area } from './http/api';
 import { createApp } from './http/createApp';
 import { Connections } from './im/Connections';
@@ -61,6 +62,7 @@ async function serve(options: ServiceOptions): Promise<RunningService> {
   const fill = sample ? await prepareSampleData() : () => {};
   const store = new Store(options.dataFolder, log);
   const service: Service = { store, connections: new Connections(), events: new EventEmitter(), log };
+  service.events.on('sent', (message) => noteSecretUse(service, message));
   const outside = outsideRunner(service);
 
   function startAfresh(): void {

@@ -1,10 +1,13 @@
+import { PREVIEW_FRAME_PATH, PREVIEW_FRAME_POLICY } from './previewFrame';
+
 const INLINE_SCRIPT = /<script>(.*?)<\/script>/gs;
 
 /**
  * The content security policy that every host sends with a document of the page. Should markup of a stranger ever get
  * into the page, it can run no script. Pictures, media and connections stay open, since messages lead anywhere.
  */
-export async function pagePolicy(document: string): Promise<string> {
+export async function pagePolicy(document: string, path?: string): Promise<string> {
+  if (path === PREVIEW_FRAME_PATH) return PREVIEW_FRAME_POLICY;
   const inline = await Promise.all([...document.matchAll(INLINE_SCRIPT)].map(([, code = '']) => hashSource(code)));
   return [
     ["script-src 'self'", ...inline].join(' '),

@@ -3,10 +3,16 @@ import type { Api } from '../http/api';
 
 export function botRoutes(api: Api): void {
   api.get('robot/my_bots', ({ service, uid, query }) =>
-    botsOf(service, uid, query.optionalText('space_id')).map(botRecord),
+    botsOf(service, uid, query.optionalText('space_id')).map((bot) => botRecord(service, bot, uid)),
   );
 
   api.get('robot/space_bots', ({ service, uid, query }) =>
-    botsInSpace(service, uid, query.text('space_id')).map(botRecord),
+    botsInSpace(service, uid, query.text('space_id')).map((bot) => botRecord(service, bot, uid)),
+  );
+
+  api.get('robot/owned_bots', ({ service, uid, query }) =>
+    botsInSpace(service, uid, query.text('space_id'))
+      .filter((bot) => bot.creatorUid === uid)
+      .map((bot) => botRecord(service, bot, uid)),
   );
 }

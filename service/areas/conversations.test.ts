@@ -17,6 +17,7 @@ it('lists the groups of the space and all direct chats, newest first', async () 
     ['launch____press-kit', 0],
     ['launch____release-notes', 0],
     ['everyone', 0],
+    ['reference', 0],
   ]);
   expect(inAcme.conversations[0]).toMatchObject({ space_id: acme, recents: [{ message_seq: 130 }] });
 

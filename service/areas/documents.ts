@@ -1,5 +1,9 @@
 import { type DocumentKind, openDocument } from '../domain/documents';
-import type { Api } from '../http/api';
+import { openDriveEntry } from '../domain/drive';
+import { Refusal } from '../domain/Refusal';
+import type { Api, OpenCall } from '../http/api';
+import { plainPage } from '../http/plainPage';
+import { readerOf, rememberReader } from '../http/readerCookie';
 
 const block = (type: string, text: string) => ({ type, content: [{ type: 'text', text }] });
 
@@ -19,9 +23,23 @@ function cellsOfRow(line: string, row: number) {
   return line.split('\t').map((v, column) => [`Sheet1!${row}:${column}`, { v }]);
 }
 
+/** Stands in for an editor: the title and the text, for those who may read them. */
+function readingPage(call: OpenCall, open: (uid: string) => { title: string; text: string }) {
+  try {
+    const { title, text } = open(readerOf(call));
+    return call.http.html(plainPage(title, text));
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    const advice = 'It is gone, it isn’t shared with you, or it wasn’t opened from the client in this browser.';
+    return call.http.html(plainPage('This can’t be shown', advice), error.status === 403 ? 403 : 404);
+  }
+}
+
 export function documentRoutes(api: Api): void {
   for (const { path, kind, body } of VIEWS) {
-    api.get(`docs/:id/${path}`, ({ service, uid, param, http }) => {
+    api.get(`docs/:id/${path}`, (call) => {
+      const { service, uid, param, http } = call;
+      rememberReader(call);
       const document = openDocument(service, uid, param('id'));
       // Documents have an error body of their own, in which `error` is a text.
       if (document.kind !== kind) return http.json({ error: 'unsupported_doc_type' }, 409);
@@ -29,5 +47,11 @@ export function documentRoutes(api: Api): void {
     });
   }
 
-  api.site.get('d/:id', ({ http }) => http.text('The document editor is not part of this service.', 404));
+  api.site.get('d/:id', (call) => readingPage(call, (uid) => openDocument(call.service, uid, call.param('id'))));
+  api.site.get('drive/f/:id', (call) =>
+    readingPage(call, (uid) => {
+      const { name, text = '' } = openDriveEntry(call.service, uid, call.param('id'));
+      return { title: name, text };
+    }),
+  );
 }

@@ -1,8 +1,11 @@
+import { appBots, applyForApp } from '../domain/appBots';
 import {
   acceptFriendship,
   askForFriendship,
+  deleteRequest,
   endFriendship,
   markRequestsSeen,
+  requestRecords,
   setBlocked,
   syncFriends,
 } from '../domain/friends';
@@ -11,7 +14,7 @@ import { changeRelation } from '../domain/relations';
 import { directRoom } from '../domain/rooms';
 import { getUser } from '../domain/users';
 import type { Api } from '../http/api';
-import { keywordIn, preferencesIn } from '../http/requestParts';
+import { keywordIn, pageOf, preferencesIn } from '../http/requestParts';
 
 const MAX_GREETING_LENGTH = 200;
 
@@ -21,14 +24,18 @@ export function friendRoutes(api: Api): void {
     return syncFriends(service, uid, query.count('version', 0)).filter((friend) => matches(friend.name, friend.remark));
   });
 
-  api.post('friend/apply', ({ service, uid, body }) =>
+  api.post('friend/apply', ({ service, uid, body }) => {
+    const toUid = body.text('to_uid');
+    if (appBots(service).has(toUid)) return applyForApp(service, uid, toUid);
     askForFriendship(service, uid, {
-      toUid: body.text('to_uid'),
+      toUid,
       remark: body.optionalText('remark', MAX_GREETING_LENGTH) ?? '',
       vercode: body.optionalText('vercode') ?? '',
       spaceId: body.optionalText('space_id'),
-    }),
-  );
+    });
+  });
+  api.get('friend/apply', ({ service, uid, query }) => pageOf(requestRecords(service, uid), query, 100).list);
+  api.delete('friend/apply/:uid', ({ service, uid, param }) => deleteRequest(service, uid, param('uid')));
   api.post('friend/sure', ({ service, uid, body }) => acceptFriendship(service, uid, body.text('token')));
   api.delete('friends/:uid', ({ service, uid, param }) => endFriendship(service, uid, param('uid')));
   api.delete('user/reddot/friendApply', ({ service, uid }) => markRequestsSeen(service, uid));

@@ -11,7 +11,11 @@ export function groupMemberRoutes(api: Api): void {
     const group = groupIn(call);
     const since = call.query.count('version', 0);
     const changed = group.members.filter((member) => member.version > since).sort((a, b) => a.version - b.version);
-    return pageOf(changed, call.query, 100).list.map((member) => memberRecord(call.service, group, member));
+    // The versions choose the batch. It is told in the order of joining, so that a new nickname moves nobody.
+    const batch = new Set(pageOf(changed, call.query, 100).list);
+    return group.members.flatMap((member) =>
+      batch.has(member) ? memberRecord(call.service, group, member, call.uid) : [],
+    );
   });
 
   api.get('groups/:no/members', (call) => {
@@ -21,7 +25,7 @@ export function groupMemberRoutes(api: Api): void {
     const members = presentMembers(group)
       .filter((member) => matches(nameOf(service, member.uid), member.remark))
       .sort((a, b) => rankOf(b) - rankOf(a));
-    return pageOf(members, query, 100).list.map((member) => memberRecord(service, group, member));
+    return pageOf(members, query, 100).list.map((member) => memberRecord(service, group, member, call.uid));
   });
 
   api.post('groups/:no/members', (call) =>
@@ -34,7 +38,7 @@ export function groupMemberRoutes(api: Api): void {
   api.get('groups/:no/members/:uid', (call) => {
     const group = groupIn(call);
     const member = findMember(group, call.param('uid'));
-    return { exists: Boolean(member), member: member && memberRecord(call.service, group, member) };
+    return { exists: Boolean(member), member: member && memberRecord(call.service, group, member, call.uid) };
   });
 
   // Members set their own name in the group; muting (`forbidden`) is for those above them.

@@ -26,8 +26,8 @@ it('creates a group and announces each change of its members', async () => {
   expect(await chen.send(String(no), 2, text('hello?'))).toMatchObject({ reasonCode: 3 });
   expect(await bo.get(`groups/${no}/membersync?version=0&limit=10000`)).toMatchObject([
     { uid: 'bo', role: 0 },
-    { uid: 'ann', role: 1 },
     { uid: 'chen', is_deleted: 1 },
+    { uid: 'ann', role: 1 },
   ]);
   expect(await bo.get(`groups/${no}/members?page=2&limit=1`)).toMatchObject([{ uid: 'bo' }]);
   expect(await bo.get(`group/my?space_id=${acme}`)).toContainEqual(expect.objectContaining({ name }));

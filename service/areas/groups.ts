@@ -1,7 +1,11 @@
-import { changeGroup, createGroup, type GroupChange, noteRecord, revisedNote } from '../domain/groupChanges';
+import { FALLBACK_PALETTE } from '@shared/groupAvatar';
+import { getCategory } from '../domain/categories';
+import { follow, followListOf, groupChannel } from '../domain/followLists';
+import { changeGroup, createGroup, type GroupChange } from '../domain/groupChanges';
 import { leaveGroup, transferOwnership } from '../domain/groupMembership';
 import { type Group, getGroup, groupsOf, homeOfGroup, requireRole } from '../domain/groups';
 import { createInvite } from '../domain/invites';
+import { noteRecord, revisedNote } from '../domain/notes';
 import { changePreferences } from '../domain/preferences';
 import { groupRecord } from '../domain/profiles';
 import { invalid, Refusal } from '../domain/Refusal';
@@ -17,15 +21,23 @@ const INVITE_SECONDS = 7 * 24 * 60 * 60;
 
 export function groupRoutes(api: Api): void {
   api.post('group/create', ({ service, uid, body }) => {
+    const spaceId = body.optionalText('space_id') ?? '';
+    const categoryId = body.optionalText('category_id');
+    const category = categoryId ? getCategory(followListOf(service, uid, spaceId), categoryId) : undefined;
     const group = createGroup(service, uid, {
       members: body.texts('members'),
-      spaceId: body.optionalText('space_id') ?? '',
+      spaceId,
       name: body.optionalText('name', MAX_NAME_LENGTH)?.trim() ?? '',
       avatarText: body.optionalText('avatar_text', MAX_AVATAR_TEXT_LENGTH),
       avatarColor: body.optionalCount('avatar_color'),
     });
+    if (category) follow(service, followListOf(service, uid, spaceId), groupChannel(group.no), category);
     return groupRecord(service, group, uid);
   });
+
+  api.get('group/avatar_palette', () => ({
+    colors: FALLBACK_PALETTE.map(({ iconBack, ...color }) => ({ ...color, icon_back: iconBack })),
+  }));
 
   api.get('group/my', ({ service, uid, query }) => {
     const spaceId = query.optionalText('space_id');

@@ -1,7 +1,7 @@
 import { MessageReasonCode } from '@/imClient/frames';
-import { noteRecord, revisedNote } from '../domain/groupChanges';
 import { findMember, getGroup, requireReader } from '../domain/groups';
 import { getMessage } from '../domain/messageChanges';
+import { noteRecord, revisedNote } from '../domain/notes';
 import { changePreferences } from '../domain/preferences';
 import { memberRecord, threadRecord } from '../domain/profiles';
 import { forbidden, invalid, notFound } from '../domain/Refusal';
@@ -77,7 +77,7 @@ export function threadRoutes(api: Api): void {
     const matches = keywordIn(query);
     const members = thread.members
       .flatMap((uid) => findMember(group, uid) ?? [])
-      .map((member) => memberRecord(service, group, member))
+      .map((member) => memberRecord(service, group, member, call.uid))
       .filter((member) => matches(member.name, member.remark));
     return pageOf(members, query, 100).list;
   });

@@ -2,11 +2,11 @@ import { command } from '../domain/commands';
 import { findDevice } from '../domain/logins';
 import { type PauseEnd, pauseRecord, setPause } from '../domain/notificationPause';
 import { changePreferences } from '../domain/preferences';
-import { userRecord, vercodeOf } from '../domain/profiles';
+import { profileRecord, userRecord, vercodeOf } from '../domain/profiles';
 import { forbidden, invalid, Refusal } from '../domain/Refusal';
 import { contactsOf } from '../domain/relations';
 import { ChannelType, directRoom } from '../domain/rooms';
-import { findUserByEmail, getUser, users } from '../domain/users';
+import { findUserByEmail, findUserByPhone, getUser, users } from '../domain/users';
 import type { Api } from '../http/api';
 import type { Fields } from '../http/Fields';
 import { preferencesIn } from '../http/requestParts';
@@ -15,7 +15,9 @@ import { imAddress } from '../im/ImServer';
 const MAX_NAME_LENGTH = 64;
 
 export function userRoutes(api: Api): void {
-  api.get('users/:uid', ({ service, uid, param }) => userRecord(service, getUser(service, param('uid')), uid));
+  api.get('users/:uid', ({ service, uid, param, spaceId }) =>
+    profileRecord(service, getUser(service, param('uid')), uid, spaceId),
+  );
 
   api.put('users/:uid/setting', ({ service, uid, param, body }) => {
     changePreferences(service, directRoom(uid, getUser(service, param('uid')).uid), uid, preferencesIn(body));
@@ -53,12 +55,13 @@ export function userRoutes(api: Api): void {
     data: `${origin}/?${new URLSearchParams({ user: uid, vercode: vercodeOf(service, uid) })}`,
   }));
 
-  // Finds by a whole user name, short number or e-mail address, so that nobody can list the accounts.
+  // Finds by a whole user name, short number, e-mail address or phone number, so that nobody can list the accounts.
   api.get('user/search', ({ service, uid, query }) => {
     const keyword = query.text('keyword').trim();
     const user =
       [...users(service).values()].find((other) => [other.uid, other.shortNo].includes(keyword)) ??
-      findUserByEmail(service, keyword);
+      findUserByEmail(service, keyword) ??
+      findUserByPhone(service, keyword);
     return user ? { exist: 1, data: userRecord(service, user, uid) } : { exist: 0 };
   });
 

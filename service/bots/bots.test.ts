@@ -45,9 +45,9 @@ it('answers in a group only who names it, one after the other, and never seeded 
   await socket.send('showcase', 2, text('@Helper typed, not picked'));
   service().seedMessages({ from: 'tess', channel_id: 'showcase', channel_type: 2, count: 1, payload });
   await ask('burning', { flame: 1 });
-  await service().bot('helper', false);
+  await service().bot('helper', { answers: false });
   await ask('silenced');
-  await service().bot('helper', true);
+  await service().bot('helper', { answers: true });
   await ask(`${'a'.repeat(23)}🎉!`);
   await ask('second');
   await untilAnswers(socket, 2);
@@ -99,6 +99,9 @@ it.each([
   ['a\nbb c', /> a\n> bb c\n.*\\approx 1\.33/s],
 ])('answers %j', async (question, answer) => {
   const stream = vi.fn();
-  await helper.answer({ text: question, inGroup: false }, { showTyping() {}, async pause() {}, say() {}, stream });
+  await helper.answer(
+    { text: question, inGroup: false },
+    { showTyping() {}, async pause() {}, say() {}, sendCard: vi.fn(), stream },
+  );
   expect(stream.mock.lastCall?.[0]).toMatch(answer);
 });

@@ -1,4 +1,5 @@
 import { isJsonObject } from '@/imClient/frames';
+import { answersWithoutMention } from '../domain/botSettings';
 import { peopleIn, type Room, roomOfKey } from '../domain/rooms';
 import { nameOf, users } from '../domain/users';
 import { ContentType, textOf } from '../im/protocol';
@@ -53,5 +54,6 @@ function isQuestion(service: Service, { payload, seq, stream, fromUid }: StoredM
 
 function isAddressed(service: Service, room: Room, { payload: { mention } }: StoredMessage, uid: string): boolean {
   if (!users(service).get(uid)?.robot || silencedBots(service).has(uid) || !peopleIn(room).includes(uid)) return false;
-  return room.kind === 'direct' || (isJsonObject(mention) && Array.isArray(mention.uids) && mention.uids.includes(uid));
+  if (room.kind === 'direct' || answersWithoutMention(service, uid, room.group)) return true;
+  return isJsonObject(mention) && Array.isArray(mention.uids) && mention.uids.includes(uid);
 }

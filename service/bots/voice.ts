@@ -1,6 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { MessageReasonCode, StreamFlag } from '@/imClient/frames';
+import { type CardKind, maySendCard } from '../domain/botSettings';
 import { roomCommand } from '../domain/commands';
+import { editMessage } from '../domain/messageChanges';
 import { post } from '../domain/posting';
 import { spaceOfMessage } from '../domain/reading';
 import type { Room } from '../domain/rooms';
@@ -9,7 +11,7 @@ import { checkRightToWrite } from '../domain/sending';
 import { nameOf } from '../domain/users';
 import { ContentType } from '../im/protocol';
 import type { Service } from '../service';
-import type { StoredMessage, StreamPosition } from '../store/MessageLog';
+import type { Payload, StoredMessage, StreamPosition } from '../store/MessageLog';
 import type { Voice } from './bot';
 
 const CHUNK = /.{1,24}/gsu;
@@ -22,9 +24,10 @@ export function voiceIn(service: Service, room: Room, uid: string, question: Sto
   // A direct chat runs through several spaces, and an answer belongs to that of its question.
   const spaceId = spaceOfMessage(room, question);
 
+  const inSpace = (payload: Payload) => ({ ...payload, ...(spaceId && { space_id: spaceId }) });
+
   function write(content: string, stream?: StreamPosition): StoredMessage {
-    const payload = { type: ContentType.text, content, ...(spaceId && { space_id: spaceId }) };
-    return post(service, room, { fromUid: uid, payload, stream });
+    return post(service, room, { fromUid: uid, payload: inSpace({ type: ContentType.text, content }), stream });
   }
 
   function checkGoing(): void {
@@ -61,9 +64,23 @@ export function voiceIn(service: Service, room: Room, uid: string, question: Sto
     }
   }
 
+  function sendCard(kind: CardKind, card: Payload): (edited: Payload) => void {
+    checkGoing();
+    // Decided once: an edit can't change a message's type.
+    const asCard = maySendCard(service, uid, kind);
+    const payloadOf = (next: Payload) => inSpace(asCard ? next : { type: ContentType.text, content: next.plain });
+    const message = post(service, room, { fromUid: uid, payload: payloadOf(card) });
+    return (edited) => {
+      checkGoing();
+      if (message.extra?.revoker) throw new AnswerCalledOff();
+      editMessage(service, room, message, uid, payloadOf(edited));
+    };
+  }
+
   return {
     pause,
     stream,
+    sendCard,
     showTyping() {
       checkGoing();
       roomCommand(service, room, 'typing', { from: uid, param: { from_uid: uid, from_name: nameOf(service, uid) } });

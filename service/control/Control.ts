@@ -11,9 +11,11 @@ import type { ImServer } from '../im/ImServer';
 import { OUTSIDE_SERVICES } from '../outsideServices';
 import { dataControlRoutes } from './dataControl';
 import { type Fault, Faults } from './Faults';
+import { fileControlRoutes } from './fileControl';
 import { isForeignCaller } from './foreignCallers';
 import { imControlRoutes } from './imControl';
 import { signInControlRoutes } from './signInControl';
+import { voiceControlRoutes } from './voiceControl';
 
 export const ECHO_PATH = '/__control/echo';
 
@@ -88,6 +90,8 @@ export class Control {
     imControlRoutes(api, this.#im);
     signInControlRoutes(api);
     dataControlRoutes(api);
+    fileControlRoutes(api);
+    voiceControlRoutes(api);
     for (const { controlRoutes } of OUTSIDE_SERVICES) controlRoutes?.(api);
   }
 

@@ -1,11 +1,17 @@
 import { command } from '../domain/commands';
 import { endLogins } from '../domain/logins';
-import { invalid, Refusal } from '../domain/Refusal';
+import { editMessage } from '../domain/messageChanges';
+import { postMany } from '../domain/posting';
+import { invalid, notFound, Refusal } from '../domain/Refusal';
+import { enterRoom, roomOfKey } from '../domain/rooms';
 import { sendMessage } from '../domain/sending';
 import { getUser } from '../domain/users';
 import type { Api } from '../http/api';
 import { channelIn } from '../http/requestParts';
 import type { ImServer } from '../im/ImServer';
+import { ContentType } from '../im/protocol';
+
+const MAX_MESSAGES_AT_ONCE = 100_000;
 
 export function imControlRoutes(api: Api, im: ImServer): void {
   // With the sender's rights, but with any payload: also those that only bots and the service can send.
@@ -27,6 +33,20 @@ export function imControlRoutes(api: Api, im: ImServer): void {
     if (!message)
       throw new Refusal(400, 'err.control.refused', `The message was refused with reason code ${reasonCode}`);
     return { message_id: message.id, message_seq: message.seq, client_msg_no: message.clientMsgNo };
+  });
+
+  api.site.post('__control/messages', ({ service, body }) => {
+    const [fromUid, count, text] = [body.text('from'), body.count('count'), body.text('text')];
+    if (count > MAX_MESSAGES_AT_ONCE) throw invalid('count');
+    const payload = (number: number) => ({ type: ContentType.text, content: text.replaceAll('{n}', String(number)) });
+    postMany(service, enterRoom(service, fromUid, channelIn(body)), { fromUid, count, payload });
+  });
+
+  api.site.post('__control/edit', ({ service, body }) => {
+    const message = service.store.messages.find(body.text('message_id'));
+    const room = message && roomOfKey(service, message.roomKey);
+    if (!room) throw notFound('message');
+    editMessage(service, room, message, message.fromUid, body.record('payload'));
   });
 
   api.site.post('__control/command', ({ service, body }) => {

@@ -49,6 +49,7 @@ const THINGS = {
   document: '文档',
   category: '分组',
   entry: '记录',
+  webhook: 'Webhook',
   path: '接口',
 };
 

@@ -1,7 +1,8 @@
 import type { Service } from '../service';
+import { isAsking } from './friends';
 import { relationTo } from './relations';
 import { getSpace, isInSpace, requireSpaceRole } from './spaces';
-import { type User, users } from './users';
+import { nameOf, type User, users } from './users';
 
 const allBots = (service: Service) => [...users(service).values()].filter((user) => user.robot);
 
@@ -17,6 +18,8 @@ export function botsOf(service: Service, uid: string, spaceId?: string): User[] 
   return bots.filter((bot) => bot.creatorUid === uid || relationTo(service, uid, bot.uid).friend);
 }
 
-export function botRecord({ uid, name, description = '', creatorUid = '' }: User) {
-  return { uid, name, description, creator_uid: creatorUid };
+export function botRecord(service: Service, { uid, name, description = '', creatorUid = '' }: User, viewer: string) {
+  const isAdded = creatorUid === viewer || relationTo(service, viewer, uid).friend;
+  const status = isAdded ? 'added' : isAsking(service, viewer, uid) ? 'pending' : '';
+  return { uid, name, description, creator_uid: creatorUid, creator_name: nameOf(service, creatorUid), status };
 }

@@ -26,10 +26,14 @@ export function getDocument(service: Service, id: string): Document {
   return document;
 }
 
+export function mayRead({ ownerUid, readers }: Pick<Document, 'ownerUid' | 'readers'>, uid: string): boolean {
+  return uid === ownerUid || readers.includes(uid);
+}
+
 export function openDocument(service: Service, uid: string, id: string): Document {
   const document = getDocument(service, id);
   if (document.deleted)
     throw new Refusal(410, 'err.server.document.deleted', '文档已删除', 'This document was deleted.');
-  if (uid !== document.ownerUid && !document.readers.includes(uid)) throw forbidden();
+  if (!mayRead(document, uid)) throw forbidden();
   return document;
 }

@@ -7,7 +7,7 @@ import { changeRelation, relationsOf, relationTo } from './relations';
 import { directRoom } from './rooms';
 import { isSameSecret, randomId } from './secrets';
 import { shareASpace } from './spaces';
-import { getUser, nameOf } from './users';
+import { BOT_FATHER, getUser, nameOf } from './users';
 
 interface FriendRequest {
   fromUid: string;
@@ -16,6 +16,8 @@ interface FriendRequest {
   token: string;
   /** Counts for the asked user's red dot. */
   unseen: boolean;
+  /** It stays in the list until it is deleted. */
+  accepted?: boolean;
 }
 
 const requests = table<FriendRequest>('friendRequests');
@@ -27,7 +29,7 @@ interface Application {
   spaceId?: string;
 }
 
-/** A bot says yes at once. */
+/** A bot says yes at once, unless it asks its owner. */
 export function askForFriendship(
   service: Service,
   fromUid: string,
@@ -39,9 +41,9 @@ export function askForFriendship(
   if (theirView.friend)
     throw new Refusal(400, 'err.server.friend.exists', '你们已经是好友', 'You are friends already.');
   if (theirView.blocked) throw forbidden();
-  if (!shareASpace(service, fromUid, toUid) && !isSameSecret(vercode, vercodeOf(service, toUid)))
-    throw invalid('vercode');
-  if (asked.robot) {
+  const isKnown = toUid === BOT_FATHER || shareASpace(service, fromUid, toUid);
+  if (!isKnown && !isSameSecret(vercode, vercodeOf(service, toUid))) throw invalid('vercode');
+  if (asked.robot && !asked.asksOwner) {
     befriend(service, fromUid, toUid);
     return;
   }
@@ -56,10 +58,32 @@ function requestsTo(service: Service, uid: string): FriendRequest[] {
   return [...requests(service).values()].filter((request) => request.toUid === uid);
 }
 
+export function isAsking(service: Service, fromUid: string, toUid: string): boolean {
+  const request = requests(service).get(rowKey(fromUid, toUid));
+  return request !== undefined && !request.accepted;
+}
+
+/** Newest first. The interface names the asker `to_uid`, as the other side of the list's owner. */
+export function requestRecords(service: Service, uid: string) {
+  return requestsTo(service, uid)
+    .reverse()
+    .map(({ fromUid, remark, token, accepted }) => ({
+      to_uid: fromUid,
+      to_name: nameOf(service, fromUid),
+      remark,
+      token,
+      status: accepted ? 1 : 0,
+    }));
+}
+
+export function deleteRequest(service: Service, uid: string, fromUid: string): void {
+  if (!requests(service).delete(rowKey(fromUid, uid))) throw notFound('entry');
+}
+
 export function acceptFriendship(service: Service, uid: string, token: string): void {
   const request = requestsTo(service, uid).find((candidate) => isSameSecret(candidate.token, token));
-  if (!request) throw notFound('entry');
-  requests(service).delete(rowKey(request.fromUid, uid));
+  if (!request || request.accepted) throw notFound('entry');
+  request.accepted = true;
   befriend(service, request.fromUid, uid);
 }
 
@@ -90,14 +114,19 @@ export function setBlocked(service: Service, uid: string, otherUid: string, bloc
   roomCommand(service, directRoom(uid, otherUid), 'channelUpdate');
 }
 
-/** Present and former friends whose record has changed since that version, oldest change first. */
+/**
+ * Friends, former friends and blocked strangers whose record has changed since that version, oldest change first. A
+ * later sync names every change, so that it also reports a lifted block.
+ */
 export function syncFriends(service: Service, uid: string, sinceVersion: number) {
   return relationsOf(service, uid)
-    .filter((relation) => relation.wasFriend && relation.version > sinceVersion)
+    .filter(
+      (relation) => (relation.wasFriend || relation.blocked || sinceVersion > 0) && relation.version > sinceVersion,
+    )
     .sort((a, b) => a.version - b.version)
     .map((relation) => ({
       ...userRecord(service, getUser(service, relation.otherUid), uid),
       version: relation.version,
-      is_deleted: Number(!relation.friend),
+      is_deleted: Number(!relation.friend && !relation.blocked),
     }));
 }

@@ -1,13 +1,12 @@
 import type { Service } from '../service';
 import { command, roomCommand } from './commands';
 import { checkInvitable, enrol } from './groupMembership';
-import { type Group, GroupRole, groups, type Note, readersOf, requireRole } from './groups';
+import { type Group, GroupRole, groups, readersOf, requireRole } from './groups';
 import { type NoticeKind, postNotice } from './notices';
 import { invalid } from './Refusal';
 import { groupRoom } from './rooms';
 import { randomId } from './secrets';
 import { getSpace, requireSpaceRole } from './spaces';
-import { isoTime } from './time';
 import { nameOf } from './users';
 
 const NAMES_IN_A_DEFAULT_NAME = 3;
@@ -25,7 +24,7 @@ export function createGroup(service: Service, owner: string, { members, ...field
   const group: Group = { ...fields, no: randomId(), name, isNamed: Boolean(fields.name), notice: '', members: [] };
   groups(service).set(group.no, group);
   enrol(service, group, owner, GroupRole.owner);
-  for (const uid of invited) enrol(service, group, uid);
+  for (const uid of invited) enrol(service, group, uid).invitedBy = owner;
   postNotice(service, group, 'invited', owner, invited);
   return group;
 }
@@ -34,9 +33,10 @@ export type GroupChange = Partial<Omit<Group, 'no' | 'spaceId' | 'members'>>;
 
 const DRAWN_IN_AVATAR = ['name', 'avatarText', 'avatarColor', 'avatarKey'];
 
-/** Managers change a group; only its owner ends it. A field given as undefined is cleared. */
+/** Managers change a group; only its owner ends it or drops its picture. A field given as undefined is cleared. */
 export function changeGroup(service: Service, group: Group, actor: string, change: GroupChange): void {
-  requireRole(group, actor, change.disbanded ? 'owner' : 'manager');
+  const dropsPicture = 'avatarKey' in change && !change.avatarKey;
+  requireRole(group, actor, change.disbanded || dropsPicture ? 'owner' : 'manager');
   const notices = noticesFor(group, change);
   Object.assign(group, change);
 
@@ -54,13 +54,4 @@ function noticesFor(group: Group, { name, notice, allMuted, disbanded }: GroupCh
   if (allMuted !== undefined && allMuted !== Boolean(group.allMuted)) kinds.push(allMuted ? 'mutedAll' : 'unmutedAll');
   if (disbanded) kinds.push('disbanded');
   return kinds;
-}
-
-/** Deleting a note is writing an empty one: the version goes on counting. */
-export function revisedNote(note: Note | undefined, content: string): Note {
-  return { content, version: (note?.version ?? 0) + 1, updatedAt: isoTime() };
-}
-
-export function noteRecord(note: Note | undefined) {
-  return { content: note?.content ?? '', version: note?.version ?? 0, updated_at: note?.updatedAt ?? null };
 }

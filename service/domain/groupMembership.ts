@@ -3,6 +3,7 @@ import { nextNumber } from '../store/table';
 import { command, roomCommand } from './commands';
 import { deleteConversation } from './conversations';
 import {
+  canManage,
   findMember,
   type Group,
   type GroupMember,
@@ -19,6 +20,7 @@ import { relationTo } from './relations';
 import { groupRoom, threadRoom } from './rooms';
 import { isInSpace, spacesOf } from './spaces';
 import { threadsOf } from './threads';
+import { isoTime } from './time';
 import { getUser } from './users';
 
 type MemberChange = Partial<Omit<GroupMember, 'uid' | 'version'>>;
@@ -45,6 +47,7 @@ export function enrol(service: Service, group: Group, uid: string, role: number 
     uid,
     role,
     remark: '',
+    joinedAt: isoTime(),
     version: nextNumber(service, 'groupMember'),
     sourceSpaceId: isGuest ? spacesOf(service, uid)[0]?.id : undefined,
   };
@@ -75,7 +78,7 @@ export function addMembers(service: Service, group: Group, actor: string, uids: 
     service,
     group,
     newcomers.map((uid) => enrol(service, group, uid)),
-    {},
+    { invitedBy: actor },
   );
   postNotice(service, group, 'invited', actor, newcomers);
 }
@@ -85,8 +88,17 @@ export function joinByLink(service: Service, group: Group, uid: string): void {
   postNotice(service, group, 'joined', uid);
 }
 
+/** All that a plain member may remove: their own bots, as long as those have no rank. */
+function ownBots(service: Service, group: Group, actor: string, uids: string[]): GroupMember[] {
+  requireRole(group, actor, 'member');
+  const members = [...new Set(uids)].map((uid) => getMember(group, uid));
+  if (members.some((member) => rankOf(member) > 0 || getUser(service, member.uid).creatorUid !== actor))
+    throw forbidden();
+  return members;
+}
+
 export function removeMembers(service: Service, group: Group, actor: string, uids: string[]): void {
-  const members = subordinates(group, actor, uids);
+  const members = canManage(group, actor) ? subordinates(group, actor, uids) : ownBots(service, group, actor, uids);
   if (members.length === 0) return;
   // First the notice, so that it still reaches those whom it is about.
   postNotice(

@@ -1,5 +1,6 @@
 import type { Service } from '../service';
 import { table } from '../store/table';
+import type { Note } from './notes';
 import { forbidden, notFound, Refusal } from './Refusal';
 
 export const GroupRole = { member: 0, owner: 1, manager: 2 } as const;
@@ -9,6 +10,8 @@ export interface GroupMember {
   role: number;
   remark: string;
   version: number;
+  joinedAt?: string;
+  invitedBy?: string;
   /** Former members stay in the list, so that a sync can report that they are gone. */
   removed?: boolean;
   blocked?: boolean;
@@ -16,13 +19,6 @@ export interface GroupMember {
   botAdmin?: boolean;
   /** For a guest from another space: the space in which they see this group. */
   sourceSpaceId?: string;
-}
-
-/** The Markdown note of a group or a thread. */
-export interface Note {
-  content: string;
-  version: number;
-  updatedAt: string;
 }
 
 export interface Group {

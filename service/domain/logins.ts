@@ -41,7 +41,11 @@ export function startLogin(service: Service, user: User, deviceFlag: number, dev
 }
 
 export function findLogin(service: Service, token: string): Login | undefined {
-  return logins(service).get(sha256(token));
+  return findLoginById(service, sha256(token));
+}
+
+export function findLoginById(service: Service, id: string): Login | undefined {
+  return logins(service).get(id);
 }
 
 /** Revokes the tokens of the matching logins and kicks their connections. */

@@ -47,6 +47,7 @@ export function previewPath(key: string): string {
 
 /** The key in any of the forms under which clients know an object. */
 export function keyOfAddress(address: string): string | undefined {
+  if (address.startsWith('chat/')) return address;
   const path = URL.canParse(address) ? new URL(address).pathname : address;
   const key = /^\/?file\/(?:preview\/)?(.+)$/.exec(path)?.[1];
   try {

@@ -41,6 +41,18 @@ export function post(service: Service, room: Room, draft: Draft, sender?: Connec
   return message;
 }
 
+/** Fills a history quickly, with the payload for each number from 1. It wakes no bot. */
+export function postMany(
+  service: Service,
+  room: Room,
+  { fromUid, count, payload }: { fromUid: string; count: number; payload(number: number): Draft['payload'] },
+): void {
+  for (let number = 1; number <= count; number++) {
+    const clientMsgNo = `seed-${service.store.messages.room(room.key).messages.length}`;
+    post(service, room, { fromUid, payload: payload(number), clientMsgNo });
+  }
+}
+
 /** In the history a stream is one message that holds the text so far. */
 function addChunk(service: Service, streamed: StoredMessage, position: StreamPosition, text: unknown): void {
   if (position.seq <= (streamed.stream?.seq ?? 0)) return;

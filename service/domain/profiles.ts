@@ -2,12 +2,13 @@ import type { Service } from '../service';
 import { isSwitchedOn } from './appConfig';
 import { canManage, findMember, type Group, type GroupMember, GroupRole, presentMembers, readersOf } from './groups';
 import { previewOf } from './messageRecords';
+import { noteRecord } from './notes';
 import { preferencesOf } from './preferences';
 import { unreadMessages } from './reading';
 import { relationTo } from './relations';
 import { ChannelType, directRoom, groupRoom, threadRoom } from './rooms';
 import { sign } from './secrets';
-import { shareASpace, spaces } from './spaces';
+import { findSpaceMember, isInSpace, shareASpace, spaces, spacesOf } from './spaces';
 import { type Thread, threadChannelId } from './threads';
 import { isoTime } from './time';
 import { getUser, nameOf, realNameFields, type User } from './users';
@@ -24,13 +25,18 @@ export function vercodeOf(service: Service, uid: string): string {
   return sign(service, 'vercode', uid).slice(0, 24);
 }
 
+function sharesContact(service: Service, { uid }: User, viewer: string): boolean {
+  return viewer === uid || (isSwitchedOn(service, 'profile_contact_info_on') && shareASpace(service, viewer, uid));
+}
+
 export function userRecord(service: Service, user: User, viewer: string) {
   const mine = relationTo(service, viewer, user.uid);
   const theirs = relationTo(service, user.uid, viewer);
-  const isColleague = shareASpace(service, viewer, user.uid);
-  const sharesContact = viewer === user.uid || (isSwitchedOn(service, 'profile_contact_info_on') && isColleague);
   const botFields = user.robot && {
+    username: user.uid,
+    bot_description: user.description ?? '',
     bot_creator_uid: user.creatorUid ?? '',
+    bot_creator_name: user.creatorUid ? nameOf(service, user.creatorUid) : '',
     bot_commands: user.commands && JSON.stringify(user.commands),
   };
   return {
@@ -39,10 +45,10 @@ export function userRecord(service: Service, user: User, viewer: string) {
     logo: '',
     sex: user.sex,
     short_no: user.shortNo,
-    email: sharesContact ? user.email : undefined,
+    email: sharesContact(service, user, viewer) ? user.email : undefined,
     robot: flag(user.robot),
     category: '',
-    online: flag(service.connections.isOnline(user.uid)),
+    online: flag(user.seemsOnline || service.connections.isOnline(user.uid)),
     last_offline: user.lastOffline ?? 0,
     follow: mine.friend ? Follow.friend : Follow.stranger,
     status: mine.blocked ? Status.blocked : Status.normal,
@@ -53,6 +59,23 @@ export function userRecord(service: Service, user: User, viewer: string) {
     ...preferencesOf(service, directRoom(viewer, user.uid), viewer),
     ...botFields,
     extra: { short_no: user.shortNo, sex: user.sex, ...realNameFields(user), ...botFields },
+  };
+}
+
+/** What the profile adds: the phone, the space that two friends share, and the home of somebody from outside. */
+export function profileRecord(service: Service, user: User, viewer: string, currentSpaceId: string) {
+  const theirSpaces = spacesOf(service, user.uid);
+  const isOutsider = currentSpaceId !== '' && !isInSpace(service, currentSpaceId, user.uid);
+  const home = isOutsider ? theirSpaces[0] : undefined;
+  const common = theirSpaces.find((space) => findSpaceMember(space, viewer));
+  const phone = sharesContact(service, user, viewer) ? user.phone : undefined;
+  return {
+    ...userRecord(service, user, viewer),
+    phone: phone && `+${phone.countryCode} ${phone.number}`,
+    phone_country_code: phone?.countryCode,
+    source_desc: relationTo(service, viewer, user.uid).friend ? (common?.name ?? '') : '',
+    home_space_id: home?.id,
+    home_space_name: home?.name,
   };
 }
 
@@ -71,7 +94,7 @@ export function groupRecord(service: Service, group: Group, viewer: string) {
     forbidden_add_friend: flag(group.forbidsAddingFriends),
     allow_no_mention: flag(!group.botsNeedMention),
     has_group_md: flag(group.note?.content),
-    group_md_version: group.note?.version ?? 0,
+    group_md_version: noteRecord(group.note).version,
     group_md_updated_at: group.note?.updatedAt ?? null,
     can_edit_group_md: flag(canManage(group, viewer)),
     can_manage_bot_admin: flag(canManage(group, viewer)),
@@ -91,7 +114,7 @@ export function groupRecord(service: Service, group: Group, viewer: string) {
   };
 }
 
-export function memberRecord(service: Service, group: Group, member: GroupMember) {
+export function memberRecord(service: Service, group: Group, member: GroupMember, viewer: string) {
   const user = getUser(service, member.uid);
   const home = spaces(service).get(member.sourceSpaceId ?? group.spaceId);
   return {
@@ -106,6 +129,9 @@ export function memberRecord(service: Service, group: Group, member: GroupMember
     forbidden: flag(member.muted),
     robot: flag(user.robot),
     bot_admin: flag(member.botAdmin),
+    bot_owned_by_me: Boolean(user.robot) && user.creatorUid === viewer,
+    created_at: member.joinedAt ?? '',
+    invite_uid: member.invitedBy ?? '',
     vercode: group.forbidsAddingFriends ? '' : vercodeOf(service, user.uid),
     is_external: flag(member.sourceSpaceId),
     source_space_id: member.sourceSpaceId ?? '',
@@ -141,7 +167,8 @@ export function threadRecord(service: Service, group: Group, thread: Thread, vie
     last_message_content: previewOf(last),
     last_message_sender_name: last ? nameOf(service, last.fromUid) : '',
     has_thread_md: Boolean(thread.note?.content),
-    thread_md_version: thread.note?.version ?? 0,
+    thread_md_version: noteRecord(thread.note).version,
+    can_edit_thread_md: viewer === thread.creatorUid || canManage(group, viewer),
     thread_md_updated_at: thread.note?.updatedAt ?? null,
     mute: preferencesOf(service, room, viewer).mute,
   };

@@ -2,7 +2,7 @@ import type { Service } from '../service';
 import { type Group, getGroup, groups, homeOfGroup, readersOf } from './groups';
 import { forbidden, notFound } from './Refusal';
 import { findThreadByChannelId, type Thread, threadChannelId } from './threads';
-import { users } from './users';
+import { nameOf, users } from './users';
 
 export const ChannelType = { person: 1, group: 2, thread: 5 } as const;
 
@@ -31,11 +31,11 @@ export function spaceOfPrefix(prefix: string): string {
   return prefix.slice(1, -1);
 }
 
-export function groupRoom(group: Group): Room {
+export function groupRoom(group: Group): Room & { kind: 'group' } {
   return { kind: 'group', key: `${ChannelType.group}/${group.no}`, group };
 }
 
-export function threadRoom(service: Service, thread: Thread): Room {
+export function threadRoom(service: Service, thread: Thread): Room & { kind: 'thread' } {
   const key = `${ChannelType.thread}/${threadChannelId(thread)}`;
   return { kind: 'thread', key, group: getGroup(service, thread.groupNo), thread };
 }
@@ -96,6 +96,12 @@ export function standsInSpace(room: Room, uid: string, spaceId: string): boolean
 
 export function peerOf({ people: [a, b] }: Room & { kind: 'direct' }, uid: string): string {
   return a === uid ? b : a;
+}
+
+/** What this user sees the room as: the other person, the group or the thread. */
+export function nameOfRoom(service: Service, room: Room, uid: string): string {
+  if (room.kind === 'direct') return nameOf(service, peerOf(room, uid));
+  return room.kind === 'thread' ? room.thread.name : room.group.name;
 }
 
 /** The room's channel as this user names it, in the fields of the wire. */

@@ -1,4 +1,4 @@
-import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { createCipheriv, createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import type { Service } from '../service';
 import { table } from '../store/table';
@@ -35,4 +35,11 @@ export function sign(service: Service, ...values: (string | number)[]): string {
   const key = keys(service).get('signing') ?? randomId();
   keys(service).set('signing', key);
   return createHmac('sha256', key).update(JSON.stringify(values)).digest('hex');
+}
+
+/** Encrypts with a key of this installation, so that no saved file holds the text in the clear. */
+export function seal(service: Service, text: string): string {
+  const nonce = randomBytes(12);
+  const cipher = createCipheriv('aes-256-gcm', Buffer.from(sign(service, 'sealing key'), 'hex'), nonce);
+  return Buffer.concat([nonce, cipher.update(text), cipher.final(), cipher.getAuthTag()]).toString('base64');
 }

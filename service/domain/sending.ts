@@ -8,7 +8,7 @@ import { relationTo } from './relations';
 import { type Channel, findRoom, peerOf, type Room, spaceOfPrefix } from './rooms';
 import { isInSpace, shareASpace } from './spaces';
 import { noteThreadActivity } from './threadChanges';
-import { getUser } from './users';
+import { BOT_FATHER, getUser } from './users';
 
 /** A user sends a message. Without a `message` in the result, the reason code says why it was refused. */
 export function sendMessage(
@@ -39,6 +39,7 @@ export function checkRightToWrite(service: Service, room: Room, uid: string): nu
   const theirView = relationTo(service, peer, uid);
 
   if (theirView.blocked) return MessageReasonCode.reasonInBlacklist;
+  if (peer === BOT_FATHER) return MessageReasonCode.reasonSuccess;
   if (room.prefix && !room.people.every((person) => isInSpace(service, spaceOfPrefix(room.prefix), person))) {
     return MessageReasonCode.reasonSubscriberNotExist;
   }

@@ -1,6 +1,6 @@
 import type { Service } from '../service';
 import { table } from '../store/table';
-import type { Note } from './groups';
+import type { Note } from './notes';
 import { notFound } from './Refusal';
 
 export const ThreadStatus = { active: 1, archived: 2, deleted: 3 } as const;

@@ -92,7 +92,7 @@ function identifyCaller(service: Service, http: HttpContext) {
   return { login, uid: login.uid, spaceId: http.req.header('x-space-id') ?? '' };
 }
 
-function languageOf(http: HttpContext): Language {
+export function languageOf(http: HttpContext): Language {
   return /^\s*zh/i.test(http.req.header('accept-language') ?? '') ? 'zh-CN' : 'en-US';
 }
 

@@ -15,9 +15,12 @@ function routingPath(request: Request): string {
   return getPath(request).replace(/^(\/api)?\/v1\/+/, API_PREFIX);
 }
 
+/** All behind a webhook's id, since it holds the token. */
+const WEBHOOK_SECRET = /(?<=^\/v1\/(?:incoming-)?webhooks\/[^/]*\/).+/s;
+
 /** For the log. The path is decoded by now, and a line break in it would forge a line. */
 function nameOfCall({ req }: HttpContext): string {
-  return `${req.method} ${req.path.replace(/\p{Cc}/gu, encodeURIComponent)}`;
+  return `${req.method} ${req.path.replace(WEBHOOK_SECRET, '…').replace(/\p{Cc}/gu, encodeURIComponent)}`;
 }
 
 interface AppOptions {

@@ -11,6 +11,7 @@ export function plainPage(title: string, sentence: string) {
   :root { color-scheme: light dark; font: 15px/1.5 system-ui, sans-serif; }
   main { max-width: 380px; margin: 18vh auto 0; padding: 0 24px; text-align: center; overflow-wrap: anywhere; }
   h1 { margin: 0 0 8px; font-size: 20px; }
+  p { white-space: pre-wrap; }
 </style>
 <main>
   <h1>${title}</h1>

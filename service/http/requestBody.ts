@@ -64,6 +64,12 @@ export async function readBytes(http: HttpContext, maxBytes: number): Promise<Bu
   return Buffer.concat(chunks);
 }
 
+/** A multipart form. One that cannot be read is empty. */
+export async function readForm(http: HttpContext, maxBytes: number): Promise<FormData> {
+  const headers = { 'content-type': http.req.header('content-type') ?? '' };
+  return new Response(await readBytes(http, maxBytes), { headers }).formData().catch(() => new FormData());
+}
+
 export function tooLarge(maxBytes: number): Refusal {
   return new Refusal(413, 'err.shared.too_large', '内容过大', 'This is too large.').withDetails({
     max_bytes: maxBytes,

@@ -33,7 +33,9 @@ export function servePage(app: App, pageFolder: string | undefined): void {
     const type = getMimeType(file) ?? 'application/octet-stream';
     const caching = path.startsWith(HASHED_ASSETS) ? 'public, max-age=31536000, immutable' : 'no-cache';
     const headers: Record<string, string> = { etag, 'content-type': type, 'cache-control': caching };
-    if (extname(file) === '.html') headers['content-security-policy'] = await pagePolicy(await readFile(file, 'utf8'));
+    if (extname(file) === '.html') {
+      headers['content-security-policy'] = await pagePolicy(await readFile(file, 'utf8'), path);
+    }
     if (http.req.header('if-none-match') === etag) return http.body(null, 304, headers);
     if (!COMPRESSIBLE.test(type) || !http.req.header('accept-encoding')?.includes('gzip')) {
       return http.body(await readFile(file), 200, headers);

@@ -2,7 +2,7 @@ import { objectKey, putObject } from '../domain/objects';
 import { invalid, Refusal } from '../domain/Refusal';
 import { randomId } from '../domain/secrets';
 import type { OpenCall } from './api';
-import { readBytes, tooLarge } from './requestBody';
+import { readForm, tooLarge } from './requestBody';
 
 const FORM_OVERHEAD_BYTES = 16 * 1024;
 
@@ -16,10 +16,7 @@ const FORMATS = [
 
 /** Puts the picture in the form field "file" into the object store. */
 export async function storeUploadedImage({ service, http }: OpenCall, kind: string, maxBytes: number) {
-  const headers = { 'content-type': http.req.header('content-type') ?? '' };
-  const body = new Response(await readBytes(http, maxBytes + FORM_OVERHEAD_BYTES), { headers });
-  const form = await body.formData().catch(() => undefined);
-  const file = form?.get('file');
+  const file = (await readForm(http, maxBytes + FORM_OVERHEAD_BYTES)).get('file');
   if (!file || typeof file === 'string') throw invalid('file');
   if (file.size > maxBytes) throw tooLarge(maxBytes);
 

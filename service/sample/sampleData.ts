@@ -10,11 +10,14 @@ import { type Space, SpaceRole, spaces } from '../domain/spaces';
 import { createThread } from '../domain/threadChanges';
 import { threadChannelId } from '../domain/threads';
 import { nowInSeconds } from '../domain/time';
-import { createUser } from '../domain/users';
+import { BOT_FATHER, createUser } from '../domain/users';
 import type { Service } from '../service';
 import { admitSampleIdentities } from '../sso/provider';
 import { ANN_AND_BO, ANN_AND_CHEN, EVERYONE, LAUNCH, PRESS_KIT, RELEASE_NOTES } from './chats';
 import { DESIGN } from './designChat';
+import { addHarbor } from './harbor';
+import { addLibrary } from './library';
+import { addReference } from './reference';
 import {
   SAMPLE_BOT,
   SAMPLE_CATEGORIES,
@@ -25,6 +28,8 @@ import {
 } from './sampleIds';
 import { addGroup, markRead, play, type Scene, startOf } from './script';
 import { addShowroom } from './showroom/showroom';
+import { addVoiceAndSecrets } from './voiceAndSecrets';
+import { addWorkshop } from './workshop/workshop';
 
 const ANNS_UNREAD_IN_DESIGN = 30;
 
@@ -40,9 +45,14 @@ export async function prepareSampleData(): Promise<(service: Service) => void> {
     addPeople(service, hash);
     admitSampleIdentities(service);
     addSpaces(service);
+    addReference(service);
     addChats(service);
     addAnnsFollowList(service);
+    addVoiceAndSecrets(service);
+    addLibrary(service);
     addShowroom(service, hash);
+    addWorkshop(service, hash);
+    addHarbor(service, hash);
     finishReminders(service, () => true);
   };
 }
@@ -50,9 +60,11 @@ export async function prepareSampleData(): Promise<(service: Service) => void> {
 function addPeople(service: Service, passwordHash: string): void {
   for (const [uid, name] of Object.entries(PEOPLE))
     createUser(service, { uid, name, email: `${uid}@acme.test`, passwordHash });
-  createUser(service, { uid: SAMPLE_BOT, name: 'Helper', robot: true, creatorUid: 'ann' });
+  const description = 'Counts the words of whatever you write.';
+  createUser(service, { uid: SAMPLE_BOT, name: 'Helper', robot: true, creatorUid: 'ann', description });
   // Somebody has to fill the full space. She has no password, so nobody can sign in as her.
   createUser(service, { uid: 'olive', name: 'Olive Hart' });
+  createUser(service, { uid: BOT_FATHER, name: 'BotFather', robot: true });
   for (const friend of ['bo', 'chen', SAMPLE_BOT]) befriend(service, 'ann', friend);
 }
 

@@ -7,13 +7,17 @@ export const SAMPLE_SPACES = {
   blueLab: 'b10e0000000000000000000000000002',
   fullHouse: 'f0110000000000000000000000000003',
   showroom: '5a0e0000000000000000000000000004',
+  workshop: '30b50000000000000000000000000019',
+  harbor: '4a4b0000000000000000000000000007',
 } as const;
 
 export const SAMPLE_GROUPS = {
   design: 'design',
   launch: 'launch',
   everyone: 'everyone',
+  reference: 'reference',
   showcase: 'showcase',
+  crew: 'crew',
 } as const;
 
 /** The short ids of the two threads of "Launch" and of the one of "Showcase". */
@@ -25,14 +29,22 @@ export const SAMPLE_THREADS = {
 
 export const SAMPLE_BOT = 'helper';
 
+/** Ivy's two bots, the group "Ops" and the short id of its thread. */
+export const WORKSHOP = { pilot: 'pilot', dormant: 'dormant', ops: 'ops', deploys: 'deploys' } as const;
+
+/** The app bots. Rota is Workshop's; the others are offered everywhere. */
+export const SAMPLE_APPS = { weather: 'weather', translate: 'translate', rota: 'rota' } as const;
+
 /** Ann's categories in Acme. */
 export const SAMPLE_CATEGORIES = { product: 'product', people: 'people', later: 'later' } as const;
 
-/** One document of each kind, which all of Showroom may read, and one that only Tess may. */
+/** One document of each kind, which all of Showroom may read, and one that only Tess may; then Bo's two in Acme. */
 export const SAMPLE_DOCUMENTS = {
   doc: 'brief',
   board: 'floor-plan',
   sheet: 'budget',
   html: 'invitation',
   secret: 'secret',
+  routeCardBrief: 'route-card-brief',
+  routeBudget: 'route-budget',
 } as const;

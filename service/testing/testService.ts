@@ -2,7 +2,7 @@ import { DeviceFlag, type JsonObject } from '@/imClient/frames';
 import type { SeenRequest } from '../control/Control';
 import type { Fault } from '../control/Faults';
 import { startLogin } from '../domain/logins';
-import { post } from '../domain/posting';
+import { postMany } from '../domain/posting';
 import { enterRoom } from '../domain/rooms';
 import { getUser } from '../domain/users';
 import { prohibitWord } from '../domain/vocabulary';
@@ -111,15 +111,34 @@ export async function startTestService(options: ServiceOptions = {}) {
         '/__control/message',
         message,
       ),
+    /** Stores `count` texts, in which "{n}" counts from 1. */
+    messages: (texts: MessageTarget & { count: number; text: string }) => control('messages', texts),
+    /** The message's sender edits it. */
+    edit: (message_id: string, payload: JsonObject) => control('edit', { message_id, payload }),
+    /** Posts a file of these bytes, or of `bytes` bytes that repeat `fill`. `path` is where faults and the log find it. */
+    file: (
+      file: MessageTarget & { name: string; base64?: string; fill?: string; bytes?: number; declaredSize?: number },
+    ) => request<{ message_id: string; path: string }>('POST', '/__control/file', file),
     command: (command: ControlCommand) => control('command', command),
     im: (action: 'stop' | 'start' | 'kick', uid?: string) => control('im', { action, uid }),
     /** Changes who may read a document, beside its owner, or deletes it. */
     document: (change: { doc_id: string; readers?: string[]; deleted?: boolean }) => control('document', change),
-    /** Silences a bot, or lets it answer again. */
-    bot: (uid: string, answers: boolean) => control('bot', { uid, answers }),
+    /** Silences a bot, sets its master switch for cards, changes fields of its agent's card or takes the agent away. */
+    bot: (uid: string, change: { answers?: boolean; card_enabled?: boolean; agent_card?: JsonObject | false }) =>
+      control('bot', { uid, ...change }),
     /** Adds the members "Person 1" ("person-1") and so on; with `chat_with`, each has written once to that user. */
-    populate: (crowd: { space_id: string; people: number; chat_with?: string }) =>
+    populate: (crowd: { space_id: string; people: number; chat_with?: string; group_no?: string }) =>
       request<{ uids: string[] }>('POST', '/__control/populate', crowd),
+    /** Lets somebody without a connection count as online, or as gone since `last_offline` (seconds). */
+    presence: (change: { uid: string; online: boolean; last_offline?: number }) => control('presence', change),
+    /** `from` asks `to` for friendship, or `to` accepts that request. */
+    friend: (from: string, to: string, action: 'ask' | 'accept', remark?: string) =>
+      control('friend', { from, to, action, remark }),
+    /** Queues what the recogniser says next, or changes its configuration, its terms or users' local servers. */
+    voice: (change: { say?: string[]; config?: JsonObject; document?: string; local_config?: JsonObject }) =>
+      control('voice', change),
+    /** The feedback received, and the text fields of the last transcription. */
+    voiceReceived: () => request<{ feedback: JsonObject[]; transcription?: JsonObject }>('GET', '/__control/voice'),
     /** Announces the sample identity provider. */
     sso: (on = true) => control('sso', { on }),
     /** Plays a user's phone on a QR code, by default the newest one. */
@@ -147,13 +166,7 @@ export async function startTestService(options: ServiceOptions = {}) {
     seedMessages(seed: MessageTarget & { count: number; payload?: (number: number) => JsonObject }): void {
       const { from, count, payload = (number) => ({ type: ContentType.text, content: `Message ${number}` }) } = seed;
       const room = enterRoom(service, from, { id: seed.channel_id, type: seed.channel_type });
-      for (let number = 1; number <= count; number++) {
-        post(service, room, {
-          fromUid: from,
-          payload: payload(number),
-          clientMsgNo: `seed-${service.store.messages.room(room.key).messages.length}`,
-        });
-      }
+      postMany(service, room, { fromUid: from, count, payload });
     },
 
     prohibitWord: (word: string) => prohibitWord(service, word),
