@@ -5,12 +5,12 @@ import {
   IPC_TRUSTED_DOMAIN_REMOVE,
   IPC_TRUSTED_DOMAINS_GET,
 } from '@shared/channels';
+import { parseConvoyIssuePath } from '@shared/convoyIssuePath';
 import type { OpenExternalResult, TrustHostDecision } from '@shared/desktopRecords';
 import { parseHttpUrl, safeFailureText, safeUrlLabel } from '../addresses';
 import type { Shell } from '../shell';
 import { isFilledText } from '../values';
 import { createConfirmDialog } from './confirmDialog';
-import { isConvoyIssuePathShape } from './convoyIssuePath';
 import { TrustedHosts } from './trustedHosts';
 
 export interface ExternalLinks {
@@ -58,7 +58,7 @@ export function setUpExternalLinks({ platform, channels, config, previewHosts, u
 
   async function decideIssueLink(window: PlatformWindow, address: unknown): Promise<TrustHostDecision> {
     const url = parseHttpUrl(address);
-    if (!url || !isConvoyIssuePathShape(url.pathname)) return { mode: 'cancel' };
+    if (!url || !parseConvoyIssuePath(url.pathname)) return { mode: 'cancel' };
     if (hosts.isTrustedOrigin(url.host)) return { mode: 'preview' };
     if (!(await confirmOpenExternalInBrowser(window, url))) return { mode: 'cancel' };
     void openUrlExternally(url);

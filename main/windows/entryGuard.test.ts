@@ -1,5 +1,5 @@
 import { IPC_OIDC_AUTHORIZE_START } from '@shared/channels';
-import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
+import { SHELL_DOCUMENT_URL, SHELL_ORIGIN } from '@shared/shellDocument';
 import { expect, test, vi } from 'vitest';
 import { API, PROVIDER, settled, startTestShell } from '../testing/testShell';
 
@@ -29,9 +29,11 @@ test('the page itself may load its document with any query', async () => {
   expect(page.navigate(`${SHELL_DOCUMENT_URL}?invite=acme-open`)).toBe(true);
 });
 
-test('a frame inside it may not', async () => {
+test('a frame inside it may not, and loads only the document that is made for frames', async () => {
   const { page } = await startTestShell();
   const cancel = vi.fn();
+  page.emit('willNavigate', { address: `${SHELL_ORIGIN}/preview-frame.html`, isMainFrame: false, cancel });
+  expect(cancel).not.toHaveBeenCalled();
   page.emit('willNavigate', { address: FORGED, isMainFrame: false, cancel });
   expect(cancel).toHaveBeenCalled();
 });

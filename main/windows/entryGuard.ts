@@ -1,4 +1,5 @@
 import type { Navigation, PlatformWindow } from '@platform/types';
+import { PREVIEW_FRAME_PATH } from '@shared/previewFrame';
 import { SHELL_ORIGIN } from '@shared/shellDocument';
 import { parseHttpOrigin } from '../addresses';
 import type { TrustedShell } from '../trustedShell';
@@ -20,6 +21,8 @@ export function attachEntryGuard(window: PlatformWindow, trust: TrustedShell, si
 
   window.contents.on('willRedirect', refuseEntry);
   window.contents.on('willNavigate', (navigation) => {
+    // The one document that the page puts into a frame. It has no origin there, and takes no query.
+    if (!navigation.isMainFrame && navigation.address === SHELL_ORIGIN + PREVIEW_FRAME_PATH) return;
     if (!navigation.isMainFrame || !trust.showsShellPage(window)) refuseEntry(navigation);
   });
 }

@@ -26,8 +26,8 @@ export class ChannelManager {
     return this.#infos.get(channelKeyOf(channel));
   }
 
-  async fetchChannelInfo(channel: Channel): Promise<ChannelInfo | undefined> {
-    const answer = await this.#config.provider.channelInfoCallback?.(channel);
+  async fetchChannelInfo(channel: Channel, insist?: boolean): Promise<ChannelInfo | undefined> {
+    const answer = await this.#config.provider.channelInfoCallback?.(channel, insist);
     if (!answer) return undefined;
     // The service answers an id with a space prefix under the bare id, where the asker would never find it.
     const info = channel.isEqual(answer.channel) ? answer : { ...answer, channel };

@@ -27,7 +27,8 @@ export type SyncedConversations = ImConversation[] & {
 export interface ImProvider {
   /** Asked before each attempt. A promise that settles without a delivery ends the attempt. */
   connectAddrCallback?: (deliver: (address: string) => void) => unknown;
-  channelInfoCallback?: (channel: Channel) => Promise<ChannelInfo | undefined>;
+  /** `insist`: the user has asked for another try, so a remembered failure is no answer. */
+  channelInfoCallback?: (channel: Channel, insist?: boolean) => Promise<ChannelInfo | undefined>;
   syncSubscribersCallback?: (channel: Channel, version: number) => Promise<Subscriber[]>;
   messageUploadTaskCallback?: (message: Message) => MessageTask;
   /** For the application to call: the client never syncs conversations by itself. */

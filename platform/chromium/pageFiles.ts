@@ -11,7 +11,7 @@ export interface PageFiles {
   /** The folder of the page's build. */
   directory: string;
   /** The page's own content security policy for one of its documents. It holds beside the platform's. */
-  policyOf?(document: string): Promise<string>;
+  policyOf?(document: string, path: string): Promise<string>;
 }
 
 /** Without `allow-popups`: neither the page nor a frame inside it can open a window. */
@@ -74,7 +74,7 @@ export async function servePageFile(
     // A document comes whole, and never without its policy.
     if (extname(file).toLowerCase() === '.html') {
       const body = await readFile(file);
-      return serveBytes(file, body, await policyOf?.(body.toString()));
+      return serveBytes(file, body, await policyOf?.(body.toString(), pathname));
     }
     const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(range ?? '') ?? [];
     if (first) return await serveSlice(file, Number(first), last ? Number(last) : Number.POSITIVE_INFINITY);

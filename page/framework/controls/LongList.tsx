@@ -1,4 +1,10 @@
-import { defaultRangeExtractor, observeElementRect, type Range, useVirtualizer } from '@tanstack/react-virtual';
+import {
+  defaultRangeExtractor,
+  measureElement,
+  observeElementRect,
+  type Range,
+  useVirtualizer,
+} from '@tanstack/react-virtual';
 import {
   type ComponentProps,
   type ReactNode,
@@ -35,6 +41,8 @@ interface LongListProps<Item> extends Omit<ComponentProps<'div'>, 'children' | '
   onRange?(first: number, last: number): void;
   /** For the list inside the scrolling element, which gets all other attributes. With a role, rows bring their own. */
   listProps?: ComponentProps<'ul'>;
+  /** Scrolls with the rows, after the last. */
+  footer?: ReactNode;
   children(item: Item, index: number): ReactNode;
 }
 
@@ -49,6 +57,7 @@ export function LongList<Item>({
   keyOf,
   onRange,
   listProps,
+  footer,
   children: drawRow,
   ...attributes
 }: LongListProps<Item>) {
@@ -68,8 +77,10 @@ export function LongList<Item>({
     overscan: SPARE_ROWS,
     initialOffset: startOffset,
     initialRect: { width: 0, height: window.innerHeight },
-    // A hidden page measures 0, and keeps its rows for the return.
+    // A hidden page measures 0, and keeps its rows and their heights for the return.
     observeElementRect: (instance, report) => observeElementRect(instance, (rect) => rect.height > 0 && report(rect)),
+    measureElement: (row, entry, instance) =>
+      measureElement(row, entry, instance) || (instance.measurementsCache[instance.indexFromElement(row)]?.size ?? 0),
     useFlushSync: false,
   });
 
@@ -83,6 +94,11 @@ export function LongList<Item>({
     }),
     [virtualizer],
   );
+
+  // A list that is too short for its start offset stays at the top, and would never report that.
+  useEffect(() => {
+    if (virtualizer.scrollOffset && !scroller.current?.scrollTop) scroller.current?.dispatchEvent(new Event('scroll'));
+  }, [virtualizer]);
 
   const rows = virtualizer.getVirtualItems();
   const { startIndex = 0, endIndex = -1 } = virtualizer.range ?? {};
@@ -109,6 +125,7 @@ export function LongList<Item>({
           </li>
         ))}
       </ul>
+      {footer}
     </div>
   );
 }

@@ -6,13 +6,11 @@ import './Sections.css';
 export function Sections({ sections }: { sections?: readonly SectionRecord[] }) {
   return (
     <div className="vz-sections">
-      {sections?.map(({ title, rows, subtitle }, sectionIndex) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the records are made anew for each drawing and have no id
-        <div key={sectionIndex} className="vz-section">
+      {sections?.map(({ key, title, rows, subtitle }, sectionIndex) => (
+        <div key={key ?? sectionIndex} className="vz-section">
           {title && <div className="vz-section-title">{title}</div>}
           {rows?.map((row, rowIndex) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a cell that needs an identity brings its own key
-            <div key={rowIndex} className="vz-section-row" {...trackAttributes(row)}>
+            <div key={keyOf(row) ?? rowIndex} className="vz-section-row" {...trackAttributes(row)}>
               {drawCell(row)}
             </div>
           ))}
@@ -23,9 +21,14 @@ export function Sections({ sections }: { sections?: readonly SectionRecord[] }) 
   );
 }
 
+/** A cell that holds state brings a key, and so keeps its state when rows above it come and go. */
+function keyOf({ properties = {} }: Row): Key | undefined {
+  return (properties as { key?: Key }).key;
+}
+
 function drawCell({ cell: Cell, properties }: Row): ReactNode {
-  const { key, ...props }: { key?: Key } = properties ?? {};
-  return <Cell key={key} {...props} />;
+  const { key: _key, ...props }: { key?: Key } = properties ?? {};
+  return <Cell {...props} />;
 }
 
 /** What the click collector of usage analytics reads. */

@@ -4,7 +4,7 @@ import './Segments.css';
 
 interface SegmentsProps<Value extends string> {
   ariaLabel: string;
-  options: readonly { value: Value; label: ReactNode }[];
+  options: readonly { value: Value; label: ReactNode; title?: string; disabled?: boolean }[];
   value: Value;
   onChange: (value: Value) => void;
   className?: string;
@@ -22,8 +22,14 @@ export function Segments<Value extends string>({
   return (
     <div role="radiogroup" aria-label={ariaLabel} className={classNames('vz-segments', className)}>
       {options.map((option) => (
-        <label key={option.value} className="vz-segments__item">
-          <input type="radio" name={name} checked={option.value === value} onChange={() => onChange(option.value)} />
+        <label key={option.value} className="vz-segments__item" title={option.title}>
+          <input
+            type="radio"
+            name={name}
+            checked={option.value === value}
+            disabled={option.disabled}
+            onChange={() => onChange(option.value)}
+          />
           {option.label}
         </label>
       ))}

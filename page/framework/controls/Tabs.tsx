@@ -1,5 +1,5 @@
 import { Composite, CompositeItem } from '@floating-ui/react';
-import type { ReactNode } from 'react';
+import type { KeyboardEvent, ReactNode } from 'react';
 import { classNames } from './classNames';
 import './Tabs.css';
 
@@ -12,7 +12,7 @@ interface TabsProps<Value extends string> {
   className?: string;
 }
 
-/** The heads of views that share one place. The arrow keys move between them and select. */
+/** The heads of views that share one place. The arrow keys, Home and End move between them and select. */
 export function Tabs<Value extends string>({ ariaLabel, tabs, value, onSelect, className }: TabsProps<Value>) {
   const selected = tabs.findIndex((tab) => tab.value === value);
   return (
@@ -22,6 +22,7 @@ export function Tabs<Value extends string>({ ariaLabel, tabs, value, onSelect, c
       className={classNames('vz-tabs', className)}
       orientation="horizontal"
       activeIndex={Math.max(0, selected)}
+      onKeyDown={goToEitherEnd}
       onNavigate={(index) => {
         const tab = tabs[index];
         if (tab && index !== selected) onSelect(tab.value);
@@ -43,4 +44,12 @@ export function Tabs<Value extends string>({ ariaLabel, tabs, value, onSelect, c
       ))}
     </Composite>
   );
+}
+
+/** Taking the focus selects a tab. */
+function goToEitherEnd(event: KeyboardEvent): void {
+  if (event.key !== 'Home' && event.key !== 'End') return;
+  event.preventDefault();
+  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')];
+  tabs.at(event.key === 'Home' ? 0 : -1)?.focus();
 }

@@ -49,23 +49,24 @@ export function Tooltip({ content, placement = 'top', delay = HOVER_DELAY_MS, ch
         {children}
       </span>
       {request && content ? (
-        <Bubble {...request} placement={placement}>
+        <TooltipBubble {...request} placement={placement}>
           {content}
-        </Bubble>
+        </TooltipBubble>
       ) : null}
     </>
   );
 }
 
-function Bubble({
+/** For an owner that has one tooltip for many elements, such as the cells of a table. */
+export function TooltipBubble({
   anchor,
-  delay,
-  placement,
+  delay = HOVER_DELAY_MS,
+  placement = 'top',
   children,
 }: {
   anchor: HTMLElement;
-  delay: number;
-  placement: Placement;
+  delay?: number;
+  placement?: Placement;
   children: ReactNode;
 }) {
   const id = useId();

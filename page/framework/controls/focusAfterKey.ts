@@ -1,5 +1,5 @@
 const FOCUSABLE =
-  'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex="0"]';
+  'a[href], button:not(:disabled), input:not(:disabled, [aria-hidden]), select:not(:disabled), textarea:not(:disabled), [tabindex="0"]';
 
 /**
  * Where a key takes the focus within a floating panel: Tab and the arrows go round, Home and End jump.

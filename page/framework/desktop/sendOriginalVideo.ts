@@ -9,13 +9,11 @@ export function getSendOriginalVideo(): boolean {
   return safeLocalStorage.getItem(KEY) === '1';
 }
 
-/** For the switch in the settings. @public */
 export function setSendOriginalVideo(isOn: boolean): void {
   safeLocalStorage.setItem(KEY, isOn ? '1' : '0');
   listeners.call(isOn);
 }
 
-/** @public */
 export function subscribeSendOriginalVideo(listener: (isOn: boolean) => void): () => void {
   return listeners.add(listener);
 }

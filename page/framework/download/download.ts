@@ -58,7 +58,7 @@ async function download(file: RemoteFile, host: DownloadHost): Promise<void> {
   const address = await file.address();
   if (await invokeDesktopDownload(address, file.name, file.type, false, host)) return;
   try {
-    clickDownloadLink(address, file);
+    clickDownloadLink(address, file.name, file.crossOrigin);
     host.trackDownloaded(file.type);
   } catch (error) {
     console.warn('[download] the download link failed, opening the address instead', error);
@@ -85,13 +85,14 @@ async function saveInto(
   }
 }
 
-function clickDownloadLink(address: string, { name, crossOrigin }: RemoteFile): void {
+/** An address of another origin goes to a new tab, since a failure there would replace the page. */
+export function clickDownloadLink(address: string, name: string, inNewTab: boolean): void {
   const link = document.createElement('a');
   link.href = address;
   link.download = name;
-  if (crossOrigin) {
+  if (inNewTab) {
     link.target = '_blank';
-    link.rel = 'noopener';
+    link.rel = 'noopener noreferrer';
   }
   document.body.append(link);
   try {

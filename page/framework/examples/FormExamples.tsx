@@ -1,6 +1,7 @@
 import { Ellipsis, Eye, Plus, SearchIcon } from 'lucide-react';
 import { useState } from 'react';
 import { Checkbox } from '../controls/Checkbox';
+import { DateField } from '../controls/DateField';
 import { Field } from '../controls/Field';
 import { IconButton } from '../controls/IconButton';
 import { IconClick } from '../controls/IconClick';
@@ -105,6 +106,7 @@ function Fields() {
 function Choices() {
   const say = useSay();
   const [on, setOn] = useState(true);
+  const [day, setDay] = useState<Date>();
   return (
     <Sample title={say('选择', 'Choices')}>
       <div className="vz-examples__grid">
@@ -123,6 +125,7 @@ function Choices() {
         </Checkbox>
         <Switch disabled>{say('停用', 'Disabled')}</Switch>
       </div>
+      <DateField label={say('开始日期', 'Start date')} value={day} onChange={setDay} />
       <Search placeholder={say('搜索', 'Search')} />
     </Sample>
   );

@@ -45,7 +45,12 @@ function restoreStoredWidth(key: string, min: number, max: number, fallback: num
   return width >= min && width <= max ? width : fallback;
 }
 
-function persistStoredWidth(key: string, width: number): void {
+/** Whatever was stored: the panel's first layout brings it into range. */
+export function restorePanelWidth(key: string, fallback: number): number {
+  return restoreStoredWidth(key, Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY, fallback);
+}
+
+export function persistStoredWidth(key: string, width: number): void {
   safeLocalStorage.setItem(key, String(width));
 }
 

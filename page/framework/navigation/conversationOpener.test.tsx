@@ -93,3 +93,13 @@ it('keeps the open page when asked to, unless the space has changed', () => {
   show(A, { preserveCurrentConversation: true });
   expect(page()).not.toBe(first);
 });
+
+it('finds the unread messages anew once another menu has taken the pane', () => {
+  const { show, page } = openWindow();
+  setUnread(3, 20);
+  show(A, { preserveCurrentConversation: true });
+  ZERuv.routeRight.replaceToRoot(<p>Contacts</p>);
+  setUnread(2, 40);
+  show(A, { preserveCurrentConversation: true });
+  expect(page()).toHaveTextContent('a at 38');
+});

@@ -12,6 +12,8 @@ const MENU_SETTLE_MS = 50;
 export interface ShowConversationOptions {
   fromSidebarList?: boolean;
   fromSearch?: boolean;
+  /** Opens it beside the current menu's page, and leaves the list of chats alone. */
+  underCurrentMenu?: boolean;
   initLocateMessageSeq?: number;
   /** Keeps the open page when it shows this conversation already. */
   preserveCurrentConversation?: boolean;
@@ -25,6 +27,7 @@ export interface ConversationPageHandle {
   updateWorkspaceEmbedding(embedding: WorkspaceEmbedding | undefined, onShown?: () => void): void;
   /** False while a panel of the page holds attachments that would be lost with it. */
   canLeave?(): boolean;
+  locateMessage?(messageSeq: number): void;
 }
 
 export interface ConversationPageProps {
@@ -121,7 +124,7 @@ export class ConversationOpener {
       app.notifyListener();
     };
 
-    if (mainWindow.switchToMenuById && mainWindow.currentMenuId !== 'chat') {
+    if (mainWindow.switchToMenuById && mainWindow.currentMenuId !== 'chat' && !opts?.underCurrentMenu) {
       mainWindow.switchToMenuById('chat', () => this.#defer(action));
     } else if (this.#waiting.length > 0) {
       // Run now, it would be replaced by the earlier one, and the user would write to the wrong person.
@@ -142,7 +145,7 @@ export class ConversationOpener {
     const { bus } = this.#host;
     if (options.fromSidebarList) {
       bus.emit('vz:sidebar-conversation-opened', channel);
-    } else {
+    } else if (!options.underCurrentMenu) {
       bus.emit('vz:switch-sidebar-tab', 'recent');
       bus.emit('vz:temporarily-pin-conversation', { channel, fromSearch: options.fromSearch });
     }
@@ -154,7 +157,10 @@ export class ConversationOpener {
       const commit = () => page.handle === handle && this.#isCurrent(page) && onCommitted?.();
       handle.updateWorkspaceEmbedding(options.workspaceEmbedding, onCommitted && commit);
     } else {
+      // A page that was opened at this very message stays mounted, wherever it has been scrolled since.
+      const kept = this.#current?.key === page.key ? this.#current.handle : undefined;
       this.#replacePage({ ...page }, channel, options);
+      if (page.locateSeq > 0 && page.locateSeq === options.initLocateMessageSeq) kept?.locateMessage?.(page.locateSeq);
     }
   }
 
@@ -166,7 +172,7 @@ export class ConversationOpener {
     const askedSeq = Math.max(options.initLocateMessageSeq ?? 0, 0);
     const shown = this.#current;
     const mayKeep = options.preserveCurrentConversation && !askedSeq && !options.openChannelSearch;
-    if (mayKeep && shown?.channelKey === channelKey && shown.spaceId === spaceId) return shown;
+    if (mayKeep && shown?.handle && shown.channelKey === channelKey && shown.spaceId === spaceId) return shown;
 
     const locateSeq = askedSeq || lastReadSeq(findConversation(channel));
     return { channelKey, spaceId, key: locateSeq > 0 ? `${channelKey}-${locateSeq}` : channelKey, locateSeq };

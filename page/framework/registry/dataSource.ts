@@ -58,6 +58,8 @@ export class DataSource {
   setBlacklisted(uid: string, blacklisted: boolean): void {
     if (blacklisted) this.#blacklisted.add(uid);
     else this.#blacklisted.delete(uid);
+    // A sync that brings nobody tells nobody, as in a space that has no other member.
+    this.notifyContactsChange();
   }
 
   /** Empties the cache, whose contacts belong to the space before, and drops the answers still on their way. */

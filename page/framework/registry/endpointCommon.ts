@@ -24,7 +24,10 @@ export interface MessageContextMenuItem {
   onClick?: () => void;
 }
 
-interface OrganizationalLayerOptions {
+/** Draws the control that leads to adding members. */
+type AddMembersTrigger = (open: () => void) => ReactNode;
+
+export interface OrganizationalLayerOptions {
   defaultCategoryId?: string;
   onSuccess?: () => void;
   keepSidebarTab?: boolean;
@@ -35,6 +38,8 @@ export interface UserInfoTarget {
   uid: string;
   fromChannel?: Channel;
   vercode?: string;
+  /** "Send message" counts in the usage analytics as a use of the contacts. */
+  trackContactMessageEntry?: boolean;
 }
 
 /** Answers whether the target is shown as a bot. */
@@ -46,17 +51,20 @@ interface BotDetailParam {
   onChat: (channel: Channel) => void;
 }
 
-interface ChannelSettingPanelParam {
+export interface ChannelSettingPanelParam {
   channel: Channel;
+  /** The panel is mounted with its conversation, long before anybody asks to see it. */
+  isOpen: boolean;
   conversationContext?: ConversationContext;
   onClose: () => void;
 }
 
-interface ThreadWebhookPanelParam {
+interface ChannelWebhookPanelParam {
   /** The thread's group. */
   channel: Channel;
   isManager: boolean;
-  threadShortId: string;
+  /** Without it the panel shows the webhooks of the group itself. */
+  threadShortId?: string;
 }
 
 type Contribution<Param> = (param: Param) => ReactNode;
@@ -152,11 +160,14 @@ export class EndpointCommon {
     return this.#registry.get(EndpointCategory[point]) !== undefined;
   }
 
-  registerOrganizationalTool(_id: string, factory: Contribution<{ channel: Channel; render?: () => ReactNode }>): void {
+  registerOrganizationalTool(
+    _id: string,
+    factory: Contribution<{ channel: Channel; render: AddMembersTrigger }>,
+  ): void {
     this.#registry.setMethod(EndpointCategory.organizational, factory, { category: EndpointCategory.organizational });
   }
 
-  organizationalTool(channel: Channel, render?: () => ReactNode): ReactNode {
+  organizationalTool(channel: Channel, render: AddMembersTrigger): ReactNode {
     return this.#registry.invoke<ReactNode>(EndpointCategory.organizational, { channel, render });
   }
 
@@ -196,12 +207,12 @@ export class EndpointCommon {
     return this.#registry.invoke<ReactNode>(EndpointCategory.filePreviewPane, param);
   }
 
-  registerThreadWebhookPanel(_id: string, factory: Contribution<ThreadWebhookPanelParam>): void {
-    this.#registry.setMethod(EndpointCategory.threadWebhookPanel, factory);
+  registerChannelWebhookPanel(_id: string, factory: Contribution<ChannelWebhookPanelParam>): void {
+    this.#registry.setMethod(EndpointCategory.channelWebhookPanel, factory);
   }
 
-  threadWebhookPanel(param: ThreadWebhookPanelParam): ReactNode {
-    return this.#registry.invoke<ReactNode>(EndpointCategory.threadWebhookPanel, param);
+  channelWebhookPanel(param: ChannelWebhookPanelParam): ReactNode {
+    return this.#registry.invoke<ReactNode>(EndpointCategory.channelWebhookPanel, param);
   }
 
   registerGlobalSearch(_id: string, factory: Contribution<GlobalSearchParam>): void {

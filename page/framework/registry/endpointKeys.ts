@@ -34,7 +34,7 @@ export const EndpointCategory = {
   channelSettingPanel: 'channelSettingPanel',
   channelSearchPanel: 'channelSearchPanel',
   filePreviewPane: 'filePreviewPane',
-  threadWebhookPanel: 'threadWebhookPanel',
+  channelWebhookPanel: 'channelWebhookPanel',
   globalSearch: 'globalSearch',
   chatSummaryPanel: 'chatSummaryPanel',
   chatWebhookIssuePreview: 'chatWebhookIssuePreview',

@@ -30,11 +30,19 @@ export class Row<Properties extends object = object> {
 
 /** One section of a settings-like panel. */
 export class SectionRecord {
+  /** Keeps the rows' drafts and focus while sections above come and go. */
+  readonly key: string | undefined;
   title: ReactNode;
   rows: Row[] | undefined;
   subtitle: ReactNode;
 
-  constructor({ title, rows, subtitle }: { title?: ReactNode; rows?: Row[]; subtitle?: ReactNode } = {}) {
+  constructor({
+    key,
+    title,
+    rows,
+    subtitle,
+  }: { key?: string; title?: ReactNode; rows?: Row[]; subtitle?: ReactNode } = {}) {
+    this.key = key;
     this.title = title;
     this.rows = rows;
     this.subtitle = subtitle;

@@ -42,8 +42,13 @@ export interface FilePreviewPaneParam {}
 /** What the chat page tells the search of everything. */
 export interface GlobalSearchParam {}
 
-/** What the chat page tells the preview of an issue link. */
-export interface WebhookIssuePreviewParam {}
+/** The issue that a link in a message leads to. */
+export interface WebhookIssuePreviewParam {
+  workspaceSlug: string;
+  issueIdentifier: string;
+  /** The whole link. */
+  sourceUrl: string;
+}
 
 /** The file message that a drive hook is asked about. */
 export interface DriveSource {

@@ -1,7 +1,7 @@
 // Each window has a login session of its own. Its fields are stored under their name followed by the session id.
 import { type SafeStorage, safeLocalStorage, safeSessionStorage } from './safeStorage';
 
-const SID_KEY = 'zuno.session.sid';
+export const SID_KEY = 'zuno.session.sid';
 const LAST_SID_KEY = 'zuno.session.last_sid';
 const TOKEN_PREFIX = 'token';
 

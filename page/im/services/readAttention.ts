@@ -10,6 +10,11 @@ export interface AttentionInput {
   newMessageVisible: boolean;
 }
 
+/** The main menus beside whose page a conversation is read. */
+export function isConversationMenu(menuId: string | undefined): boolean {
+  return menuId === 'chat' || menuId === 'appbot';
+}
+
 /** A message that the user sees arrive needs no alert. */
 export function shouldSuppressImmediateAlert(input: AttentionInput): boolean {
   const { chatModuleActive, documentVisible, windowFocused, currentConversation, newMessageVisible } = input;

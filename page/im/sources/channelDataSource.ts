@@ -31,12 +31,19 @@ import {
 import { pageSourceScope, type SourceScope, userAvatarIn } from './sourceScope';
 
 const MAX_GROUP_LIST_LIMIT = 100_000;
+const AVATAR_UPLOAD_TIMEOUT_MS = 60_000;
 
 interface NewGroupOptions {
   categoryId?: string;
   name?: string;
   avatarText?: string;
   avatarColor?: number;
+}
+
+interface CustomAvatarChange {
+  avatarText?: string;
+  avatarColor?: number | '';
+  clearUploadedAvatar?: boolean;
 }
 
 /** The Markdown note of a group or a thread. */
@@ -153,6 +160,22 @@ export class ChannelDataSource {
     return this.#api.put(groupPath(group), { [field]: value });
   }
 
+  /** An empty `avatarColor` leaves the colour to the service. */
+  async updateChannelAvatarCustom(channel: ChannelRef, change: CustomAvatarChange): Promise<unknown> {
+    if (isPerson(channel)) return undefined;
+    return this.#api.put(groupPath(channel), {
+      avatar_text: change.avatarText,
+      avatar_color: change.avatarColor?.toString(),
+      clear_uploaded_avatar: change.clearUploadedAvatar ? '1' : undefined,
+    });
+  }
+
+  async uploadGroupAvatar(group: ChannelRef, file: File): Promise<unknown> {
+    const form = new FormData();
+    form.append('file', file);
+    return this.#api.post(`${groupPath(group)}/avatar`, form, { timeout: AVATAR_UPLOAD_TIMEOUT_MS });
+  }
+
   async qrcode(group: ChannelRef): Promise<ChannelQrcodeResp> {
     return this.#api.get(`${groupPath(group)}/qrcode`, { resp: () => new ChannelQrcodeResp() });
   }
@@ -185,13 +208,16 @@ export class ChannelDataSource {
     return isPerson(channel) ? undefined : this.#api.put(memberPath(channel, uid), attributes);
   }
 
-  async addSubscribers(group: Channel, uids: string[]): Promise<void> {
+  /** `onAccepted` runs between the service's answer and the sync of the members, here and in the removal. */
+  async addSubscribers(group: Channel, uids: string[], onAccepted?: () => void): Promise<void> {
     await this.#api.post(`${groupPath(group)}/members`, { members: uids });
+    onAccepted?.();
     await this.#syncMembersAfter('addSubscribers', group);
   }
 
-  async removeSubscribers(group: Channel, uids: string[]): Promise<void> {
+  async removeSubscribers(group: Channel, uids: string[], onAccepted?: () => void): Promise<void> {
     await this.#api.delete(`${groupPath(group)}/members`, { data: { members: uids } });
+    onAccepted?.();
     await this.#syncMembersAfter('removeSubscribers', group);
   }
 

@@ -1,4 +1,4 @@
-import type { Contacts } from '@/framework/registry/contacts';
+import { type Contacts, ContactsStatus } from '@/framework/registry/contacts';
 import type { APIClient } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
 import { getImChannelInfo } from '@/imClient/cache/channelInfo';
@@ -60,6 +60,12 @@ export class CommonDataSource {
 
   async blacklistRemove(uid: string): Promise<unknown> {
     return this.#api.delete(apiPath`user/blacklist/${uid}`);
+  }
+
+  /** A space's member list says nothing of them, and mostly doesn't hold them. */
+  async blacklisted(): Promise<Contacts[]> {
+    const people = await this.#friends({ version: '' });
+    return people.filter(({ status }) => status === ContactsStatus.Blacklist).map((person) => this.toContacts(person));
   }
 
   async deleteFriend(uid: string): Promise<unknown> {

@@ -34,6 +34,7 @@ export interface ServerThread {
   last_message_sender_name?: string;
   group_name?: string;
   has_thread_md?: unknown;
+  can_edit_thread_md?: unknown;
   thread_md_version?: number;
   thread_md_updated_at?: string | null;
   mute?: number | null;

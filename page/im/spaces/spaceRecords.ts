@@ -49,3 +49,12 @@ export function joinOutcomeOf(reply: SpaceJoinReply | undefined): 'joined' | 'aw
   if (reply?.status === 'NEED_APPROVAL' || reply?.status === 'PENDING') return 'awaitsApproval';
   return reply?.status === 'need_space' ? 'needsSpace' : 'joined';
 }
+
+/** Of a space that the user has only just joined, the window knows no more than the id, and the name is empty. */
+export type AnnouncedSpace = Pick<SpaceRecord, 'space_id' | 'name'> & Partial<SpaceRecord>;
+
+declare module '@/framework/app/bus' {
+  interface BusEvents {
+    'space-changed': AnnouncedSpace | undefined;
+  }
+}

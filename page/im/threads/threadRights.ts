@@ -1,14 +1,13 @@
 import { getImChannelSubscribers } from '@/imClient/cache/subscribers';
 import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
 import { pageScope } from '../model/imScope';
-import { GroupRole } from '../model/roles';
+import { isGroupManagerOrOwner } from '../model/roles';
 
 /** Whether the user owns or manages the group, by its cached members. */
 export function isParentGroupManager(groupNo: string | undefined, { im, uid } = pageScope): boolean {
   if (!groupNo) return false;
   const members = getImChannelSubscribers(im, { channelID: groupNo, channelType: CHANNEL_TYPE_GROUP });
-  const role = members.find((member) => member.uid === uid)?.role;
-  return role === GroupRole.owner || role === GroupRole.manager;
+  return isGroupManagerOrOwner(members.find((member) => member.uid === uid)?.role);
 }
 
 export function canManageThread(

@@ -32,8 +32,10 @@ export function getImChannelInfo(im: ImClient, channel: ChannelRef): ChannelInfo
 }
 
 /** Asks every time. A caller that wants no second request looks at the pending fetches first. */
-export function fetchImChannelInfo(im: ImClient, channel: Channel): Promise<ChannelInfo | undefined> {
-  const fetched = im.channelManager.fetchChannelInfo(channel).then((info) => info ?? getImChannelInfo(im, channel));
+export function fetchImChannelInfo(im: ImClient, channel: Channel, insist?: boolean): Promise<ChannelInfo | undefined> {
+  const fetched = im.channelManager
+    .fetchChannelInfo(channel, insist)
+    .then((info) => info ?? getImChannelInfo(im, channel));
   return trackChannelInfoFetchPromise(im.channelManager, channel, fetched);
 }
 

@@ -23,7 +23,8 @@ export function installMenu(run: (command: number) => void): (menu: MenuBar) => 
 
   let menu: MenuBar = { groups: [], shortcuts: [] };
   let shown: { host: HTMLElement; dialog: HTMLDialogElement; columns: HTMLElement[][] } | undefined;
-  let altAlone = false;
+  /** The press of Alt, while no other key has followed. The page may have taken it for a shortcut of its own. */
+  let altAlone: KeyboardEvent | undefined;
 
   function element(tag: string, role: string | null, ...children: (Node | string)[]): HTMLElement {
     const made = document.createElement(tag);
@@ -90,7 +91,7 @@ export function installMenu(run: (command: number) => void): (menu: MenuBar) => 
 
   function onKeyDown(event: KeyboardEvent): void {
     if (!event.isTrusted) return;
-    altAlone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey;
+    if (!event.repeat) altAlone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey ? event : undefined;
     const shortcut = menu.shortcuts.find(
       ({ keys }) =>
         keys.key === event.key.toLowerCase() &&
@@ -112,12 +113,12 @@ export function installMenu(run: (command: number) => void): (menu: MenuBar) => 
   }
 
   function onKeyUp(event: KeyboardEvent): void {
-    if (event.isTrusted && event.key === 'Alt' && altAlone) (shown ? close : open)();
-    altAlone = false;
+    if (event.isTrusted && event.key === 'Alt' && altAlone && !altAlone.defaultPrevented) (shown ? close : open)();
+    forgetAlt();
   }
 
   function forgetAlt(): void {
-    altAlone = false;
+    altAlone = undefined;
   }
 
   window.addEventListener('keydown', onKeyDown, true);

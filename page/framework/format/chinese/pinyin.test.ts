@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
-import { getPinyin, matchesPinyin } from './pinyin';
+import { defaultPinyinConverter, getPinyin, matchesPinyin } from './pinyin';
 import { USUAL_READINGS } from './pinyinTable';
 import { SIMPLIFIED, TRADITIONAL } from './scriptTable';
 import { toSimplized } from './toSimplized';
@@ -21,6 +21,7 @@ it.each([
   ['！🙂', ''],
 ])('getPinyin of %j is %j', (text, key) => {
   expect(getPinyin(text)).toBe(key);
+  expect(defaultPinyinConverter(text)).toBe(getPinyin(toSimplized(text)).toLowerCase());
 });
 
 it('toSimplized converts one for one and leaves the rest, also a 乾 in a name', () => {

@@ -14,6 +14,23 @@ export function getPinyin(text: string): string {
     .replace(/[ -]+/g, '-');
 }
 
+/** Ten thousand names are made of far fewer characters, so each is converted once. */
+const convertedCharacters = new Map<string, string>();
+
+/** The pinyin of a text in either script, in lower case: 張三 gives `zhangsan`. Lists search it by substring. */
+export function defaultPinyinConverter(text: string): string {
+  let pinyin = '';
+  for (const character of text) {
+    let piece = convertedCharacters.get(character);
+    if (piece === undefined) {
+      piece = getPinyin(toSimplized(character)).toLowerCase();
+      convertedCharacters.set(character, piece);
+    }
+    if (piece !== '-' || !pinyin.endsWith('-')) pinyin += piece;
+  }
+  return pinyin;
+}
+
 /**
  * Whether the query spells a run of the name's characters, each by itself or by the beginning of any of its readings:
  * 张小明 is found by "zhangxiaoming", "zxm", "xiaom" and "张xm". Case, blanks and apostrophes don't count.

@@ -12,7 +12,7 @@ export function isCardEdit({ isEdit, contentEdit }: Message['remoteExtra']): boo
 }
 
 /** An agent updates its card by editing the message. */
-function resolveEffectiveCardContent({ content, remoteExtra }: Pick<Message, 'content' | 'remoteExtra'>) {
+export function resolveEffectiveCardContent({ content, remoteExtra }: Pick<Message, 'content' | 'remoteExtra'>) {
   return (isCardEdit(remoteExtra) && remoteExtra.contentEdit) || content;
 }
 
@@ -23,7 +23,7 @@ export function resolveProgressCard(message: Pick<Message, 'content' | 'remoteEx
   return isJsonObject(card) && isAgentProgressCard(card) ? card : undefined;
 }
 
-function isAgentProgressCard({ metadata }: JsonObject): boolean {
+export function isAgentProgressCard({ metadata }: JsonObject): boolean {
   return isJsonObject(metadata) && metadata.zuno_layout === AGENT_PROGRESS_LAYOUT;
 }
 

@@ -11,7 +11,7 @@ export class InvalidChannelInfoError extends Error {
   readonly retryable = false;
 }
 
-export type ChannelInfoRequest = (channel: Channel) => Promise<ChannelInfo>;
+export type ChannelInfoRequest = (channel: Channel, insist?: boolean) => Promise<ChannelInfo>;
 
 interface Entry {
   current(): boolean;
@@ -28,7 +28,7 @@ function isRetryable(error: unknown): boolean {
 
 /**
  * Protects the service from a screen full of rows that all want a name: requests for one channel share an exchange,
- * a passing failure is tried again, and a lasting one is the answer for a while.
+ * a passing failure is tried again, and a lasting one is the answer for a while, unless the caller insists.
  */
 export function createChannelInfoRequest(
   fetchInfo: ChannelInfoRequest,
@@ -67,10 +67,12 @@ export function createChannelInfoRequest(
     return entry;
   }
 
-  return (channel) => {
+  return (channel, insist) => {
     const now = clock.now();
     for (const [key, { current, expiresAt }] of entries) if (expiresAt <= now || !current()) entries.delete(key);
     const key = channel.getChannelKey();
+    const hasFailed = Number.isFinite(entries.get(key)?.expiresAt);
+    if (insist && hasFailed) entries.delete(key);
     return (entries.get(key) ?? begin(key, channel)).promise;
   };
 }

@@ -1,0 +1,27 @@
+export interface TextRange {
+  from: number;
+  to: number;
+}
+
+/** Where a dictated text belongs: at the range's start, in place of the range, or in place of everything. */
+export type DictationTarget = 'insert' | 'selection' | 'all';
+
+/** The text's first units, without the first half of a character that doesn't fit. */
+export function cutText(text: string, length: number): string {
+  return text.slice(0, Math.max(0, length)).replace(/[\uD800-\uDBFF]$/, '');
+}
+
+/** Merges as much of a dictated text as fits into a field's text. Without a range it goes to the end. */
+export function withTranscription(
+  current: string,
+  dictated: string,
+  target: DictationTarget,
+  range?: TextRange,
+  limit = Number.POSITIVE_INFINITY,
+): string {
+  if (target === 'all') return cutText(dictated, limit);
+  const from = range?.from ?? current.length;
+  const before = current.slice(0, from);
+  const after = current.slice(target === 'selection' && range ? range.to : from);
+  return before + cutText(dictated, limit - before.length - after.length) + after;
+}
