@@ -1,11 +1,12 @@
 // @vitest-environment node
 import { afterEach, expect, test, vi } from 'vitest';
-import { group, infoOf, person, startFakeSession } from '@/chat/testing/fakeSession';
+import { group, infoOf, person, startFakeSession, thread } from '@/chat/testing/fakeSession';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
+import { ChannelDataSource } from '@/im/sources/channelDataSource';
 import { fetchImChannelInfo, getImChannelInfo, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import type { Channel } from '@/imClient/records';
-import { muteChannelSetting } from './settingOperations';
+import { muteChannelSetting, setGroupAllowNoMention, updateChannelSettingThreadName } from './settingOperations';
 
 afterEach(() => {
   resetApp();
@@ -50,4 +51,27 @@ test('a fetch from before the save doesn’t bring the old state back', async ()
   expect(getImChannelInfo(im, channel)?.mute).toBe(true);
   await fetches[0]?.answer(infoOf(channel, { title: 'fetched', mute: false }));
   expect(getImChannelInfo(im, channel)).toMatchObject({ title: 'fetched', mute: true });
+});
+
+test('a saved change shows and counts as saved, though the fetches around it are stale or fail', async () => {
+  const { im, fetches } = start();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  ZERuv.dataSource.channelDataSource = new ChannelDataSource();
+  const [launch, kit] = [group('g'), thread('g____t')];
+  setImChannelInfoCache(im, infoOf(launch, { orgData: { allow_no_mention: 1 } }));
+  setImChannelInfoCache(im, infoOf(kit, { orgData: { thread: { name: 'Kit', status: 1 } } }));
+
+  void fetchImChannelInfo(im, launch);
+  await muteChannelSetting({ channel: launch, mute: true });
+  await setGroupAllowNoMention(launch, false);
+  await updateChannelSettingThreadName(kit, { groupNo: 'g', shortId: 't' }, 'Press');
+  const [stale, ...later] = fetches;
+  await stale?.answer(infoOf(launch, { mute: false, orgData: { allow_no_mention: 1 } }));
+  for (const fetch of later) await fetch.fail();
+
+  expect(getImChannelInfo(im, launch)).toMatchObject({ mute: true, orgData: { allow_no_mention: 0 } });
+  expect(getImChannelInfo(im, kit)).toMatchObject({
+    title: 'Press',
+    orgData: { thread: { name: 'Press', status: 1 } },
+  });
 });

@@ -1,6 +1,8 @@
 // What a user changes about a conversation. Each operation rejects with the failure of its first failing step.
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { fetchCurrentImChannelInfo, syncCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
+import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { PinnedService } from '@/im/sidebar/pins';
 import {
   CHANNEL_TYPE_PERSON,
@@ -12,6 +14,7 @@ import {
 import type { JsonObject } from '@/imClient/frames';
 import type { Channel } from '@/imClient/records';
 import { saveMute } from './muteSave';
+import { patchSavedChannelInfo } from './savedChannelInfo';
 
 interface ChannelSettingRuntime {
   updateChannelSetting(settings: JsonObject, channel: Channel): Promise<unknown>;
@@ -41,6 +44,54 @@ export async function topChannelSetting({ channel, top, runtime = defaultRuntime
   track('conversation_pinned', top ? 'pin' : 'unpin', channel);
 }
 
+export function saveChannelSetting({ channel, save, runtime = defaultRuntime }: Change<{ save: boolean }>) {
+  return runtime.updateChannelSetting({ save: Number(save) }, channel);
+}
+
+export function remarkChannelSetting({ channel, remark, runtime = defaultRuntime }: Change<{ remark: string }>) {
+  return runtime.updateChannelSetting({ remark }, channel);
+}
+
+export function updateChannelSettingField(channel: Channel, field: 'name' | 'notice', value: string) {
+  return ZERuv.dataSource.channelDataSource.updateField(channel, field, value);
+}
+
+export function updateChannelSettingMyGroupNickname(channel: Channel, remark: string) {
+  return ZERuv.dataSource.channelDataSource.subscriberAttrUpdate(channel, ZERuv.loginInfo.uid, { remark });
+}
+
+export async function transferChannelSettingOwner(channel: Channel, uid: string): Promise<void> {
+  await ZERuv.dataSource.channelDataSource.channelTransferOwner(channel, uid);
+  catchUp(syncCurrentImChannelSubscribers(channel));
+  catchUp(fetchCurrentImChannelInfo(channel));
+}
+
+export async function updateChannelSettingThreadName(
+  channel: Channel,
+  { groupNo, shortId }: { groupNo: string; shortId: string },
+  name: string,
+): Promise<void> {
+  const isCurrent = captureCurrentImConversationSyncContext();
+  await ZERuv.dataSource.channelDataSource.threadUpdate(groupNo, shortId, { name });
+  patchSavedChannelInfo(channel, { title: name, orgData: { displayName: name }, thread: { name } }, isCurrent);
+  catchUp(fetchCurrentImChannelInfo(channel));
+}
+
+/** Whether the group's bots may answer what doesn't mention them. */
+export async function setGroupAllowNoMention(channel: Channel, allow: boolean): Promise<void> {
+  const isCurrent = captureCurrentImConversationSyncContext();
+  const setting = { allow_no_mention: Number(allow) };
+  await ZERuv.dataSource.channelDataSource.updateSetting(setting, channel);
+  Zoz.shared.track('group_bot_free_mention_toggled', { ...trackedChannel(channel), enabled: allow });
+  patchSavedChannelInfo(channel, { orgData: setting }, isCurrent);
+  catchUp(fetchCurrentImChannelInfo(channel));
+}
+
+/** The change is saved, whatever becomes of the caches. */
+function catchUp(refresh: Promise<unknown>): void {
+  refresh.catch((failure) => console.warn('[ChannelSetting] the refresh after a change failed', failure));
+}
+
 interface HideRuntime {
   clearUnread(channel: Channel): Promise<unknown>;
   deleteConversation(channel: Channel): Promise<unknown>;
@@ -67,5 +118,10 @@ function channelSettingRequestIssued(channel: ChannelRef): boolean {
 
 function track(event: string, action: string, channel: ChannelRef): void {
   if (!channelSettingRequestIssued(channel)) return;
-  Zoz.shared.track(event, { action, channel_id: stripSpacePrefix(channel.channelID) });
+  Zoz.shared.track(event, { action, ...trackedChannel(channel) });
+}
+
+/** How usage analytics names a channel. */
+export function trackedChannel({ channelID }: ChannelRef) {
+  return { channel_id: stripSpacePrefix(channelID) };
 }

@@ -1,5 +1,7 @@
+import { succeeds } from '@/framework/controls/toastFailure';
 import type { TextKey } from '@/framework/text/i18n';
 import {
+  createOboScope,
   deleteOboGrant,
   deleteOboScope,
   listOboGrantScopes,
@@ -44,8 +46,15 @@ export class PersonaEditVM extends PersonaVM {
     );
   }
 
+  async addScope(channel_id: string, channel_type: number): Promise<boolean> {
+    const scope = { grant_id: this.grant.id, channel_id, channel_type, enabled: true };
+    const added = await succeeds(createOboScope(scope), 'base.persona.addConversationFailed');
+    if (added) await this.loadScopes();
+    return added;
+  }
+
   async removeScope(id: OboId): Promise<boolean> {
-    const removed = await this.attempt(deleteOboScope(id), 'base.persona.removeConversationFailed');
+    const removed = await succeeds(deleteOboScope(id), 'base.persona.removeConversationFailed');
     if (removed) await this.loadScopes();
     return removed;
   }
@@ -59,11 +68,11 @@ export class PersonaEditVM extends PersonaVM {
   }
 
   deleteGrant(): Promise<boolean> {
-    return this.attempt(deleteOboGrant(this.grant.id), 'base.persona.delete.failed');
+    return succeeds(deleteOboGrant(this.grant.id), 'base.persona.delete.failed');
   }
 
   async #change(changes: OboGrantChanges, failureText: TextKey): Promise<boolean> {
-    if (!(await this.attempt(updateOboGrant(this.grant.id, changes), failureText))) return false;
+    if (!(await succeeds(updateOboGrant(this.grant.id, changes), failureText))) return false;
     this.grant = { ...this.grant, ...changes };
     this.notifyListener();
     return true;

@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { succeeds } from '@/framework/controls/toastFailure';
 import {
   createOboGrant,
   listOboGrants,
@@ -57,7 +58,7 @@ export class PersonaSettingsVM extends PersonaVM {
       global_enabled: false,
       persona_prompt: prompt.trim() || undefined,
     });
-    if (!(await this.attempt(created, 'base.persona.create.failed'))) return undefined;
+    if (!(await succeeds(created, 'base.persona.create.failed'))) return undefined;
     await this.reloadGrants();
     this.#ownBots = [];
     this.notifyListener();
@@ -65,7 +66,7 @@ export class PersonaSettingsVM extends PersonaVM {
   }
 
   async updateGrant(id: OboId, changes: OboGrantChanges): Promise<boolean> {
-    const updated = await this.attempt(updateOboGrant(id, changes), 'base.persona.updateFailed');
+    const updated = await succeeds(updateOboGrant(id, changes), 'base.persona.updateFailed');
     if (updated) await this.reloadGrants();
     return updated;
   }

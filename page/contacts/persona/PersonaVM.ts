@@ -1,7 +1,6 @@
-import { toast } from '@/framework/controls/toast';
-import { ApiFailure, extractErrorMsg } from '@/framework/rest/normalizeApiError';
-import { type TextKey, t } from '@/framework/text/i18n';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { isOboMissing } from './oboService';
 
 /** What the list of personas and the editor of one have in common: a list to load, and changes that may fail. */
 export class PersonaVM extends ProviderListener {
@@ -10,35 +9,24 @@ export class PersonaVM extends ProviderListener {
   /** This deployment doesn't offer personas. */
   isBackendMissing = false;
 
-  #lastLoad = 0;
+  readonly #latest = new LatestAnswer();
 
   /** Only the newest load counts: an older one may have been answered before the last change. */
   protected async load<Entry>(request: () => Promise<Entry[]>, keep: (entries: Entry[]) => void): Promise<void> {
-    const load = ++this.#lastLoad;
+    const isNewest = this.#latest.begin();
     this.loading = true;
     this.loadError = false;
     this.isBackendMissing = false;
     this.notifyListener();
 
     const [outcome] = await Promise.allSettled([request()]);
-    if (load !== this.#lastLoad) return;
+    if (!isNewest()) return;
     keep(outcome.status === 'fulfilled' ? outcome.value : []);
     if (outcome.status === 'rejected') {
-      this.isBackendMissing = outcome.reason instanceof ApiFailure && outcome.reason.status === 404;
+      this.isBackendMissing = isOboMissing(outcome.reason);
       this.loadError = !this.isBackendMissing;
     }
     this.loading = false;
     this.notifyListener();
-  }
-
-  /** Answers whether the change went through, and tells the user when it didn't. */
-  protected async attempt(change: Promise<unknown>, failureText: TextKey): Promise<boolean> {
-    try {
-      await change;
-      return true;
-    } catch (failure) {
-      toast.error(extractErrorMsg(failure) || t(failureText));
-      return false;
-    }
   }
 }

@@ -1,6 +1,7 @@
 // A persona is a grant: the user lets a bot of their own reply on their behalf ("obo").
 import { APIClient } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
+import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import { isJsonObject } from '@/imClient/frames';
 
 export type OboId = string | number;
@@ -49,8 +50,17 @@ export async function deleteOboGrant(id: OboId): Promise<void> {
   await api.delete(apiPath`obo/grants/${id}`);
 }
 
+export async function createOboScope(body: Omit<OboScope, 'id'> & { grant_id: OboId }): Promise<OboScope> {
+  return api.post('obo/scopes', body);
+}
+
 export async function deleteOboScope(id: OboId): Promise<void> {
   await api.delete(apiPath`obo/scopes/${id}`);
+}
+
+/** Whether a failure says that this deployment doesn't offer personas. */
+export function isOboMissing(failure: unknown): boolean {
+  return failure instanceof ApiFailure && failure.status === 404;
 }
 
 export function botNameOf(grant: OboGrant): string {

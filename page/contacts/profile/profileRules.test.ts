@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { canvasToPngFile, isAvatarFileTooLarge, isGifImageFile } from './avatar/avatarFile';
-import { getProfileContactInfo, truncateContactEmail } from './contactInfo';
+import { getProfileContactInfo, phoneWithoutCountryCode, truncateContactEmail } from './contactInfo';
 
 it.each([
   ['phone', '+86 (10) 1234-5678', 'value'],
@@ -14,6 +14,16 @@ it.each([
   ['email', undefined, undefined],
 ] as const)('the %s %j is of the kind %s', (field, value, kind) => {
   expect(getProfileContactInfo({ [field]: value })[field]?.kind).toBe(kind);
+});
+
+it.each([
+  ['+44 20 7946', { phone_code: '+44' }, '20 7946'],
+  ['12025550100', { phone_country_code: 'US', area_code: 1 }, '2025550100'],
+  ['+8613800138000', { country_code: '44' }, '13800138000'],
+  ['86-10-1234', {}, '10-1234'],
+  ['8612345', {}, '8612345'],
+])('%j with %j shows as %j', (phone, profile, shown) => {
+  expect(phoneWithoutCountryCode(phone, profile)).toBe(shown);
 });
 
 it('cuts an e-mail address to 100 characters', () => {

@@ -1,13 +1,29 @@
 import { useEffect, useState } from 'react';
+import { classNames } from '@/framework/controls/classNames';
 import './VZAvatarUploadPreview.css';
 
-/** Shows a picked file that will be uploaded without cropping. */
-export function VZAvatarUploadPreview({ file }: { file: File }) {
+interface VZAvatarUploadPreviewProps {
+  file: File;
+  /** A "bot" has the outline that avatars have in lists. */
+  shape?: 'circle' | 'bot';
+  /** Pixels. */
+  size?: number;
+}
+
+/** Shows a picked file as it will be uploaded. */
+export function VZAvatarUploadPreview({ file, shape = 'circle', size }: VZAvatarUploadPreviewProps) {
   const [address, setAddress] = useState<string>();
   useEffect(() => {
     const objectAddress = URL.createObjectURL(file);
     setAddress(objectAddress);
     return () => URL.revokeObjectURL(objectAddress);
   }, [file]);
-  return <div className="vz-avatar-preview">{address && <img src={address} alt={file.name} />}</div>;
+  return (
+    <div
+      className={classNames('vz-avatar-preview', shape === 'bot' && 'vz-avatar-preview--bot')}
+      style={{ width: size }}
+    >
+      {address && <img src={address} alt={file.name} />}
+    </div>
+  );
 }

@@ -1,0 +1,98 @@
+import { expect } from 'vitest';
+import { log, open, start } from '../chat/steps';
+import { openContactList } from '../mainWindow/steps';
+import { test } from '../support/journey';
+import { button, field, press, shows } from '../support/steps';
+import { bodiesOf, openContacts, profile, rowsIn } from './directorySteps';
+
+test('a friend request is accepted, another arrives, and nobody is found by a wrong ID', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await openContacts(await newProfile({ user: 'mia' }));
+  const requests = await openContactList(page, 'New friends');
+  await expect.poll(() => rowsIn(requests)).toEqual(['Nora New Hello Confirm']);
+  await press(page, 'Confirm');
+  await shows(page, 'No friend requests');
+  const changes = (await service.requests('friend/')).filter(({ method }) => method !== 'GET');
+  expect(changes.map(({ method, path }) => `${method} ${path}`)).toEqual([
+    'POST friend/sure',
+    'DELETE friend/apply/nora',
+  ]);
+  await service.friend('omar', 'mia', 'ask', 'Ahoy');
+  await expect.poll(() => rowsIn(requests)).toEqual(['Omar Reed Ahoy Confirm']);
+
+  await press(page, 'Add friend');
+  const search = page.getByRole('region', { name: 'Add friend' }).getByRole('searchbox');
+  await search.fill('nobody');
+  await search.press('Enter');
+  await shows(page, 'User not found.');
+  await search.fill('13800000000');
+  await search.press('Enter');
+  await profile(page).getByRole('heading', { name: '张三' }).waitFor();
+});
+
+test('a guest is put on the blacklist, is listed there after a reload, and is taken off', async ({ newProfile }) => {
+  const page = await start(await newProfile({ user: 'mia' }));
+  await open(page, 'Crew');
+  await log(page).getByRole('button', { name: 'Olive Hart' }).last().click();
+  await shows(page, 'Only group chat is available');
+  await press(page, 'Add to blacklist');
+  await press(page, 'OK');
+  await button(page, 'Remove from blacklist').waitFor();
+
+  const blacklist = await openContactList(await openContacts(page), 'Blacklist');
+  await blacklist.getByRole('button', { name: 'Olive Hart' }).click();
+  await press(page, 'Remove from blacklist');
+  await shows(page, 'Nobody is on the blacklist');
+});
+
+test('a bot whose kind the client couldn’t learn is asked for through its profile', async ({ newProfile, service }) => {
+  const page = await newProfile({ user: 'mia' });
+  await service.fault({ method: 'GET', path: 'channels/ledger/', status: 404 });
+  await service.message({
+    from: 'ledger',
+    channel_id: 'crew',
+    channel_type: 2,
+    payload: { type: 1, content: 'Paid' },
+  });
+  await open(await start(page), 'Crew');
+  await log(page).getByRole('button', { name: 'Ledger' }).last().click();
+  await press(page, 'Add friend');
+  const message = field(page, 'Send friend request');
+  expect(await message.inputValue()).toBe('I want to use Ledger');
+  await message.fill('');
+  expect(await button(page, 'Done').isDisabled()).toBe(true);
+  await message.fill('For the books');
+  await press(page, 'Done');
+  await shows(page, 'Friend request sent');
+  expect(await bodiesOf(service, 'POST', 'friend/apply')).toMatchObject([
+    { to_uid: 'ledger', remark: 'For the books' },
+  ]);
+  expect(await profile(page).count()).toBe(0);
+});
+
+test('a group is made of picked contacts, who stay picked through a search and a failure', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await openContacts(await newProfile({ user: 'mia' }));
+  const saved = await openContactList(page, 'Saved groups');
+  await expect.poll(() => rowsIn(saved)).toEqual(['Crew']);
+  await press(page, 'New group');
+  const picker = page.getByRole('region', { name: 'Select contacts' });
+  expect(await button(page, 'Done').isDisabled()).toBe(true);
+  for (const name of ['Member 001', 'Member 002']) await picker.getByRole('checkbox', { name }).click();
+  await picker.getByRole('searchbox').fill('OMAR');
+  await picker.getByRole('checkbox', { name: 'Omar Reed' }).click();
+  await press(page, 'Remove Member 002');
+
+  await service.fault({ method: 'POST', path: 'group/create', status: 400, body: { msg: 'Not now' }, times: 1 });
+  await press(page, 'Done');
+  await shows(page, 'Not now');
+  await press(page, 'Done');
+  await picker.waitFor({ state: 'detached' });
+  expect((await bodiesOf(service, 'POST', 'group/create')).at(-1)).toMatchObject({ members: ['omar', 'm001'] });
+  await saved.getByRole('button', { name: 'Crew' }).click();
+  await page.getByRole('main').getByRole('heading', { name: 'Crew' }).waitFor();
+});

@@ -1,0 +1,47 @@
+import { useState } from 'react';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { Sections } from '@/framework/controls/Sections';
+import { Skeleton } from '@/framework/controls/Skeleton';
+import type { ChannelSettingPanelParam } from '@/framework/registry/endpointCommon';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { t } from '@/framework/text/i18n';
+import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { RoutePage } from '@/framework/viewQueue/RoutePage';
+import { CHANNEL_TYPE_CUSTOMER_SERVICE, CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
+import { ChannelSettingVM } from './ChannelSettingVM';
+import { PageFailure } from './PageFailure';
+import { PersonaReplyVM } from './PersonaReplyVM';
+import { type ChannelSettingRouteData, memberCountOf, type SettingsRoute } from './routeData';
+import { buildPersonaSection } from './sections/preferences';
+
+export { registerChannelSettingSections } from './sections/registerSections';
+
+/** The settings of a conversation. They load with it, but nothing is drawn before they are first opened. */
+export function ChannelSetting({ channel, isOpen, conversationContext, onClose }: ChannelSettingPanelParam) {
+  useI18n();
+  const vm = useViewModel(() => new ChannelSettingVM(channel));
+  const persona = useViewModel(() => new PersonaReplyVM(channel));
+  const [wasOpened, setWasOpened] = useState(isOpen);
+  if (isOpen && !wasOpened) setWasOpened(true);
+  if (!wasOpened) return null;
+
+  function drawSections(route: SettingsRoute) {
+    if (!vm.channelInfo) {
+      if (vm.loadFailure === undefined) return <Skeleton face={0} label={t('base.common.loading')} />;
+      return <PageFailure reason={vm.loadFailure} onRetry={vm.retry} />;
+    }
+    vm.conversationContext = conversationContext;
+    route.setRouteData(vm);
+    const own = persona.isOffered ? [buildPersonaSection(persona)] : [];
+    return <Sections sections={[...ZERuv.shared.channelSettings(route), ...own]} />;
+  }
+
+  return <RoutePage title={titleOf(vm)} onClose={onClose} render={drawSections} />;
+}
+
+function titleOf({ channel, channelInfo, subscriberAll }: ChannelSettingRouteData): string {
+  if (channel.channelType === CHANNEL_TYPE_THREAD) return t('base.channelSetting.threadTitle');
+  const count = memberCountOf(channelInfo, subscriberAll);
+  if (channel.channelType === CHANNEL_TYPE_CUSTOMER_SERVICE || count === 0) return t('base.channelSetting.title');
+  return t('base.channelSetting.titleWithCount', { values: { count } });
+}

@@ -1,0 +1,150 @@
+import { X } from 'lucide-react';
+import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } from 'react';
+import { Zoz } from '@/framework/analytics/zoz';
+import { classNames } from '@/framework/controls/classNames';
+import { IconButton } from '@/framework/controls/IconButton';
+import { VZButton } from '@/framework/controls/VZButton';
+import { VZInput } from '@/framework/controls/VZInput';
+import { VZTextArea } from '@/framework/controls/VZTextArea';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { ChannelSettingInfoRow } from './settingRows';
+import './rows.css';
+
+interface FieldProps {
+  title: string;
+  placeholder?: string;
+  /** A longer text is marked and can't be saved; it is never cut. */
+  maxCount?: number;
+  allowEmpty?: boolean;
+  multiline?: boolean;
+}
+
+interface InlineEditRowProps extends FieldProps {
+  value?: string;
+  /** Stands for the value while the row isn't edited. */
+  displayValue?: ReactNode;
+  /** False refuses the editing. */
+  onStartEdit?(): boolean;
+  trackEvent?: string;
+  trackProps?: Record<string, string>;
+  /** Answers whether the text was saved, and reports its own failure. */
+  onSave(text: string): Promise<boolean>;
+}
+
+/** A row that turns into its own editor. After a failed save the editor stays, with what was typed. */
+export function ChannelSettingInlineEditRow(props: InlineEditRowProps) {
+  const { value = '', displayValue = value, onStartEdit, trackEvent, trackProps, onSave, ...field } = props;
+  const frame = useRef<HTMLDivElement>(null);
+  const [editing, setEditing] = useState(false);
+  // A saved text shows until the value has caught up with it.
+  const [committed, setCommitted] = useState({ over: value, text: value });
+  if (committed.over !== value) setCommitted({ over: value, text: value });
+
+  const wasEditing = useRef(false);
+  useEffect(() => {
+    if (wasEditing.current && !editing) takeLostFocus(frame.current?.querySelector('button'));
+    wasEditing.current = editing;
+  }, [editing]);
+
+  function start() {
+    if (onStartEdit?.() === false) return;
+    if (trackEvent) Zoz.shared.track(trackEvent, trackProps);
+    setEditing(true);
+  }
+
+  async function save(text: string) {
+    if (!(await onSave(text))) return;
+    setCommitted((before) => ({ ...before, text }));
+    setEditing(false);
+  }
+
+  const shown = committed.text === value ? displayValue : committed.text;
+  return (
+    <div ref={frame}>
+      {editing ? (
+        <Editor {...field} initial={committed.text} onSave={save} onCancel={() => setEditing(false)} />
+      ) : (
+        <ChannelSettingInfoRow title={field.title} value={shown} multiline={field.multiline} onClick={start} />
+      )}
+    </div>
+  );
+}
+
+interface EditorProps extends FieldProps {
+  initial: string;
+  onSave(text: string): Promise<void>;
+  onCancel(): void;
+}
+
+function Editor({ title, placeholder, maxCount, allowEmpty, multiline, initial, onSave, onCancel }: EditorProps) {
+  const { t } = useI18n();
+  const id = useId();
+  const input = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  const [draft, setDraft] = useState({ text: initial, isDirty: false });
+  const [saving, setSaving] = useState(false);
+  const { text, isDirty } = draft;
+  const isTooLong = maxCount !== undefined && text.length > maxCount;
+  const canSave = isDirty && !saving && !isTooLong && (allowEmpty || text.trim() !== '');
+  useEditorFocus(input, saving);
+
+  const type = (typed: string) => setDraft({ text: typed, isDirty: true });
+
+  async function save() {
+    if (!canSave) return;
+    setSaving(true);
+    await onSave(text).finally(() => setSaving(false));
+  }
+
+  function clear() {
+    type('');
+    input.current?.focus();
+  }
+
+  const clearLabel = `${title}-${t('base.common.clear')}`;
+  const suffix = text && !saving && (
+    <IconButton size="sm" keepFocus tooltip={false} icon={<X />} label={clearLabel} onClick={clear} />
+  );
+  const field = {
+    id,
+    ref: input,
+    value: text,
+    placeholder,
+    suffix,
+    error: isTooLong,
+    disabled: saving,
+    onChange: type,
+  };
+  return (
+    <div className="vz-inline-edit">
+      <label htmlFor={id}>{title}</label>
+      {multiline ? <VZTextArea {...field} /> : <VZInput {...field} autoComplete="off" onEnterPress={save} />}
+      <div className="vz-inline-edit__footer">
+        <span className={classNames('vz-setting-count', isTooLong && 'vz-setting-count--exceeded')}>
+          {maxCount !== undefined && `${text.length} / ${maxCount}`}
+        </span>
+        <VZButton size="sm" disabled={saving} onClick={onCancel}>
+          {t('base.common.cancel')}
+        </VZButton>
+        <VZButton size="sm" variant="primary" loading={saving} disabled={!canSave} onClick={save}>
+          {t('base.common.save')}
+        </VZButton>
+      </div>
+    </div>
+  );
+}
+
+/** The caret starts behind the text, and is back there after a save that failed. */
+function useEditorFocus(input: RefObject<HTMLInputElement | null>, saving: boolean): void {
+  useEffect(() => {
+    const field = input.current;
+    if (saving || !field) return;
+    field.setSelectionRange(field.value.length, field.value.length);
+    takeLostFocus(field);
+  }, [input, saving]);
+}
+
+/** For the successor of a control that was removed or disabled. A user who has moved on keeps their place. */
+function takeLostFocus(element: HTMLElement | null | undefined): void {
+  const focused = document.activeElement;
+  if (focused === document.body || focused?.matches(':disabled')) element?.focus();
+}

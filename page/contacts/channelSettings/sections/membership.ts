@@ -1,0 +1,78 @@
+// The user as a member of a group: the nickname there, and the ways out.
+import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { succeeds } from '@/framework/controls/toastFailure';
+import type { Row } from '@/framework/registry/sectionManager';
+import { t } from '@/framework/text/i18n';
+import { GroupRole } from '@/im/model/roles';
+import { isGroupDisbanded } from '@/imClient/cache/groupDisband';
+import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
+import { clearChannelSettingMessages, exitChannelSettingGroup } from '../../operations/leave';
+import { trackedChannel, updateChannelSettingMyGroupNickname } from '../../operations/settingOperations';
+import type { ChannelSettingRouteData } from '../routeData';
+import { ChannelSettingInlineEditRow } from '../rows/InlineEditRow';
+import { ChannelSettingActionRow, row } from '../rows/settingRows';
+
+const NICKNAME_MAX_LENGTH = 10;
+
+function isLiveGroup({ channel, channelInfo }: ChannelSettingRouteData): boolean {
+  return channel.channelType === CHANNEL_TYPE_GROUP && !isGroupDisbanded(channelInfo);
+}
+
+export function nicknameRows(data: ChannelSettingRouteData): Row[] {
+  if (!isLiveGroup(data)) return [];
+  const nickname = data.subscriberOfMe?.remark ?? '';
+
+  async function save(remark: string): Promise<void> {
+    await updateChannelSettingMyGroupNickname(data.channel, remark);
+    if (data.subscriberOfMe) data.subscriberOfMe.remark = remark;
+    data.refresh();
+  }
+
+  return [
+    row('nickname', ChannelSettingInlineEditRow, {
+      title: t('base.module.channelSettings.myGroupNickname'),
+      value: nickname,
+      displayValue: nickname || t('base.common.notSet'),
+      placeholder: t('base.module.channelSettings.myGroupNicknamePlaceholder'),
+      maxCount: NICKNAME_MAX_LENGTH,
+      allowEmpty: true,
+      trackEvent: 'group_nickname_edit_opened',
+      trackProps: trackedChannel(data.channel),
+      onSave: (remark) => succeeds(save(remark), 'base.module.channelSettings.saveFailedRetry'),
+    }),
+  ];
+}
+
+export function dangerRows(data: ChannelSettingRouteData): Row[] {
+  if (!isLiveGroup(data)) return [];
+  const clear = { title: t('base.module.channelSettings.clearMessages'), onClick: () => askToClear(data) };
+  const leave = { title: t('base.module.channelSettings.deleteAndExit'), onClick: () => askToLeave(data) };
+  return [
+    row('clear', ChannelSettingActionRow, { ...clear, danger: true }, 'conversation_clear_dialog_opened'),
+    row('leave', ChannelSettingActionRow, { ...leave, danger: true }),
+  ];
+}
+
+function askToClear({ channel }: ChannelSettingRouteData): void {
+  ZERuv.shared.baseContext?.showAlert({
+    content: t('base.module.channelSettings.clearMessagesConfirm'),
+    onOk: () => succeeds(clearChannelSettingMessages(channel)),
+  });
+}
+
+function askToLeave({ channel, subscriberOfMe }: ChannelSettingRouteData): void {
+  const host = ZERuv.shared.baseContext;
+  if (subscriberOfMe?.role === GroupRole.owner) {
+    host?.showAlert({
+      title: t('base.module.channelSettings.ownerLeaveBlockedTitle'),
+      content: t('base.module.channelSettings.ownerLeaveBlockedContent'),
+    });
+    return;
+  }
+  Zoz.shared.track('conversation_leave_dialog_opened', trackedChannel(channel));
+  host?.showAlert({
+    content: t('base.module.channelSettings.deleteAndExitConfirm'),
+    onOk: () => succeeds(exitChannelSettingGroup(channel), 'base.module.channelSettings.deleteAndExitFailed'),
+  });
+}

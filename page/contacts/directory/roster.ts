@@ -1,0 +1,48 @@
+import type { SpaceMemberRecord } from '@/im/spaces/spaceRecords';
+import type { BotEntry } from '../bots/botLists';
+
+export interface GroupEntry {
+  group_no: string;
+  name: string;
+  member_count?: number;
+}
+
+/** What the service lists for one space, each in its order. */
+export interface Roster {
+  spaceMembers: readonly SpaceMemberRecord[];
+  myBots: readonly BotEntry[];
+  spaceBots: readonly BotEntry[];
+  myGroups: readonly GroupEntry[];
+}
+
+export const EMPTY_ROSTER: Roster = { spaceMembers: [], myBots: [], spaceBots: [], myGroups: [] };
+
+/** A person or bot of the directory. */
+export interface Entry {
+  uid: string;
+  name: string;
+  robot: boolean;
+  /** Members only. */
+  spaceRole?: number;
+}
+
+export type FilterMode = 'all' | 'bots' | 'humans';
+
+export const botEntry = ({ uid, name }: BotEntry): Entry => ({ uid, name: name || uid, robot: true });
+
+/** Who each filter lists, in the service's order and without the user. A bot that is a member too counts once. */
+export function entriesOf({ spaceMembers, spaceBots }: Roster, ownUid: string): Record<FilterMode, Entry[]> {
+  const members = spaceMembers
+    .filter(({ uid, is_deleted }) => uid !== ownUid && !is_deleted)
+    .map(({ uid, name, robot, role }) => ({ uid, name: name || uid, robot: robot === 1, spaceRole: role }));
+  const bots = spaceBots.filter(({ uid }) => uid !== ownUid).map(botEntry);
+  const memberUids = new Set(members.map(({ uid }) => uid));
+  return {
+    all: [...members, ...bots.filter(({ uid }) => !memberUids.has(uid))],
+    bots,
+    humans: members.filter(({ robot }) => !robot),
+  };
+}
+
+/** Some names come with Markdown's marks for bold. */
+export const plainName = (name: string | undefined) => (name ?? '').replaceAll('**', '');

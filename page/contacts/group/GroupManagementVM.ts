@@ -1,0 +1,108 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { succeeds, toastFailure } from '@/framework/controls/toastFailure';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { isGroupManagerOrOwner } from '@/im/model/roles';
+import { syncGroupDisbandState } from '@/imClient/cache/groupDisband';
+import type { Channel, Subscriber } from '@/imClient/records';
+import { isBotAdmin } from '../members/memberFacts';
+
+const PAGE_SIZE = 50;
+const FAILED = 'base.groupManagement.operationFailed';
+
+const source = () => ZERuv.dataSource.channelDataSource;
+
+/** Who holds a role in a group, and the changes to that. Each change answers whether anything came of it. */
+export class GroupManagementVM extends ProviderListener {
+  /** Absent until the members are known. The owner counts among the managers. */
+  roles?: { managers: Subscriber[]; botAdmins: Subscriber[] };
+  loadFailure?: string;
+
+  readonly channel: Channel;
+  readonly #latest = new LatestAnswer();
+  #isMounted = false;
+
+  constructor(channel: Channel) {
+    super();
+    this.channel = channel;
+  }
+
+  override didMount(): void {
+    this.#isMounted = true;
+    void this.load();
+  }
+
+  override didUnMount(): void {
+    this.#isMounted = false;
+    this.#latest.drop();
+  }
+
+  readonly load = async (): Promise<void> => {
+    if (!this.#isMounted) return;
+    const isWanted = this.#latest.begin();
+    this.loadFailure = undefined;
+    this.notifyListener();
+    try {
+      const members = await listAllMembers(this.channel, isWanted);
+      if (!isWanted()) return;
+      const managers = members.filter(({ role }) => isGroupManagerOrOwner(role));
+      this.roles = { managers, botAdmins: members.filter(isBotAdmin) };
+    } catch (failure) {
+      if (!isWanted()) return;
+      if (this.roles) toastFailure(failure, 'base.groupManagement.loadFailed');
+      else this.loadFailure = extractErrorMsg(failure);
+    }
+    this.notifyListener();
+  };
+
+  addManagers(uids: string[]): Promise<boolean> {
+    return this.#change(source().managerAdd(this.channel, uids), 'added');
+  }
+
+  removeManager(uid: string): Promise<boolean> {
+    return this.#change(source().managerRemove(this.channel, [uid]), 'removed');
+  }
+
+  /** Each bot has a request of its own, so some may fail while the others are set. */
+  async addBotAdmins(uids: string[]): Promise<boolean> {
+    const requests = uids.map((uid) => source().setBotAdmin(this.channel, uid));
+    const outcomes = await Promise.allSettled(requests);
+    const failed = uids.filter((_, index) => outcomes[index]?.status === 'rejected');
+    if (failed.length === 0 || failed.length === uids.length) return this.#change(Promise.all(requests), 'added');
+    toast.error(`${t(FAILED)} (${failed.length}/${uids.length}): ${failed.join(', ')}`);
+    void this.load();
+    return true;
+  }
+
+  removeBotAdmin(uid: string): Promise<boolean> {
+    return this.#change(source().removeBotAdmin(this.channel, uid), 'removed');
+  }
+
+  async disband(): Promise<boolean> {
+    if (!(await succeeds(source().groupDisband(this.channel), FAILED))) return false;
+    toast.success(t('base.groupManagement.disbandSuccess'));
+    syncGroupDisbandState(currentImRuntime(), this.channel);
+    return true;
+  }
+
+  async #change(request: Promise<unknown>, outcome: 'added' | 'removed'): Promise<boolean> {
+    if (!(await succeeds(request, FAILED))) return false;
+    toast.success(t(`base.groupManagement.${outcome}`));
+    void this.load();
+    return true;
+  }
+}
+
+async function listAllMembers(channel: Channel, isWanted: () => boolean): Promise<Subscriber[]> {
+  const members = new Map<string, Subscriber>();
+  for (let page = 1, hasMore = true; hasMore && isWanted(); page++) {
+    const listed = await source().subscribers(channel, { limit: PAGE_SIZE, page });
+    for (const member of listed) members.set(member.uid, member);
+    hasMore = listed.length >= PAGE_SIZE;
+  }
+  return [...members.values()];
+}

@@ -1,0 +1,130 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { toastFailure } from '@/framework/controls/toastFailure';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { ApiFailure, extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+import { CHANNEL_TYPE_THREAD, parseThreadChannelId } from '@/imClient/channelIds';
+import type { Channel } from '@/imClient/records';
+import { patchSavedChannelInfo } from '../operations/savedChannelInfo';
+import { getByteLength, MAX_BYTES, normalizeGroupMdContent } from './groupMdText';
+
+/** The handbook of a group or a thread. It can't be edited before it is known, or a save would overwrite it unseen. */
+export class GroupMdVM extends ProviderListener {
+  loading = true;
+  loadFailure?: string;
+  content = '';
+  /** As last loaded or saved. */
+  originalContent = '';
+  /** 0 without a document. */
+  version = 0;
+  saving = false;
+
+  readonly #channel: Channel;
+  readonly #latest = new LatestAnswer();
+
+  constructor(channel: Channel) {
+    super();
+    this.#channel = channel;
+  }
+
+  get byteLength(): number {
+    return getByteLength(this.content);
+  }
+
+  get isOverLimit(): boolean {
+    return this.byteLength > MAX_BYTES;
+  }
+
+  get canSave(): boolean {
+    return !this.saving && !this.isOverLimit && this.content !== this.originalContent;
+  }
+
+  override didMount(): void {
+    void this.load();
+  }
+
+  override didUnMount(): void {
+    this.#latest.drop();
+  }
+
+  readonly setContent = (content: string): void => this.#set({ content });
+
+  readonly load = (): Promise<void> => {
+    this.#set({ loading: true, loadFailure: undefined });
+    return this.#latest.run(
+      () => documentOf(this.#channel).load(),
+      (stored) => {
+        const content = normalizeGroupMdContent(stored?.content ?? '');
+        this.#set({ loading: false, content, originalContent: content, version: stored?.version || 0 });
+      },
+      (failure) => {
+        const isAbsent = failure instanceof ApiFailure && failure.status === 404;
+        this.#set({ loading: false, loadFailure: isAbsent ? undefined : extractErrorMsg(failure) });
+      },
+    );
+  };
+
+  /** What is typed meanwhile stays, as a change that is not saved yet. */
+  readonly save = async (): Promise<void> => {
+    if (!this.canSave) return;
+    const { content } = this;
+    const isCurrent = captureCurrentImConversationSyncContext();
+    this.#set({ saving: true });
+    try {
+      const reply = await documentOf(this.#channel).save(content);
+      this.#keepStored(content, reply?.version || 0, isCurrent);
+      toast.success(t('base.groupMd.saved'));
+    } catch (failure) {
+      toastFailure(failure, 'base.groupMd.saveFailed');
+    }
+    this.#set({ saving: false });
+  };
+
+  readonly delete = async (): Promise<void> => {
+    const isCurrent = captureCurrentImConversationSyncContext();
+    try {
+      await documentOf(this.#channel).delete();
+      this.content = '';
+      this.#keepStored('', 0, isCurrent);
+      toast.success(t('base.groupMd.deleted'));
+    } catch (failure) {
+      toastFailure(failure, 'base.groupMd.deleteFailed');
+    }
+  };
+
+  /** The rows of the settings read the document's state from the channel's information. */
+  #keepStored(originalContent: string, version: number, isCurrent: () => boolean): void {
+    this.#set({ originalContent, version });
+    const has = version > 0;
+    const thread = { has_thread_md: has, thread_md_version: version };
+    const isThread = this.#channel.channelType === CHANNEL_TYPE_THREAD;
+    const orgData = isThread ? thread : { has_group_md: has, group_md_version: version };
+    patchSavedChannelInfo(this.#channel, { orgData, thread }, isCurrent);
+  }
+
+  #set(change: Partial<GroupMdVM>): void {
+    Object.assign(this, change);
+    this.notifyListener();
+  }
+}
+
+function documentOf(channel: Channel) {
+  const source = ZERuv.dataSource.channelDataSource;
+  const thread = channel.channelType === CHANNEL_TYPE_THREAD && parseThreadChannelId(channel.channelID);
+  if (!thread) {
+    return {
+      load: () => source.getGroupMd(channel),
+      save: (content: string) => source.updateGroupMd(channel, content),
+      delete: () => source.deleteGroupMd(channel),
+    };
+  }
+  const { groupNo, shortId } = thread;
+  return {
+    load: () => source.getThreadMd(groupNo, shortId),
+    save: (content: string) => source.updateThreadMd(groupNo, shortId, content),
+    delete: () => source.deleteThreadMd(groupNo, shortId),
+  };
+}

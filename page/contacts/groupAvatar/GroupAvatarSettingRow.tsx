@@ -1,0 +1,56 @@
+import { type ReactNode, useRef, useState } from 'react';
+import { Zoz } from '@/framework/analytics/zoz';
+import { toast } from '@/framework/controls/toast';
+import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { lateDialog } from '@/framework/late/lateDialog';
+import { useI18n } from '@/framework/text/I18nProvider';
+import type { Channel } from '@/imClient/records';
+import { ChannelSettingIconRow } from '../channelSettings/rows/settingRows';
+import { type GroupAvatarValues, groupAvatarEditorValuesFromInfo } from './avatarDraft';
+
+const ChannelAvatar = lateDialog(() => import('./ChannelAvatar').then((m) => m.ChannelAvatar));
+
+interface GroupAvatarSettingRowProps {
+  channel: Channel;
+  title: string;
+  icon: ReactNode;
+  canEdit: boolean;
+  canClearUploadedAvatar: boolean;
+}
+
+/** Opens the editor on what is stored at the time of the click. */
+export function GroupAvatarSettingRow({
+  channel,
+  title,
+  icon,
+  canEdit,
+  canClearUploadedAvatar,
+}: GroupAvatarSettingRowProps) {
+  const { t } = useI18n();
+  const [values, setValues] = useState<GroupAvatarValues>();
+  const isOpening = useRef(false);
+
+  async function open() {
+    if (!canEdit) return void toast.warning(t('base.module.channelSettings.groupAvatarOnlyManager'));
+    if (isOpening.current) return;
+    isOpening.current = true;
+    Zoz.shared.track('group_avatar_edit_opened');
+    await fetchCurrentImChannelInfo(channel).catch((error) => console.warn('Refresh group avatar info failed:', error));
+    isOpening.current = false;
+    setValues(groupAvatarEditorValuesFromInfo(getCurrentImChannelInfo(channel)));
+  }
+
+  return (
+    <>
+      <ChannelSettingIconRow title={title} icon={icon} onClick={() => void open()} />
+      {values && (
+        <ChannelAvatar
+          values={values}
+          target={{ channel }}
+          canClearUploadedAvatar={canClearUploadedAvatar}
+          onClose={() => setValues(undefined)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,151 @@
+import { subscribeBus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import type { OrganizationalLayerOptions } from '@/framework/registry/endpointCommon';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imClient/channelIds';
+import { Channel } from '@/imClient/records';
+import type { GroupAvatarDraft } from '../groupAvatar/avatarDraft';
+import { addChannelSubscribers } from '../operations/memberRefresh';
+import { filterGroupCreateCandidates, type GroupCreateCandidate, loadGroupCreateCandidates } from './candidates';
+
+export interface GroupCreateOptions extends OrganizationalLayerOptions {
+  /** Whoever is in it isn't offered. */
+  channel?: Channel;
+  /** "addMember" adds to a group, and makes a new one of a direct chat. */
+  action: 'createGroup' | 'addMember';
+  onClose(): void;
+}
+
+/** One opening of the dialog that starts a group or adds people to a chat. */
+export class GroupCreateVM extends ProviderListener {
+  status: 'loading' | 'ready' | 'failed' = 'loading';
+  keyword = '';
+  /** Those that the keyword finds. */
+  candidates: GroupCreateCandidate[] = [];
+  /** By uid, in the order of picking. */
+  readonly selected = new Map<string, GroupCreateCandidate>();
+  groupName = '';
+  avatar: GroupAvatarDraft = { type: 'generated', avatarText: '' };
+  isSubmitting = false;
+
+  readonly #options: GroupCreateOptions;
+  readonly #load = new LatestAnswer();
+  #all: GroupCreateCandidate[] = [];
+  #stopListening: (() => void) | undefined;
+
+  constructor(options: GroupCreateOptions) {
+    super();
+    this.#options = options;
+  }
+
+  override didMount(): void {
+    // Those who are picked belong to the space that was open.
+    this.#stopListening = subscribeBus('space-changed', this.#options.onClose);
+    this.load();
+  }
+
+  override didUnMount(): void {
+    this.#stopListening?.();
+    this.#stopListening = undefined;
+    this.#load.drop();
+  }
+
+  readonly load = (): void => {
+    this.#patch({ status: 'loading' });
+    void this.#load.run(
+      () => loadGroupCreateCandidates(this.#options.channel),
+      (all) => {
+        this.#all = all;
+        this.#patch({ status: 'ready', candidates: filterGroupCreateCandidates(all, this.keyword) });
+      },
+      () => this.#patch({ status: 'failed' }),
+    );
+  };
+
+  readonly setKeyword = (keyword: string): void =>
+    this.#patch({ keyword, candidates: filterGroupCreateCandidates(this.#all, keyword) });
+
+  readonly setGroupName = (groupName: string): void => this.#patch({ groupName });
+
+  readonly setAvatar = (avatar: GroupAvatarDraft): void => this.#patch({ avatar });
+
+  readonly toggleMember = (candidate: GroupCreateCandidate): void => {
+    if (this.isSubmitting) return;
+    if (!this.selected.delete(candidate.uid)) this.selected.set(candidate.uid, candidate);
+    this.notifyListener();
+  };
+
+  readonly cancel = (): void => {
+    if (!this.isSubmitting) this.#options.onClose();
+  };
+
+  async submit(): Promise<void> {
+    const { action, channel, onClose } = this.#options;
+    const uids = [...this.selected.keys()];
+    if (this.isSubmitting) return;
+    if (action === 'createGroup' && !this.groupName.trim())
+      return void toast.warning(t('contacts.groupCreate.nameRequired'));
+    if (uids.length === 0) return void toast.warning(t('contacts.groupNew.selectContactsWarning'));
+
+    this.#patch({ isSubmitting: true });
+    try {
+      if (action === 'createGroup' || !channel) await this.#create(uids);
+      else if (channel.channelType === CHANNEL_TYPE_PERSON) await this.#widen(channel, uids);
+      else await addChannelSubscribers(channel, uids);
+      onClose();
+    } catch (failure) {
+      toast.error(extractErrorMsg(failure) || t('base.api.error.unknown'));
+      this.#patch({ isSubmitting: false });
+    }
+  }
+
+  async #create(uids: string[]): Promise<void> {
+    const { defaultCategoryId, keepSidebarTab, onSuccess } = this.#options;
+    const { avatar } = this;
+    const reply = await ZERuv.dataSource.channelDataSource.createChannel(uids, {
+      categoryId: defaultCategoryId,
+      name: this.groupName.trim(),
+      ...(avatar.type === 'generated' && { avatarText: avatar.avatarText, avatarColor: avatar.colorIndex }),
+    });
+    const group = groupOf(reply);
+    const lacksPicture = group && avatar.type === 'uploaded' && !(await uploadPicture(group, avatar.file));
+    this.#open(group, keepSidebarTab);
+    if (lacksPicture) toast.warning(t('contacts.groupCreate.avatarUploadFailed'));
+    onSuccess?.();
+  }
+
+  async #widen(directChat: Channel, uids: string[]): Promise<void> {
+    const members = new Set([ZERuv.loginInfo.uid, stripSpacePrefix(directChat.channelID), ...uids]);
+    this.#open(groupOf(await ZERuv.dataSource.channelDataSource.createChannel([...members])));
+  }
+
+  #open(group: Channel | undefined, keepSidebarTab?: boolean): void {
+    const isStillShown = this.#stopListening !== undefined;
+    if (group && isStillShown)
+      ZERuv.endpoints.showConversation(group, keepSidebarTab ? { fromSidebarList: true } : undefined);
+  }
+
+  #patch(change: Partial<GroupCreateVM>): void {
+    Object.assign(this, change);
+    this.notifyListener();
+  }
+}
+
+function groupOf(reply: { group_no?: string } | undefined): Channel | undefined {
+  return reply?.group_no ? new Channel(reply.group_no, CHANNEL_TYPE_GROUP) : undefined;
+}
+
+/** The group exists by now, so a failure here must not read as its failure. */
+async function uploadPicture(group: Channel, file: File): Promise<boolean> {
+  try {
+    await ZERuv.dataSource.channelDataSource.uploadGroupAvatar(group, file);
+    ZERuv.shared.changeChannelAvatarTag(group);
+    return true;
+  } catch {
+    return false;
+  }
+}

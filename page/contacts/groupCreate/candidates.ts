@@ -1,0 +1,65 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { defaultPinyinConverter } from '@/framework/format/chinese/pinyin';
+import {
+  getCurrentImChannelInfo,
+  getCurrentImChannelLocallyRemovedSubscriberUids,
+  getCurrentImChannelSubscribers,
+  syncCurrentImChannelSubscribers,
+} from '@/framework/im/currentImChannels';
+import { SpaceService } from '@/im/spaces/spaceService';
+import { CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imClient/channelIds';
+import type { Channel } from '@/imClient/records';
+
+const GROUP_CREATE_SYSTEM_UIDS = ['botfather', 'fileHelper'];
+const SUPER_GROUP = 1;
+const SUPER_GROUP_PAGE = { limit: 5000, page: 1 };
+
+export interface GroupCreateCandidate {
+  uid: string;
+  name: string;
+  /** Its own address; otherwise the picture is found by the uid. */
+  avatar?: string;
+  robot: boolean;
+  /** Made once, so that a keystroke only scans. */
+  searchText: string;
+}
+
+/** Everybody who could join: the space's members, or else the contacts. Rejects when the target's members fail. */
+export async function loadGroupCreateCandidates(target: Channel | undefined): Promise<GroupCreateCandidate[]> {
+  const [members, people] = await Promise.all([target ? membersOf(target) : [], everybody()]);
+  const excluded = new Set([...members, ...GROUP_CREATE_SYSTEM_UIDS, ZERuv.loginInfo.uid]);
+  return people
+    .filter(({ uid }) => uid && !excluded.has(uid))
+    .map(({ uid, name, avatar, robot }) => {
+      const lowerName = (name || uid).toLowerCase();
+      const searchText = `${lowerName}\n${defaultPinyinConverter(lowerName)}`;
+      return { uid, name: name || uid, avatar, robot: Boolean(robot), searchText };
+    });
+}
+
+export function filterGroupCreateCandidates(all: GroupCreateCandidate[], keyword: string): GroupCreateCandidate[] {
+  const wanted = keyword.toLowerCase();
+  return wanted ? all.filter(({ searchText }) => searchText.includes(wanted)) : all;
+}
+
+async function everybody(): Promise<{ uid: string; name: string; avatar?: string; robot?: number | boolean }[]> {
+  const contacts = () => ZERuv.dataSource.contactsList.map(({ uid, name, robot }) => ({ uid, name, robot }));
+  const spaceId = ZERuv.shared.currentSpaceId;
+  if (!spaceId) return contacts();
+  return SpaceService.shared.getRoster(spaceId, { maxAgeMs: 0 }).catch((failure) => {
+    // With no contacts either, an empty list would say that there is nobody.
+    if (ZERuv.dataSource.contactsList.length === 0) throw failure;
+    return contacts();
+  });
+}
+
+/** Without those who were just removed, whom the service may still list. */
+async function membersOf(channel: Channel): Promise<string[]> {
+  if (channel.channelType === CHANNEL_TYPE_PERSON) return [stripSpacePrefix(channel.channelID)];
+  const isSuperGroup = getCurrentImChannelInfo(channel)?.orgData?.group_type === SUPER_GROUP;
+  const members = isSuperGroup
+    ? await ZERuv.dataSource.channelDataSource.subscribers(channel, SUPER_GROUP_PAGE)
+    : await syncCurrentImChannelSubscribers(channel).then(() => getCurrentImChannelSubscribers(channel));
+  const removed = new Set(getCurrentImChannelLocallyRemovedSubscriberUids(channel));
+  return members.flatMap(({ uid }) => (removed.has(uid) ? [] : uid));
+}

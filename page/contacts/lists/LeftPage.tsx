@@ -1,0 +1,30 @@
+import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { VZViewQueueHeader } from '@/framework/viewQueue/VZViewQueueHeader';
+import './LeftPage.css';
+
+interface LeftPageProps extends ComponentProps<typeof VZViewQueueHeader> {
+  title: string;
+  showHeader?: boolean;
+  children: ReactNode;
+}
+
+/** A page on the left column's stack: a header whose arrow leads back, and a body that takes the rest. */
+export function LeftPage({ children, showHeader = true, onBack = leave, ...header }: LeftPageProps) {
+  // The control that led here is covered now, and can't keep the focus.
+  const page = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (!page.current?.contains(document.activeElement)) page.current?.focus({ preventScroll: true });
+  }, []);
+
+  return (
+    <section ref={page} className="vz-left-page" aria-label={header.title} tabIndex={-1}>
+      {showHeader && <VZViewQueueHeader onBack={onBack} {...header} />}
+      {children}
+    </section>
+  );
+}
+
+function leave(): void {
+  ZERuv.routeLeft.pop();
+}

@@ -1,0 +1,41 @@
+// What the views of members read from a member's record.
+import { isBot } from '@/framework/controls/isBot';
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { personalRemarkDisplayName } from '@/framework/people/displayName';
+import { resolveExternalForViewer } from '@/framework/people/external';
+import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
+import { textOf } from '@/imClient/contents';
+import type { Subscriber } from '@/imClient/records';
+
+export function personOf({ uid }: Subscriber): ChannelRef {
+  return { channelID: uid, channelType: CHANNEL_TYPE_PERSON };
+}
+
+/** The member's record knows it before the person's own information has come. */
+export function isBotMember(member: Subscriber): boolean {
+  return member.orgData?.robot === 1 || isBot(member.uid);
+}
+
+export function isBotAdmin(member: Subscriber): boolean {
+  return isBotMember(member) && member.orgData?.bot_admin === 1;
+}
+
+/** As the whole group knows the member. */
+export function nameInGroup({ remark, name, uid }: Subscriber): string {
+  return remark?.trim() || name || uid;
+}
+
+/** As the viewer knows the member: the viewer's own remark comes first. */
+export function nameForViewer(member: Subscriber): string {
+  return personalRemarkDisplayName(getCurrentImChannelInfo(personOf(member))) || nameInGroup(member);
+}
+
+/** The name of the space that a guest comes from; empty for everybody else. */
+export function guestSpaceOf({ orgData }: Subscriber): string {
+  return resolveExternalForViewer({
+    homeSpaceId: textOf(orgData?.home_space_id),
+    homeSpaceName: textOf(orgData?.home_space_name),
+    isExternalLegacy: Number(orgData?.is_external),
+    sourceSpaceNameLegacy: textOf(orgData?.source_space_name),
+  }).sourceSpaceName;
+}

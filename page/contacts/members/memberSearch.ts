@@ -1,0 +1,21 @@
+import { defaultPinyinConverter } from '@/framework/format/chinese/pinyin';
+import { textOf } from '@/imClient/contents';
+import type { Subscriber } from '@/imClient/records';
+
+export type MemberSearch = (query: string) => Subscriber[];
+
+/** Finds members by any part of their id or names, or of the pinyin of these. The first query builds the index. */
+export function createChannelSettingMemberSearch(members: readonly Subscriber[]): MemberSearch {
+  let index: { member: Subscriber; text: string }[] | undefined;
+  return (query) => {
+    const wanted = query.trim().toLowerCase();
+    index ??= members.map((member) => ({ member, text: searchTextOf(member) }));
+    return index.filter(({ text }) => text.includes(wanted)).map(({ member }) => member);
+  };
+}
+
+/** One value on each line, so that no query matches across two. */
+function searchTextOf({ uid, remark, name, orgData }: Subscriber): string {
+  const values = [uid, remark, name, orgData?.real_name].map((value) => textOf(value).trim().toLowerCase());
+  return [...values, ...values.map(defaultPinyinConverter)].join('\n');
+}

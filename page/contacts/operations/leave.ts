@@ -1,0 +1,45 @@
+// The ways to be rid of a conversation or of its history.
+import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { EndpointID } from '@/framework/registry/endpointKeys';
+import { type Channel, ConversationAction } from '@/imClient/records';
+import { trackedChannel } from './settingOperations';
+
+export async function clearChannelSettingMessages(channel: Channel): Promise<void> {
+  const conversations = currentImRuntime().conversationManager;
+  const conversation = conversations.findConversation(channel);
+  if (!conversation) return;
+  await ZERuv.conversationProvider?.clearConversationMessages(conversation);
+  Zoz.shared.track('conversation_cleared', trackedChannel(channel));
+  // A sync may have replaced the record during the request.
+  const cleared = conversations.findConversation(channel);
+  if (cleared) {
+    cleared.lastMessage = undefined;
+    conversations.notifyConversationListeners(cleared, ConversationAction.update);
+  }
+  ZERuv.endpointManager.invoke(EndpointID.clearChannelMessages, channel);
+}
+
+export async function exitChannelSettingGroup(channel: Channel): Promise<void> {
+  await ZERuv.dataSource.channelDataSource.exitChannel(channel);
+  await dropConversation(channel, '[ChannelSetting] delete conversation after leaving failed:');
+}
+
+export async function leaveChannelSettingThread(channel: Channel, shortId: string): Promise<void> {
+  await ZERuv.dataSource.channelDataSource.threadLeave(shortId);
+  await dropConversation(channel, '[ChannelSetting] delete thread conversation after leaving failed:');
+}
+
+/** The user has left, so the conversation goes here even when the service keeps it. */
+async function dropConversation(channel: Channel, failureNote: string): Promise<void> {
+  Zoz.shared.track('conversation_left');
+  await ZERuv.conversationProvider?.deleteConversation(channel).catch((failure) => console.warn(failureNote, failure));
+  currentImRuntime().conversationManager.removeConversation(channel);
+  if (ZERuv.shared.openChannel?.isEqual(channel)) {
+    ZERuv.shared.openChannel = undefined;
+    ZERuv.endpoints.closeConversation();
+  }
+  ZERuv.shared.notifyListener();
+  ZERuv.mittBus.emit('sidebar-reload');
+}

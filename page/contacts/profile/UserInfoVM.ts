@@ -1,0 +1,212 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import {
+  addCurrentImChannelInfoListener,
+  addCurrentImSubscriberChangeListener,
+  fetchCurrentImChannelInfo,
+  getCurrentImChannelInfo,
+} from '@/framework/im/currentImChannels';
+import { displayName } from '@/framework/people/displayName';
+import type { UserInfoTarget } from '@/framework/registry/endpointCommon';
+import type { Row, SectionRecord } from '@/framework/registry/sectionManager';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import type { RouteContext } from '@/framework/viewQueue/routeContext';
+import { userToChannelInfo } from '@/im/convert/channelInfos';
+import { UserRelation } from '@/im/model/roles';
+import { CHANNEL_TYPE_PERSON, owningGroupOf } from '@/imClient/channelIds';
+import { textOf } from '@/imClient/contents';
+import { Channel, type ChannelInfo, type OrgData, type Subscriber } from '@/imClient/records';
+import { cacheRemark, withRemark } from './cachedRemark';
+import { footerOf } from './footerRule';
+import type { ProfileRouteData } from './profileRouteData';
+import { trackContactMessage } from './trackContactMessage';
+import { isExternalToViewer, memberRecordOf } from './userInfoRouter';
+import { UserService } from './userService';
+
+/** One user's profile. Another user gets another view model. */
+export class UserInfoVM extends ProviderListener {
+  readonly channel: Channel;
+  /** The profile with the cached channel information over it. Missing until the profile has arrived. */
+  channelInfo: ChannelInfo | undefined;
+  /** The profile alone: phone and e-mail show only when the service has just shared them. */
+  profileContactData: OrgData = {};
+  /** Why there is no profile; the text may be empty. */
+  failure: string | undefined;
+
+  mounted = false;
+
+  editingRemark = false;
+  remarkDraft = '';
+  savingRemark = false;
+  remarkSaveError = '';
+
+  readonly #target: UserInfoTarget;
+  readonly #users: typeof UserService;
+  readonly #latest = new LatestAnswer();
+  #stops: (() => void)[] = [];
+
+  constructor(target: UserInfoTarget, users = UserService) {
+    super();
+    this.#target = target;
+    this.#users = users;
+    this.channel = new Channel(target.uid, CHANNEL_TYPE_PERSON);
+  }
+
+  override didMount(): void {
+    this.mounted = true;
+    ZERuv.shared.changeChannelAvatarTag(this.channel);
+    this.#stops = [
+      addCurrentImChannelInfoListener(this.#onChannelInfo),
+      addCurrentImSubscriberChangeListener(() => this.notifyListener()),
+    ];
+    void this.reloadChannelInfo();
+  }
+
+  override didUnMount(): void {
+    this.mounted = false;
+    for (const stop of this.#stops.splice(0)) stop();
+    this.#latest.drop();
+  }
+
+  get isSelf(): boolean {
+    return this.#target.uid === ZERuv.loginInfo.uid;
+  }
+
+  get isBot(): boolean {
+    return this.channelInfo?.orgData.robot === 1;
+  }
+
+  get remark(): string {
+    return textOf(this.channelInfo?.orgData.remark);
+  }
+
+  get groupNickname(): string {
+    return textOf(this.#member?.remark);
+  }
+
+  get displayName(): string {
+    const { orgData, title = '' } = this.channelInfo ?? {};
+    return this.remark || this.groupNickname || displayName(orgData) || title;
+  }
+
+  get footer() {
+    return footerOf({
+      isSelf: this.isSelf,
+      isExternal: isExternalToViewer(this.#target, this.channelInfo),
+      inSpace: ZERuv.shared.currentSpaceId !== '',
+      isBot: this.isBot,
+      isFriend: this.channelInfo?.orgData.follow === UserRelation.friend,
+      hasVercode: this.#vercode !== '',
+    });
+  }
+
+  /** What a friend request says unless the user changes it. */
+  get greeting(): string {
+    if (this.isBot) return t('base.userInfo.botApplyMessage', { values: { name: this.displayName } });
+    const name = ZERuv.loginInfo.selfDisplayName();
+    const { fromChannel } = this.#target;
+    const isFromGroup = fromChannel && fromChannel.channelType !== CHANNEL_TYPE_PERSON;
+    const group = isFromGroup ? getCurrentImChannelInfo(fromChannel)?.title : undefined;
+    return group
+      ? t('base.userInfo.groupSelfIntro', { values: { name, group } })
+      : t('base.userInfo.selfIntro', { values: { name } });
+  }
+
+  get #member(): Subscriber | undefined {
+    return memberRecordOf(this.#target);
+  }
+
+  get #vercode(): string {
+    return this.#target.vercode || textOf(this.profileContactData.vercode);
+  }
+
+  /** What the features contribute, without the row that sets a remark: the panel edits that in place. */
+  sections(route: RouteContext<ProfileRouteData>): SectionRecord[] {
+    const { uid, fromChannel } = this.#target;
+    const { isSelf, channelInfo } = this;
+    route.setRouteData({ uid, isSelf, channelInfo, fromChannel, fromSubscriberOfUser: this.#member });
+    const sections = ZERuv.shared.userInfos(route);
+    for (const section of sections) section.rows = section.rows?.filter((row) => !isRemarkRow(row));
+    return sections.filter(({ rows, title, subtitle }) => rows?.length || title || subtitle);
+  }
+
+  readonly reloadChannelInfo = async (): Promise<void> => {
+    const { uid, fromChannel } = this.#target;
+    const groupNo = fromChannel && owningGroupOf(fromChannel)?.channelID;
+    this.#set({ failure: undefined });
+    await this.#latest.run(
+      async () => userToChannelInfo(await this.#users.getUserProfile(uid, groupNo)),
+      (profile) => {
+        const channelInfo = mergeChannelInfo(profile, getCurrentImChannelInfo(this.channel));
+        this.#set({ channelInfo, profileContactData: profile.orgData });
+      },
+      (error) => {
+        console.warn('[UserInfo] profile load failed:', error);
+        this.#set({ failure: extractErrorMsg(error) });
+      },
+    );
+  };
+
+  readonly startEditRemark = (): void => this.#set({ editingRemark: true, remarkDraft: this.remark });
+
+  readonly cancelEditRemark = (): void => this.#set({ editingRemark: false, remarkDraft: '' });
+
+  readonly setRemarkDraft = (remarkDraft: string): void => this.#set({ remarkDraft });
+
+  /** "stale": the panel has closed meanwhile. After a failure the editor keeps its text. */
+  async saveRemark(): Promise<'ok' | 'failed' | 'stale'> {
+    const remark = this.remarkDraft.trim();
+    this.#set({ savingRemark: true, remarkSaveError: '' });
+    try {
+      await this.#users.updateRemark(this.#target.uid, remark);
+    } catch (error) {
+      this.#set({ savingRemark: false, remarkSaveError: extractErrorMsg(error) });
+      return this.mounted ? 'failed' : 'stale';
+    }
+
+    cacheRemark(this.#target.uid, remark);
+    fetchCurrentImChannelInfo(this.channel).catch((error) =>
+      console.warn('[UserInfo] refresh channel after remark failed:', error),
+    );
+    if (!this.mounted) return 'stale';
+    const channelInfo = this.channelInfo && withRemark(this.channelInfo, remark);
+    this.#set({ channelInfo, savingRemark: false, editingRemark: false, remarkDraft: '' });
+    void this.reloadChannelInfo();
+    return 'ok';
+  }
+
+  applyFriend(remark: string): Promise<void> {
+    const { uid } = this.#target;
+    return this.#users.applyFriend({ uid, remark, vercode: this.#vercode });
+  }
+
+  openChat(): void {
+    if (this.#target.trackContactMessageEntry) trackContactMessage(this.#target.uid, this.isBot);
+    ZERuv.endpoints.showConversation(this.channel);
+  }
+
+  readonly #onChannelInfo = (info: ChannelInfo): void => {
+    if (this.channelInfo && this.channel.isEqual(info.channel)) {
+      this.#set({ channelInfo: mergeChannelInfo(this.channelInfo, info) });
+    }
+  };
+
+  #set(change: Partial<UserInfoVM>): void {
+    Object.assign(this, change);
+    this.notifyListener();
+  }
+}
+
+/** A field that the newer record leaves open keeps its value. */
+function mergeChannelInfo(old: ChannelInfo, newer: ChannelInfo | undefined): ChannelInfo {
+  if (!newer) return old;
+  const known = Object.entries(newer.orgData).filter(([, value]) => value !== undefined);
+  return { ...old, ...newer, orgData: { ...old.orgData, ...Object.fromEntries(known) } };
+}
+
+function isRemarkRow({ properties }: Row): boolean {
+  const { key, title }: { key?: unknown; title?: unknown } = properties ?? {};
+  return key === 'userinfo.remark' || title === t('base.module.userInfo.remark');
+}

@@ -1,0 +1,17 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { addCurrentImChannelInfoListener } from '@/framework/im/currentImChannels';
+import type { ChannelInfo } from '@/imClient/records';
+import { SpaceDataVM } from '../lists/SpaceDataVM';
+
+export class GroupSaveVM extends SpaceDataVM<ChannelInfo[]> {
+  protected fetch() {
+    return ZERuv.dataSource.channelDataSource.groupSaveList();
+  }
+
+  protected override follow() {
+    const reloadIfListed = (changed: ChannelInfo) => {
+      if (this.data?.some(({ channel }) => channel.isEqual(changed.channel))) void this.load();
+    };
+    return [addCurrentImChannelInfoListener(reloadIfListed)];
+  }
+}
