@@ -1,0 +1,84 @@
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import type { ChannelSearchPanelParam } from '@/framework/registry/slots';
+import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { Channel } from '@/imClient/records';
+import { ChannelSearchVM } from './ChannelSearchVM';
+import { createChannelSearchApiDataSource } from './dataSource';
+
+const WITH_BO = new Channel(`s${'a'.repeat(32)}_bo`, 1);
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  resetApp();
+});
+
+function openSearch() {
+  vi.useFakeTimers();
+  const searchMessages = vi.fn(async () => ({ items: [], hasMore: false }));
+  const host = { channel: WITH_BO, onStateChange() {} } as unknown as ChannelSearchPanelParam;
+  const vm = new ChannelSearchVM(() => host, { ...createChannelSearchApiDataSource(WITH_BO), searchMessages });
+  vm.didMount();
+  onTestFinished(() => vm.didUnMount());
+  return { vm, searchMessages };
+}
+
+test('the senders of a direct chat are its two people, without the space in their ids', async () => {
+  signInApp({ uid: 'ann', token: 't', name: 'Ann Lee' });
+  const { searchSenders } = createChannelSearchApiDataSource(WITH_BO);
+  expect((await searchSenders('')).map(({ uid }) => uid)).toEqual(['ann', 'bo']);
+  expect((await searchSenders(' LEE')).map(({ uid }) => uid)).toEqual(['ann']);
+});
+
+test('the senders of a thread are the members of its group', async () => {
+  const subscribers = vi.fn(async () => [{ uid: 'bo', name: 'Bo Berg', remark: 'Boss' }]);
+  Object.assign(ZERuv.dataSource, { channelDataSource: { subscribers } });
+  const source = createChannelSearchApiDataSource(new Channel('launch____notes', 5));
+  await source.searchSenders(' b ');
+  expect(subscribers).toHaveBeenCalledWith(
+    { channelID: 'launch', channelType: 2 },
+    { keyword: 'b', page: 1, limit: 50 },
+  );
+  expect(source.getSender('bo').name).toBe('Boss');
+});
+
+test('the limit is told once, and again after the keyword has been below it', () => {
+  const warning = vi.spyOn(toast, 'warning').mockReturnValue(undefined as never);
+  const { vm } = openSearch();
+  const warnings = [65, 64, 65, 63, 70].map((length) => {
+    vm.setKeyword('😀'.repeat(length));
+    return warning.mock.calls.length;
+  });
+  expect([warnings, vm.state.keyword]).toEqual([[1, 1, 1, 1, 2], '😀'.repeat(64)]);
+});
+
+test('a composition is neither cut nor searched until it ends', async () => {
+  vi.spyOn(toast, 'warning').mockReturnValue(undefined as never);
+  const { vm, searchMessages } = openSearch();
+  vm.setKeyword('a');
+  vm.startComposition();
+  vm.setKeyword('p'.repeat(70));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([vm.state.keyword.length, searchMessages.mock.calls.length]).toEqual([70, 0]);
+  vm.endComposition('爬'.repeat(70));
+  await vi.advanceTimersByTimeAsync(300);
+  expect(searchMessages.mock.calls).toMatchObject([[{ keyword: '爬'.repeat(64) }]]);
+});
+
+test('browsing and a mere change of order are not counted as searches', async () => {
+  const track = vi.spyOn(Zoz.shared, 'track').mockReturnValue();
+  const { vm } = openSearch();
+  vm.selectTab('file');
+  vm.applyFilters({ senderUids: [], sort: 'time_asc' });
+  await vi.advanceTimersByTimeAsync(300);
+  vm.applyFilters({ senderUids: [], sort: 'time_asc', endAt: 5 });
+  await vi.advanceTimersByTimeAsync(300);
+  expect(track.mock.calls).toEqual([
+    ['channel_search_tab_switched', { channel_id: 'bo', tab: 'file' }],
+    ['channel_search_filtered', { channel_id: 'bo', has_sender: false, sort: 'time_asc', time_range: 'custom' }],
+    ['channel_search_query', { channel_id: 'bo', tab: 'file', has_result: false }],
+  ]);
+});

@@ -1,0 +1,25 @@
+import { endOfDay, startOfDay } from '../service/searchDates';
+import type { ChannelSearchFilters, DateFilter } from '../service/searchRecords';
+
+/** Spread over filters, it removes their dates. */
+export const NO_DATES: DateFilter = { datePreset: undefined, startAt: undefined, endAt: undefined };
+
+export function hasDates({ datePreset, startAt, endAt }: DateFilter): boolean {
+  return Boolean(datePreset || startAt || endAt);
+}
+
+export function activeChannelSearchFilterCount(filters: ChannelSearchFilters): number {
+  return filters.senderUids.length + Number(filters.sort !== 'time_desc') + Number(hasDates(filters));
+}
+
+/** Without the value if it is there, else with it at the end. */
+export function toggled<Value>(values: readonly Value[], value: Value): Value[] {
+  return values.includes(value) ? values.filter((each) => each !== value) : [...values, value];
+}
+
+/** A bound set by hand, or removed. It ends the preset, and takes away another bound that would leave no day. */
+export function withPickedDay(dates: DateFilter, bound: 'startAt' | 'endAt', day: Date | undefined): DateFilter {
+  const picked = { [bound]: day && (bound === 'startAt' ? startOfDay(day) : endOfDay(day)) };
+  const { startAt, endAt } = { ...dates, ...picked };
+  return startAt && endAt && startAt > endAt ? { ...NO_DATES, ...picked } : { ...NO_DATES, startAt, endAt };
+}

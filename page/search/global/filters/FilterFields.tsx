@@ -1,0 +1,166 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { Checkbox } from '@/framework/controls/Checkbox';
+import { Chip } from '@/framework/controls/Chip';
+import { VZInput } from '@/framework/controls/VZInput';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { MessageContentTypeConst as Type } from '@/im/model/contentTypes';
+import { BuiltInContentType } from '@/imClient/contents';
+import { DateRange } from '../../filters/DateRange';
+import { FilterSection } from '../../filters/FilterSection';
+import { NO_DATES, toggled } from '../../filters/filterRules';
+import type { GlobalSearchDataSource } from '../../service/dataSources';
+import { BROWSE_ONLY_TYPES } from '../../service/requestBodies';
+import { cnDatePresetRange } from '../../service/searchDates';
+import type { FileTypeCategory, GlobalSearchFilters, GlobalSearchTab } from '../../service/searchRecords';
+import { ChannelSelect, MemberSelect, SenderSelect } from './FilterSelects';
+import {
+  bytesOfKilobytes,
+  CHAT_TYPES,
+  type FilterChoice,
+  holdsChatType,
+  kilobytesText,
+  withChatTypeToggled,
+  withFileTypeToggled,
+} from './globalFilterRules';
+
+const MESSAGE_TYPE_OPTIONS = [
+  ['text', BuiltInContentType.text],
+  ['richText', Type.richText],
+  ['file', Type.file],
+  ['mergeForward', Type.mergeForward],
+  ['image', Type.image],
+  ['video', Type.smallVideo],
+] as const;
+
+export interface FilterFieldsProps {
+  tab: GlobalSearchTab;
+  keyword: string;
+  choice: FilterChoice;
+  dataSource: GlobalSearchDataSource;
+  /** A sidebar has room for check boxes; a pop-over has chips. */
+  mode: 'sidebar' | 'popover';
+  onChange(choice: FilterChoice): void;
+}
+
+/** The sections of the filter panel, from top to bottom. */
+export function FilterFields(props: FilterFieldsProps) {
+  const { tab, keyword, choice, dataSource, mode, onChange } = props;
+  const { filters } = choice;
+  const { t } = useI18n();
+  const change = (changes: Partial<GlobalSearchFilters>) =>
+    onChange({ ...choice, filters: { ...filters, ...changes } });
+
+  const chatTypes = (['channelTypeDm', 'channelTypeGroup'] as const).map((name) => ({
+    label: t(`base.globalSearch.filter.${name}`),
+    active: holdsChatType(filters, CHAT_TYPES[name]),
+    toggle: () => change({ channelTypes: withChatTypeToggled(filters.channelTypes, CHAT_TYPES[name]) }),
+  }));
+  const messageTypes = MESSAGE_TYPE_OPTIONS.map(([name, type]) => ({
+    label: t(`base.globalSearch.filter.contentType.${name}`),
+    active: filters.contentTypes.includes(type),
+    disabled: keyword.trim() !== '' && BROWSE_ONLY_TYPES.includes(type),
+    toggle: () => change({ contentTypes: toggled(filters.contentTypes, type) }),
+  }));
+  const sizeField = (bound: 'fileSizeMin' | 'fileSizeMax') => (
+    <VZInput
+      type="number"
+      min={0}
+      placeholder={t(`base.globalSearch.filter.${bound}`)}
+      aria-label={t(`base.globalSearch.filter.${bound}`)}
+      value={kilobytesText(filters[bound])}
+      onChange={(text) => change({ [bound]: bytesOfKilobytes(text) })}
+    />
+  );
+
+  return (
+    <>
+      <SenderSelect
+        dataSource={dataSource}
+        chosen={filters.senderUids}
+        onChange={(senderUids) => change({ senderUids })}
+      />
+      <ChannelSelect dataSource={dataSource} chosen={filters.channels} onChange={(channels) => change({ channels })} />
+      <MemberSelect
+        dataSource={dataSource}
+        chosen={filters.memberUids}
+        onChange={(memberUids) => change({ memberUids })}
+      />
+      <Choices title={t('base.globalSearch.filter.channelTypes')} mode={mode} options={chatTypes} />
+      {tab === 'messages' ? (
+        <Choices title={t('base.globalSearch.filter.contentTypes')} mode={mode} options={messageTypes} />
+      ) : (
+        <>
+          <FileTypes {...props} />
+          <FilterSection title={t('base.globalSearch.filter.fileSize')}>
+            <div className="vz-global-search-filter-panel__sizes">
+              {sizeField('fileSizeMin')}-{sizeField('fileSizeMax')}
+            </div>
+          </FilterSection>
+        </>
+      )}
+      <FilterSection title={t('base.channelSearch.filter.sendTime')}>
+        <DateRange
+          dates={filters}
+          onPreset={(preset) => change(preset === filters.datePreset ? NO_DATES : cnDatePresetRange(preset))}
+          onChange={change}
+        />
+      </FilterSection>
+    </>
+  );
+}
+
+function FileTypes({ choice, dataSource, mode, onChange }: FilterFieldsProps) {
+  const { t } = useI18n();
+  const [answer, setAnswer] = useState<FileTypeCategory[] | 'loading' | 'failed'>('loading');
+
+  useEffect(() => {
+    let isShown = true;
+    dataSource.getFileTypeCategories().then(
+      (categories) => isShown && setAnswer(categories),
+      () => isShown && setAnswer('failed'),
+    );
+    return () => {
+      isShown = false;
+    };
+  }, [dataSource]);
+
+  const categories = Array.isArray(answer) ? answer : [];
+  const options = categories.map(({ key, label }) => ({
+    label,
+    active: choice.fileTypeCategoryKeys.includes(key),
+    toggle: () => onChange(withFileTypeToggled(choice, key, categories)),
+  }));
+  return (
+    <Choices title={t('base.globalSearch.filter.fileTypes')} mode={mode} options={options}>
+      {answer === 'loading' && <p role="status">{t('base.channelSearch.loading')}</p>}
+      {answer === 'failed' && <p role="alert">{t('base.globalSearch.searchFailedRetry')}</p>}
+    </Choices>
+  );
+}
+
+interface ChoicesProps extends Pick<FilterFieldsProps, 'mode'> {
+  title: string;
+  options: { label: string; active: boolean; disabled?: boolean; toggle(): void }[];
+  children?: ReactNode;
+}
+
+function Choices({ title, mode, options, children }: ChoicesProps) {
+  return (
+    <FilterSection title={title}>
+      <div className={mode === 'sidebar' ? 'vz-global-search-filter-panel__checks' : 'vz-search-filter__chips'}>
+        {options.map(({ label, active, disabled, toggle }) =>
+          mode === 'sidebar' ? (
+            <Checkbox key={label} checked={active} disabled={disabled} onCheck={toggle}>
+              {label}
+            </Checkbox>
+          ) : (
+            <Chip key={label} pressed={active} disabled={disabled} onClick={toggle}>
+              {label}
+            </Chip>
+          ),
+        )}
+        {children}
+      </div>
+    </FilterSection>
+  );
+}

@@ -1,0 +1,13 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { lateView } from '@/framework/late/lateView';
+import { EndpointID } from '@/framework/registry/endpointKeys';
+import { convoyPreviewClickHandler } from './links/convoyLinks';
+
+const ChannelSearchPanel = lateView(() => import('./channel/ChannelSearchPanel').then((m) => m.ChannelSearchPanel));
+const GlobalSearch = lateView(() => import('./global/GlobalSearch').then((m) => m.GlobalSearch));
+
+export function registerSearch(): void {
+  ZERuv.endpoints.registerGlobalSearch('search.global', (param) => <GlobalSearch {...param} />);
+  ZERuv.endpoints.registerChannelSearchPanel('search.channel', (param) => <ChannelSearchPanel {...param} />);
+  ZERuv.endpointManager.setMethod(EndpointID.convoyPreviewClickHandler, convoyPreviewClickHandler);
+}

@@ -1,0 +1,115 @@
+import { Download, Ellipsis } from 'lucide-react';
+import { memo, useRef, useState } from 'react';
+import { IconButton } from '@/framework/controls/IconButton';
+import { MenuItem } from '@/framework/controls/Menu';
+import { NavFlyout } from '@/framework/controls/NavFlyout';
+import { toast } from '@/framework/controls/toast';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { FileTypeIcon } from '@/messages/files/FileTypeIcon';
+import { resolveFileUrl } from '@/messages/files/fileUrls';
+import { useFileActions } from '@/preview/useFileActions';
+import { canLocateChannelSearchItem, type SearchItem } from '../service/searchRecords';
+import { ChannelSearchSnippetContent as Snippet } from './ChannelSearchSnippetContent';
+import { compactFileSize, fileExtensionOf, fileNameOf } from './fileFacts';
+import { dayOptions, LocateIcon, type ResultRowProps, senderOf } from './HitRow';
+import './rows.css';
+
+interface FileResultProps extends ResultRowProps {
+  /** Without it a press on the row does nothing. */
+  onPreviewFile?(item: SearchItem): void;
+}
+
+/** A row of a list that holds only files. */
+export const FileResultItem = memo(function FileResultItem(props: FileResultProps) {
+  const { item, keyword, getSender, onLocate, onPreviewFile } = props;
+  const { format } = useI18n();
+  const { file } = item;
+  const sentAt = item.timestamp * 1000;
+  const facts = [senderOf(item, getSender).name, compactFileSize(file?.size), format.date(sentAt, dayOptions(sentAt))];
+  const content = (
+    <>
+      <FileTypeIcon extension={fileExtensionOf(file)} />
+      <span className="vz-search-file__texts">
+        <span className="vz-search-file__name" title={fileNameOf(file)}>
+          <Snippet text={file?.nameHighlight ?? fileNameOf(file)} keyword={keyword} />
+        </span>
+        {file?.contentSnippet && (
+          <span className="vz-search-hit__note">
+            <Snippet text={file.contentSnippet} keyword={keyword} />
+          </span>
+        )}
+        <span className="vz-card__note">{facts.join(' · ')}</span>
+      </span>
+    </>
+  );
+  return (
+    <div className="vz-search-file">
+      {onPreviewFile ? (
+        <button type="button" className="vz-search-file__main" onClick={() => onPreviewFile(item)}>
+          {content}
+        </button>
+      ) : (
+        <div className="vz-search-file__main">{content}</div>
+      )}
+      <FileMenu item={item} onLocate={onLocate} />
+    </div>
+  );
+});
+
+function FileMenu({ item, onLocate }: Pick<ResultRowProps, 'item' | 'onLocate'>) {
+  const { t } = useI18n();
+  const trigger = useRef<HTMLButtonElement>(null);
+  const [open, setOpen] = useState(false);
+  const label = t('base.channelSearch.fileMore');
+  const { file } = item;
+  const url = resolveFileUrl(file?.downloadUrl || file?.url);
+  const actions = useFileActions({
+    url,
+    downloadUrl: url,
+    name: fileNameOf(file),
+    extension: fileExtensionOf(file),
+    size: file?.size,
+  });
+
+  function locate() {
+    setOpen(false);
+    onLocate(item);
+  }
+
+  function download() {
+    setOpen(false);
+    if (!url) toast.warning(t('base.channelSearch.downloadUnavailable'));
+    else actions.download().catch(() => toast.error(t('base.channelSearch.downloadFailed')));
+  }
+
+  return (
+    <>
+      <IconButton
+        ref={trigger}
+        size="sm"
+        icon={<Ellipsis />}
+        label={label}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      />
+      <NavFlyout
+        open={open}
+        triggerRef={trigger}
+        onOpenChange={setOpen}
+        placement="bottom-end"
+        role="menu"
+        ariaLabel={label}
+      >
+        {canLocateChannelSearchItem(item) && (
+          <MenuItem icon={<LocateIcon />} onClick={locate}>
+            {t('base.channelSearch.locateToChatPosition')}
+          </MenuItem>
+        )}
+        <MenuItem icon={<Download />} disabled={actions.pending} onClick={download}>
+          {t('base.filePreview.downloadFile')}
+        </MenuItem>
+      </NavFlyout>
+    </>
+  );
+}

@@ -1,0 +1,62 @@
+import { LogIn } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { IconButton } from '@/framework/controls/IconButton';
+import { VZAvatar } from '@/framework/controls/VZAvatar';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import type { GetSender } from '../service/dataSources';
+import { canLocateChannelSearchItem, type SearchItem, type SearchSender } from '../service/searchRecords';
+import './rows.css';
+
+/** Rows are memoised, so the functions should stay the same. */
+export interface ResultRowProps {
+  item: SearchItem;
+  /** As typed. */
+  keyword: string;
+  getSender: GetSender;
+  onLocate(item: SearchItem): void;
+}
+
+export const LocateIcon = LogIn;
+
+export function senderOf(item: SearchItem, getSender: GetSender): SearchSender {
+  return item.sender ?? getSender(item.senderUid);
+}
+
+/** The month and the day, and for an earlier year that too. */
+export function dayOptions(milliseconds: number): Intl.DateTimeFormatOptions {
+  const isThisYear = new Date(milliseconds).getFullYear() === new Date().getFullYear();
+  return { year: isThisYear ? undefined : 'numeric', month: '2-digit', day: '2-digit' };
+}
+
+/** Who has sent a hit and when, and the way to it, around what was found. */
+export function HitRow({ item, getSender, onLocate, children }: ResultRowProps & { children: ReactNode }) {
+  const { t, format } = useI18n();
+  const sender = senderOf(item, getSender);
+  const sentAt = item.timestamp * 1000;
+  return (
+    <div className="vz-search-hit">
+      <VZAvatar
+        size={24}
+        src={sender.avatarUrl}
+        channel={{ channelID: sender.uid, channelType: CHANNEL_TYPE_PERSON }}
+      />
+      <div className="vz-search-hit__head">
+        <b className="vz-search-hit__sender">{sender.name}</b>
+        <span className="vz-search-hit__time">
+          {format.dateTime(sentAt, { ...dayOptions(sentAt), hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })}
+        </span>
+        {canLocateChannelSearchItem(item) && (
+          <IconButton
+            size="sm"
+            className="vz-search-hit__locate"
+            icon={<LocateIcon />}
+            label={t('base.channelSearch.locateToChat')}
+            onClick={() => onLocate(item)}
+          />
+        )}
+      </div>
+      <div className="vz-search-hit__body">{children}</div>
+    </div>
+  );
+}

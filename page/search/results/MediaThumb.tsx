@@ -1,0 +1,58 @@
+import { Image, Play } from 'lucide-react';
+import { memo, useState } from 'react';
+import { classNames } from '@/framework/controls/classNames';
+import { IconButton } from '@/framework/controls/IconButton';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { canLocateChannelSearchItem, type SearchItem } from '../service/searchRecords';
+import { LocateIcon } from './HitRow';
+import './media.css';
+
+interface MediaThumbProps {
+  item: SearchItem;
+  /** In a row, and not in the grid. */
+  compact?: boolean;
+  onPreviewMedia?(item: SearchItem): void;
+  onLocate?(item: SearchItem): void;
+}
+
+export const MediaThumb = memo(function MediaThumb({ item, compact, onPreviewMedia, onLocate }: MediaThumbProps) {
+  const { t } = useI18n();
+  const [broken, setBroken] = useState(false);
+  const { thumbUrl, previewUrl, url, downloadUrl } = item.media ?? {};
+  const isVideo = item.kind === 'video';
+  const hasAddress = previewUrl || url || downloadUrl || (!isVideo && thumbUrl);
+  const showsPicture = thumbUrl && !broken;
+  const preview = t('base.filePreview.preview');
+  return (
+    <div className={classNames('vz-search-thumb', compact && 'vz-search-thumb--compact')}>
+      {showsPicture && (
+        <img src={thumbUrl} alt="" loading="lazy" decoding="async" draggable={false} onError={() => setBroken(true)} />
+      )}
+      {isVideo ? (
+        <span className="vz-search-thumb__play">
+          <Play size={16} />
+        </span>
+      ) : (
+        !showsPicture && <Image size={20} />
+      )}
+      {onPreviewMedia && hasAddress && (
+        <button
+          type="button"
+          className="vz-search-thumb__preview"
+          aria-label={preview}
+          title={preview}
+          onClick={() => onPreviewMedia(item)}
+        />
+      )}
+      {onLocate && canLocateChannelSearchItem(item) && (
+        <IconButton
+          size="sm"
+          className="vz-search-thumb__locate"
+          icon={<LocateIcon />}
+          label={t('base.channelSearch.locateToChatPosition')}
+          onClick={() => onLocate(item)}
+        />
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,93 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { SearchPage } from '../service/searchRecords';
+import { ResultList } from './ResultList';
+import { SearchPager } from './SearchPager';
+import { ListFooter } from './SearchStates';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const page = (items: string[], nextCursor?: string): SearchPage<string> => ({ items, hasMore: true, nextCursor });
+
+async function pagerOver(...pages: SearchPage<string>[]) {
+  const search = vi.fn(async (_cursor?: string) => pages.shift() ?? Promise.reject(new Error('Down')));
+  const pager = new SearchPager<string>((item) => item);
+  pager.start(search);
+  await settle(300);
+  const scroll = async () => {
+    pager.loadNextPage();
+    await settle();
+  };
+  return { pager, scroll, cursors: () => search.mock.calls.map(([cursor]) => cursor) };
+}
+
+test.each(['c2', undefined])('a page that promises more at the cursor %s is the last', async (cursor) => {
+  const { pager, scroll, cursors } = await pagerOver(page(['a'], 'c2'), page(['b'], cursor));
+  await scroll();
+  await scroll();
+  expect([pager.items, pager.hasMore, cursors()]).toEqual([['a', 'b'], false, [undefined, 'c2']]);
+});
+
+test('after an empty page only the user goes on, but an empty first page pauses nothing', async () => {
+  const { pager, scroll, cursors } = await pagerOver(page([], 'c2'), page([], 'c3'), page(['a'], 'c4'));
+  await scroll();
+  await scroll();
+  expect([pager.autoPaginationPaused, cursors()]).toEqual([true, [undefined, 'c2']]);
+  pager.resume();
+  await settle();
+  expect([pager.autoPaginationPaused, pager.items]).toEqual([false, ['a']]);
+});
+
+test('a new query clears at once, waits for quiet, and drops the page that was on its way', async () => {
+  const { pager } = await pagerOver(page(['a'], 'c2'), page(['late'], 'c3'));
+  const search = vi.fn(async () => page(['new']));
+  pager.loadNextPage();
+  pager.start(search);
+  await settle(299);
+  expect([pager.items, pager.loading, search.mock.calls]).toEqual([[], true, []]);
+  await settle(1);
+  expect([pager.items, pager.loading]).toEqual([['new'], false]);
+
+  pager.start(search);
+  pager.stop();
+  await settle(300);
+  expect([pager.queryStarted, pager.loading, search.mock.calls.length]).toEqual([false, false, 1]);
+});
+
+test.each([
+  [{ scrollHeight: 1000, clientHeight: 400, scrollTop: 479 }, false],
+  [{ scrollHeight: 1000, clientHeight: 400, scrollTop: 480 }, true],
+  [{ scrollHeight: 0, clientHeight: 0, scrollTop: 0 }, false],
+])('whether a list that measures %j asks for more', (measures, asks) => {
+  const onNearEnd = vi.fn();
+  render(
+    <ResultList label="Hits" rows={['a']} keyOf={(row) => row} onNearEnd={onNearEnd}>
+      {(row) => row}
+    </ResultList>,
+  );
+  const scroller = screen.getByRole('list').parentElement as HTMLElement;
+  for (const [name, value] of Object.entries(measures))
+    Object.defineProperty(scroller, name, { value, writable: true });
+  fireEvent.scroll(scroller);
+  expect(onNearEnd.mock.calls.length > 0).toBe(asks);
+});
+
+test('the button that asks for more leaves the focus in its list when it goes', () => {
+  const list = (footer: ReactNode) => (
+    <ResultList label="Hits" rows={['a']} keyOf={(row) => row} footer={footer}>
+      {(row) => row}
+    </ResultList>
+  );
+  const onClick = () => rerender(list(<ListFooter loading="Searching" />));
+  const { rerender } = render(list(<ListFooter more={{ label: 'More', onClick }} />));
+  screen.getByRole('button').focus();
+  fireEvent.click(screen.getByRole('button'));
+  expect(screen.queryByRole('button')).toBeNull();
+  expect(document.activeElement).toBe(screen.getByRole('list').parentElement);
+});

@@ -1,0 +1,20 @@
+import { useLayoutEffect } from 'react';
+import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { type PageSearch, SearchPager } from './SearchPager';
+
+/**
+ * A pager for the life of a view. Every new `search` function starts a new query, so memoise it; without one, as for
+ * a panel that isn't shown, nothing is asked.
+ */
+export function useSearchPagination<Item>(
+  search: PageSearch<Item> | undefined,
+  idOf: (item: Item) => string,
+): SearchPager<Item> {
+  const pager = useViewModel(() => new SearchPager(idOf));
+  // Before the paint, so that the old results are never seen under the new keyword.
+  useLayoutEffect(() => {
+    pager.start(search);
+    return () => pager.stop();
+  }, [pager, search]);
+  return pager;
+}
