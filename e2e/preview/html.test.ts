@@ -1,0 +1,96 @@
+import { SAMPLE_SPACES } from '@service/sample/sampleIds';
+import { expect } from 'vitest';
+import { test } from '../support/journey';
+import { press, shows } from '../support/steps';
+import { trySandbox } from './sandboxSteps';
+import { choose, control, frameOf, openFile, openReference, postFile, preview, reads, sourceOf } from './steps';
+
+test('a report runs its scripts, and no document reaches the login or the chat', async ({ newProfile, service }) => {
+  await trySandbox(await openReference(await newProfile({ user: 'ann' })), service);
+});
+
+test('the page listens to its frame, and to nobody else', async ({ newProfile, service }) => {
+  const policy = `<meta http-equiv="content-security-policy" content="connect-src 'none'">`;
+  await postFile(service, 'strict.html', `<head>${policy}</head><script>fetch('/').catch(() => {})</script>`);
+  await postFile(
+    service,
+    'fails.html',
+    `<button onclick="parent.postMessage({ type: 'html-render-error' }, '*')">Fail`,
+  );
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  await openFile(page, 'strict.html');
+  await reads(page, 'Unable to safely preview this HTML');
+  await control(page, 'View source').click();
+  await sourceOf(page).waitFor();
+  await choose(page, 'Preview');
+  await reads(page, 'Unable to safely preview this HTML');
+
+  await openFile(page, 'fails.html');
+  const fail = frameOf(page).getByRole('button', { name: 'Fail' });
+  await fail.waitFor();
+  await page.evaluate(async () => {
+    postMessage({ type: 'html-render-error', message: 'Forged' }, '*');
+    await new Promise((heard) => addEventListener('message', heard, { once: true }));
+  });
+  await fail.click();
+  await reads(page, 'Render error: Unknown error');
+
+  await choose(page, 'Preview');
+  await choose(page, 'Source');
+  await sourceOf(page).waitFor();
+  expect(await preview(page).getByText('Render error').count()).toBe(0);
+});
+
+test('a tab of its own shows an attachment for as long as its owner’s login is there', async ({
+  newProfile,
+  service,
+}) => {
+  const { token } = await service.signIn('ann');
+  const id = crypto.randomUUID();
+  const key = `zuno.html-preview.${id}`;
+  const url = `${service.origin}/file/chat/sample/report.html`;
+  const file = { url, name: 'report.html', extension: 'html', previewBaseUrl: `${service.origin}/` };
+  const page = await newProfile();
+  const sockets: string[] = [];
+  page.on('websocket', (socket) => sockets.push(socket.url()));
+
+  async function reloadAs(ownerUid: string) {
+    const descriptor = { version: 1, id, ownerUid, ownerSessionId: 'tab', spaceId: SAMPLE_SPACES.acme, file };
+    const entries = { uidtab: 'ann', tokentab: token, [key]: JSON.stringify(descriptor) };
+    await page.evaluate((own) => void Object.assign(sessionStorage, own), entries);
+    await page.reload();
+  }
+
+  await page.goto(`/file-preview#${id}`);
+  await shows(page, 'This preview has expired. Open the attachment again from the chat.');
+  await reloadAs('ann');
+  await frameOf(page).getByRole('button', { name: 'Clicks: 0' }).waitFor();
+  await page.reload();
+  await frameOf(page).getByRole('button', { name: 'Clicks: 0' }).click();
+  // The base address would lead this link to the chat.
+  await frameOf(page).getByRole('link', { name: 'To the end' }).click();
+  await expect
+    .poll(() =>
+      frameOf(page)
+        .locator('body')
+        .evaluate(() => scrollY),
+    )
+    .toBeGreaterThan(1000);
+  const [download] = await Promise.all([page.waitForEvent('download'), press(page, 'Download')]);
+  expect([await page.title(), download.suggestedFilename(), sockets]).toEqual(['report.html', 'report.html', []]);
+
+  await reloadAs('bo');
+  await shows(page, 'This preview has expired. Open the attachment again from the chat.');
+  await expect.poll(() => page.evaluate((own) => sessionStorage.getItem(own), key)).toBeNull();
+});
+
+test('outside a frame, the frame’s file has no origin and writes nothing', async ({ newProfile }) => {
+  const page = await newProfile();
+  await page.goto('/preview-frame.html');
+  const seen = await page.evaluate(async () => {
+    postMessage('<p>Written</p>', '*');
+    await new Promise((heard) => addEventListener('message', heard, { once: true }));
+    return [self.origin, document.querySelectorAll('p').length];
+  });
+  expect(seen).toEqual(['null', 0]);
+});

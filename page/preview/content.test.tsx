@@ -1,0 +1,61 @@
+import { renderHook, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { readBounded } from './readBounded';
+import { FileRendererRegistry } from './registry';
+import { useFileActions } from './useFileActions';
+import { useFileContent } from './useFileContent';
+
+it('stops reading at the limit when no length is announced', async () => {
+  const cancel = vi.fn();
+  const endless = new ReadableStream({ pull: (stream) => stream.enqueue(new Uint8Array(4)), cancel });
+  vi.stubGlobal('fetch', async () => ({ ok: true, headers: new Headers(), body: endless }));
+  await expect(readBounded('/file', 8)).rejects.toMatchObject({ size: 12 });
+  expect(cancel).toHaveBeenCalled();
+});
+
+it('never shows one file’s content under another’s address, and aborts what is no longer wanted', async () => {
+  const signals: AbortSignal[] = [];
+  vi.stubGlobal('fetch', (url: string, { signal }: { signal: AbortSignal }) => {
+    signals.push(signal);
+    return url === '/a' ? Promise.resolve(new Response('aaa')) : new Promise(() => {});
+  });
+  const drawn = new Set<string>();
+  const { result, rerender, unmount } = renderHook(
+    (url) => {
+      const content = useFileContent({ url });
+      drawn.add(`${url} ${content.loading ? 'loading' : content.size}`);
+      return content;
+    },
+    { initialProps: '/a' },
+  );
+  await waitFor(() => expect(result.current.loading).toBe(false));
+  rerender('/b');
+  unmount();
+  expect([[...drawn], signals.at(-1)?.aborted]).toEqual([['/a loading', '/a 3', '/b loading'], true]);
+});
+
+it('opens web addresses only, and without a way back', () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+  for (const url of ['javascript:alert(1)', 'https://files.test/a.html']) {
+    renderHook(() => useFileActions({ url, name: 'a.html', extension: '' })).result.current.open();
+  }
+  expect(open.mock.calls).toEqual([['https://files.test/a.html', '_blank', 'noopener,noreferrer']]);
+});
+
+it('chooses a renderer by the name before the extension field, and lets a later entry take over', () => {
+  const registry = new FileRendererRegistry();
+  const files = [['', 'README.MD'], ['TXT', '.bashrc'], ['txt', 'a.csv'], ['', 'a.tar.gz'], ['constructor']] as const;
+  expect(files.map(([extension, name]) => registry.getRenderer(extension, name).type)).toEqual([
+    'markdown',
+    'text',
+    'excel',
+    'unknown',
+    'unknown',
+  ]);
+
+  const renderer = () => null;
+  registry.register({ type: 'text', extensions: ['CSV'], renderer, needsFetch: true });
+  registry.setFallback(renderer);
+  expect(registry.getExtensionsByType('text').join(' ')).toBe('html htm txt log ini conf cfg csv');
+  expect([registry.canPreview('mp3'), registry.getRenderer('mp3').renderer]).toEqual([false, renderer]);
+});

@@ -1,0 +1,61 @@
+import { PREVIEW_FRAME_PATH } from '@shared/previewFrame';
+import { type CSSProperties, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import type { JsonObject } from '@/imClient/frames';
+import { recordOf } from '@/messages/payload';
+import { RendererState } from '../states/RendererState';
+import './SandboxedFrame.css';
+
+interface SandboxedFrameProps {
+  title: string;
+  html: string;
+  loadingText?: string;
+  style?: CSSProperties;
+  /** Hears this frame alone. What it says is a stranger's word. */
+  onMessage?(message: JsonObject): void;
+  onError?(): void;
+}
+
+/** A stranger's document, whose scripts run but reach neither the login nor the page. */
+export function SandboxedFrame(props: SandboxedFrameProps) {
+  // A frame takes one text only.
+  return <Frame key={props.html} {...props} />;
+}
+
+function Frame({ title, html, loadingText, style, onMessage, onError }: SandboxedFrameProps) {
+  const frame = useRef<HTMLIFrameElement>(null);
+  // The frame loads twice: empty, and with the text.
+  const [stage, setStage] = useState<'empty' | 'written' | 'loaded'>('empty');
+
+  const receive = useEffectEvent(({ source, data }: MessageEvent) => {
+    const own = frame.current?.contentWindow;
+    // Every sandboxed frame has the origin "null", so only the source tells them apart.
+    if (!own || source !== own) return;
+    const message = recordOf(data);
+    if (message.type !== 'preview-frame-ready') return onMessage?.(message);
+    own.postMessage(html, '*');
+    setStage((before) => (before === 'empty' ? 'written' : before));
+  });
+
+  useLayoutEffect(() => {
+    window.addEventListener('message', receive);
+    return () => window.removeEventListener('message', receive);
+  }, []);
+
+  return (
+    <>
+      <iframe
+        ref={frame}
+        className="vz-sandboxed-frame"
+        style={style}
+        title={title}
+        src={PREVIEW_FRAME_PATH}
+        // Never with allow-same-origin: the document could then reach the shell's bridge through its parent.
+        sandbox="allow-scripts"
+        data-stage={stage}
+        onLoad={() => setStage((before) => (before === 'empty' ? before : 'loaded'))}
+        onError={onError}
+      />
+      {stage !== 'loaded' && <RendererState type="loading" message={loadingText} />}
+    </>
+  );
+}

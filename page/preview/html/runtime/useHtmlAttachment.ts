@@ -1,0 +1,82 @@
+import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
+import type { Bytes } from '../../readBounded';
+import { FILE_SIZE_THRESHOLD } from '../../sizeRules';
+import type { FileContent } from '../../useFileContent';
+import { useOutcome } from '../../useOutcome';
+import { openHtmlPreviewTab } from '../standalone/descriptor';
+import { type Attachment, attachmentErrorMessage, attachmentKey, hasCode, isBrowserHtmlAttachment } from './attachment';
+import { downloadHtmlAttachment } from './downloadAttachment';
+import { fetchHtmlAttachment } from './fetchAttachment';
+import { currentAttachmentSession, subscribeAttachmentSession } from './session';
+import { underSession } from './sessionGuard';
+
+function sessionKey(): string {
+  const { uid, sessionId, spaceId } = currentAttachmentSession() ?? {};
+  return [uid, sessionId, spaceId].join(':');
+}
+
+/** The guarded counterpart of `useFileContent`. What one login has fetched is gone for the next. */
+export function useHtmlAttachmentContent(attachment: Attachment, enabled = true): FileContent & { expired: boolean } {
+  const key = `${useSyncExternalStore(subscribeAttachmentSession, sessionKey)}:${attachmentKey(attachment)}`;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the attachment and the session
+  const load = useMemo(
+    () => (caller: AbortSignal) =>
+      underSession(caller, (session, signal) => fetchHtmlAttachment(attachment, session, signal)),
+    [key],
+  );
+  const { value: bytes, failure, loading, reload } = useOutcome(enabled ? load : undefined);
+  const tooLarge = hasCode(failure, 'tooLarge');
+  return {
+    bytes,
+    size: bytes?.length ?? Math.max(attachment.size ?? 0, tooLarge ? FILE_SIZE_THRESHOLD.CONTENT + 1 : 0),
+    tooLarge,
+    expired: hasCode(failure, 'expired'),
+    loading,
+    error: failure ? attachmentErrorMessage(failure) : undefined,
+    reload,
+  };
+}
+
+/**
+ * Where they aren't `enabled` a caller takes its plain way, though `download` works all the same. A download ends with
+ * its view or its attachment.
+ */
+export function useHtmlAttachmentActions(
+  attachment: Attachment | undefined,
+  bytes?: Bytes,
+  onFailure?: (text: string) => void,
+) {
+  const running = useRef<AbortController>(undefined);
+  const [pending, setPending] = useState(false);
+  const [error, setError] = useState<string>();
+  const key = attachment && attachmentKey(attachment);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the attachment
+  useEffect(() => () => running.current?.abort(), [key]);
+
+  function report(failure: unknown) {
+    setError(attachmentErrorMessage(failure));
+    onFailure?.(attachmentErrorMessage(failure));
+  }
+
+  async function download() {
+    if (!attachment || running.current) return;
+    running.current = new AbortController();
+    const { signal } = running.current;
+    setPending(true);
+    setError(undefined);
+    await downloadHtmlAttachment(attachment, signal, bytes).catch((failure) => signal.aborted || report(failure));
+    running.current = undefined;
+    setPending(false);
+  }
+
+  function open() {
+    try {
+      if (attachment) openHtmlPreviewTab(attachment);
+    } catch (failure) {
+      report(failure);
+    }
+  }
+
+  return { enabled: !!attachment && isBrowserHtmlAttachment(attachment), pending, error, download, open };
+}

@@ -1,0 +1,46 @@
+import { Download, Info } from 'lucide-react';
+import { useState } from 'react';
+import { VZButton } from '@/framework/controls/VZButton';
+import { formatFileSize } from '@/framework/format/files';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { CardHead, MessageCard } from '@/messages/cards/MessageCard';
+import { FileName } from '@/messages/files/FileCard';
+import { FileTypeIcon } from '@/messages/files/FileTypeIcon';
+import type { RendererProps } from '../renderer';
+import { useFileActions } from '../useFileActions';
+import './media.css';
+
+/** A download starts at once, so the button rests a moment longer than a double click takes. */
+const REST_MS = 500;
+
+export function FallbackRenderer({ file }: RendererProps) {
+  const { t } = useI18n();
+  const { download } = useFileActions(file);
+  const [downloading, setDownloading] = useState(false);
+  const name = file.name || `file.${file.extension}`;
+
+  function start() {
+    setDownloading(true);
+    void download().finally(() => setTimeout(() => setDownloading(false), REST_MS));
+  }
+
+  return (
+    <div className="vz-renderer vz-unsupported-file">
+      <MessageCard aria-label={name}>
+        <CardHead
+          icon={<FileTypeIcon extension={file.extension} name={file.name} />}
+          title={<FileName name={name} />}
+          note={file.size ? formatFileSize(file.size) : undefined}
+        >
+          <VZButton icon={<Download />} loading={downloading} onClick={start}>
+            {t('base.filePreview.download')}
+          </VZButton>
+        </CardHead>
+      </MessageCard>
+      <p className="vz-unsupported-file__note">
+        <Info size={16} />
+        {t('base.filePreview.unsupportedType')}
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,61 @@
+import { act, render, screen } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
+import { afterEach, expect, it, vi } from 'vitest';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { resetApp } from '@/framework/testing/testApp';
+import { t } from '@/framework/text/i18n';
+import { createLocaleFormatter } from '@/framework/text/localeFormatter';
+import { formatTime } from './conversationFiles';
+import { FilePreviewPane } from './FilePreviewPane';
+import { WebhookIssuePreviewPanel } from './WebhookIssuePreviewPanel';
+
+afterEach(resetApp);
+
+it('lists the files of the chat that the preview is from, however late another’s arrive', async () => {
+  const answers = new Map<string, () => void>();
+  const record = (name: string, url: string) => ({ message_id: name, name, url });
+  const channelFiles = (id: string) =>
+    new Promise((resolve) => {
+      const files = [record(`${id}.zip`, `https://files.test/${id}`), record('nowhere.zip', '')];
+      answers.set(id, () => resolve({ has_more: false, files }));
+    });
+  Object.assign(ZERuv.dataSource, { channelDataSource: { channelFiles }, commonDataSource: { getFileURL: String } });
+  const paneOf = (sourceChannelId: string) => {
+    const file = { url: 'https://files.test/a', name: 'a.zip', extension: 'zip', sourceChannelId };
+    return (
+      <FilePreviewPane file={file} place="column" showBackButton={false} onClose={vi.fn()} onReplyFile={vi.fn()} />
+    );
+  };
+
+  render(paneOf('group')).rerender(paneOf('thread'));
+  for (const id of ['thread', 'group']) await act(async () => answers.get(id)?.());
+  await userEvent.click(screen.getByRole('button', { name: 'a.zip' }));
+  expect(screen.getAllByRole('listitem').map((entry) => entry.textContent)).toEqual(['thread.zip']);
+  expect(screen.queryByRole('button', { name: t('base.filePreview.reply') })).toBeNull();
+});
+
+it.each([
+  [23, /^\d\d:\d\d$/],
+  [25, /^yesterday$/],
+  [6.5 * 24, /^6 days ago$/],
+  [7 * 24, /^Mar \d$/],
+])('words the time of a file that is %d hours old', (hours, words) => {
+  const now = Date.UTC(2026, 2, 12, 12);
+  expect(formatTime(now / 1000 - hours * 3600, createLocaleFormatter('en-US'), now)).toMatch(words);
+});
+
+it('offers an issue’s link when nothing draws it, and closes on an Escape that nobody else took', () => {
+  const onClose = vi.fn();
+  const target = { workspaceSlug: 'trail', issueIdentifier: 'TR-7', sourceUrl: 'https://issues.test/TR-7' };
+  render(<WebhookIssuePreviewPanel target={target} onClose={onClose} />);
+  expect(screen.getByRole('link')).toHaveAttribute('href', target.sourceUrl);
+
+  const dialog = render(<dialog open />).getByRole('dialog');
+  const pressEscape = (on: Element, isComposing = false) =>
+    on.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, isComposing }));
+  pressEscape(dialog);
+  pressEscape(document.body, true);
+  expect(onClose).not.toHaveBeenCalled();
+  pressEscape(document.body);
+  expect(onClose).toHaveBeenCalledOnce();
+});

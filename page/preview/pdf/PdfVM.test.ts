@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest';
+import { PdfVM } from './PdfVM';
+
+/** Ten pages of 400 × 588, which with their gap are 600 pixels apart at the fitted scale of 1. */
+async function openPdf(viewHeight: number) {
+  const vm = new PdfVM();
+  const page = { getViewport: () => ({ width: 400, height: 588 }) };
+  await vm.open({ numPages: 10, getPage: async () => page as never, getOutline: () => Promise.reject(new Error()) });
+  vm.measure({ width: 424, height: viewHeight });
+  return vm;
+}
+
+it('keeps the reader’s place through a zoom, and when a page above turns out larger', async () => {
+  const vm = await openPdf(500);
+  vm.followScroll(3 * 600 + 150);
+  expect([vm.scale, vm.currentPage, vm.drawn, vm.hasOutline]).toEqual([1, 3, [2, 3, 4, 5], false]);
+  vm.zoomTo(2);
+  expect(vm.scrollWish.top).toBe(3.25 * 1188);
+  vm.zoomTo('PageWidth');
+  vm.learnSize(2, { width: 800, height: 688 });
+  expect([vm.scrollWish.top, vm.contentSize.width, vm.currentPage]).toEqual([3 * 600 + 250, 824, 3]);
+});
+
+it('turns to pages that can’t reach the top, and to none that isn’t there', async () => {
+  const vm = await openPdf(2000);
+  for (const page of [8, 10, -1, Number.NaN]) vm.jumpTo(page);
+  expect([vm.currentPage, vm.scrollWish.top, vm.drawn]).toEqual([8, 4012, [5, 6, 7, 8, 9]]);
+});
+
+it('zooms from a fitted scale to the next step, and stops at the last', async () => {
+  const vm = await openPdf(500);
+  vm.measure({ width: 425, height: 500 });
+  vm.zoom('out');
+  expect(vm.scale).toBe(0.75);
+  for (let step = 0; step < 20; step++) vm.zoom('in');
+  expect(vm.zoomLevel).toBe(4);
+});

@@ -1,0 +1,51 @@
+/** A download was given up at its limit. */
+export class TooLargeError extends Error {
+  /** What was announced, else what had arrived. */
+  readonly size: number;
+
+  constructor(size: number) {
+    super(`The file has at least ${size} bytes`);
+    this.size = size;
+  }
+}
+
+export class StatusError extends Error {
+  constructor({ status, statusText }: Response) {
+    super(`HTTP ${status}: ${statusText}`);
+  }
+}
+
+export type Bytes = Uint8Array<ArrayBuffer>;
+
+/** Downloads a file without the login. The size in a message is its sender's word, so the bytes are counted here. */
+export async function readBounded(url: string, limit: number, init?: RequestInit): Promise<Bytes> {
+  const response = await fetch(url, init);
+  const reader = response.body?.getReader();
+  try {
+    if (!response.ok) throw new StatusError(response);
+    const announced = Number(response.headers.get('content-length'));
+    if (announced > limit) throw new TooLargeError(announced);
+
+    const chunks: Uint8Array[] = [];
+    let size = 0;
+    for (let step = await reader?.read(); step?.value; step = await reader?.read()) {
+      init?.signal?.throwIfAborted();
+      size += step.value.length;
+      if (size > limit) throw new TooLargeError(size);
+      chunks.push(step.value);
+    }
+    return joined(chunks, size);
+  } finally {
+    reader?.cancel().catch(() => undefined);
+  }
+}
+
+function joined(chunks: Uint8Array[], size: number): Bytes {
+  const bytes = new Uint8Array(size);
+  let offset = 0;
+  for (const chunk of chunks) {
+    bytes.set(chunk, offset);
+    offset += chunk.length;
+  }
+  return bytes;
+}

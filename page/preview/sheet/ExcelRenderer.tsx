@@ -1,0 +1,65 @@
+import { useMemo, useState } from 'react';
+import { Tabs } from '@/framework/controls/Tabs';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { t as textOf } from '@/framework/text/i18n';
+import type { RendererProps } from '../renderer';
+import { ContentGate } from '../states/ContentGate';
+import { RendererState } from '../states/RendererState';
+import { DataTable, TableFooter } from '../table/DataTable';
+import { messageOf, useFileContent } from '../useFileContent';
+import { type Outcome, useOutcome } from '../useOutcome';
+import { useReport } from '../useReport';
+import { askWorker, WorkerUnavailable } from '../worker/askWorker';
+import type { Sheet } from './parseWorkbook';
+
+const startWorker = () => new Worker(new URL('./sheetWorker.ts', import.meta.url), { type: 'module' });
+
+export function ExcelRenderer({ file, onError }: RendererProps) {
+  const content = useFileContent(file);
+  const { bytes } = content;
+  const parsed = useOutcome(useMemo(() => bytes && askWorker<Sheet[]>(startWorker, bytes), [bytes]));
+  const error = parseErrorOf(parsed);
+  useReport(error, onError);
+
+  return (
+    <ContentGate
+      file={file}
+      content={{ ...content, loading: content.loading || parsed.loading, error: content.error ?? error }}
+    >
+      <Workbook sheets={parsed.value ?? []} />
+    </ContentGate>
+  );
+}
+
+function parseErrorOf({ value, failure }: Outcome<Sheet[]>): string | undefined {
+  if (failure instanceof WorkerUnavailable) return textOf('base.filePreview.excel.readerUnavailable');
+  if (failure) return messageOf(failure) || textOf('base.filePreview.excel.parseFailed');
+  return value?.length === 0 ? textOf('base.filePreview.excel.emptySheet') : undefined;
+}
+
+function Workbook({ sheets }: { sheets: Sheet[] }) {
+  const { t } = useI18n();
+  const [shown, setShown] = useState('0');
+  const sheet = sheets[Number(shown)];
+  if (!sheet) return <RendererState type="empty" />;
+
+  return (
+    <div className="vz-renderer">
+      {sheet.rows.length > 0 ? (
+        <DataTable key={shown} label={sheet.name} table={sheet} />
+      ) : (
+        <RendererState type="empty" />
+      )}
+      <TableFooter table={sheet}>
+        {sheets.length > 1 && (
+          <Tabs
+            ariaLabel={t('base.filePreview.excel.sheets')}
+            tabs={sheets.map(({ name }, index) => ({ value: String(index), label: name }))}
+            value={shown}
+            onSelect={setShown}
+          />
+        )}
+      </TableFooter>
+    </div>
+  );
+}

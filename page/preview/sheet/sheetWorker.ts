@@ -1,0 +1,4 @@
+import { answerWith } from '../worker/answerWith';
+import { parseWorkbook } from './parseWorkbook';
+
+answerWith(parseWorkbook);

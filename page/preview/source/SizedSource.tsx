@@ -1,0 +1,63 @@
+import { useMemo } from 'react';
+import { LongList } from '@/framework/controls/LongList';
+import { Notice } from '@/framework/controls/Notice';
+import { formatFileSize } from '@/framework/format/files';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { getRenderMode } from '../sizeRules';
+import { RendererState } from '../states/RendererState';
+import { type Block, cutIntoBlocks } from './blocks';
+import { SourceView } from './SourceView';
+
+const LINES_IN_BLOCK = 40;
+const LONGEST_BLOCK = 2000;
+/** Only for guessing a block's height before it is drawn. */
+const GUESS = { lineHeight: 20, lineLength: 60 };
+
+interface SizedSourceProps {
+  text: string;
+  /** Of the file, in bytes. */
+  size: number;
+  language?: string;
+  hint?: 'largeFilePlainHint' | 'largeFilePlainHintPerf';
+}
+
+/** A file's source: coloured and numbered, or plain under a hint where the file is large. */
+export function SizedSource({ text, size, language, hint = 'largeFilePlainHint' }: SizedSourceProps) {
+  const { t } = useI18n();
+  if (!text) return <RendererState type="empty" />;
+  return (
+    <div className="vz-renderer">
+      {getRenderMode(size) === 'highlight' ? (
+        <SourceView text={text} language={language} />
+      ) : (
+        <>
+          <Notice className="vz-renderer__notice">
+            {t(`base.filePreview.${hint}`, { values: { size: formatFileSize(size) } })}
+          </Notice>
+          <PlainText text={text} />
+        </>
+      )}
+    </div>
+  );
+}
+
+function PlainText({ text }: { text: string }) {
+  const blocks = useMemo(() => cutIntoBlocks(text, LINES_IN_BLOCK, LONGEST_BLOCK), [text]);
+  return (
+    <LongList
+      className="vz-source"
+      tabIndex={0}
+      listProps={{ role: 'none' }}
+      items={blocks}
+      keyOf={({ start }) => String(start)}
+      rowHeight={guessHeight}
+      measure
+    >
+      {({ start, end }) => <pre className="vz-source__text">{text.slice(start, end)}</pre>}
+    </LongList>
+  );
+}
+
+function guessHeight({ start, end, lines }: Block): number {
+  return Math.max(lines, Math.ceil((end - start) / GUESS.lineLength)) * GUESS.lineHeight;
+}

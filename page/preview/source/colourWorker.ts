@@ -1,0 +1,4 @@
+import { answerWith } from '../worker/answerWith';
+import { colourLines } from './colourLines';
+
+answerWith(colourLines);

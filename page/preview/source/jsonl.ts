@@ -1,0 +1,73 @@
+import type { Table } from '../table/table';
+import { closes, indentJson, isJson, opens, tokensOf } from './jsonTokens';
+
+const SEPARATOR = '\n\n// ---\n\n';
+/** The column of the lines that hold no object. */
+const VALUE = 'value';
+/** How far a line may swell by being indented. */
+const MAX_GROWTH = 16;
+
+export interface Jsonl extends Table {
+  /** Those that aren't blank, valid or not. */
+  lineCount: number;
+  /** A file of bare values has none. */
+  hasTable: boolean;
+  /** Every line indented, the invalid ones as they are. */
+  code: string;
+}
+
+export function parseJsonl(text: string): Jsonl {
+  const lines = text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean);
+  const places = new Map<string, number>();
+
+  const rows = lines
+    .filter((line) => line !== 'null' && isJson(line))
+    .map((line) => {
+      const row: string[] = [];
+      for (const [key, cell] of Object.entries(recordOf(line))) {
+        const place = places.get(key) ?? places.size;
+        places.set(key, place);
+        row[place] = cell;
+      }
+      return row;
+    });
+
+  const columns = [...places.keys()];
+  return {
+    columns,
+    rows,
+    lineCount: lines.length,
+    hasTable: columns.some((key) => key !== VALUE),
+    code: lines.map((line) => indentJson(line, line.length * MAX_GROWTH)).join(SEPARATOR),
+  };
+}
+
+/** The text of each member. It has no prototype, since a key may be "__proto__". */
+function recordOf(line: string): Record<string, string> {
+  const tokens = [...tokensOf(line)];
+  if (tokens[0] !== '{') return { [VALUE]: cellOf(tokens) };
+
+  const record: Record<string, string> = Object.create(null);
+  let [depth, start] = [0, 1];
+  for (const [place, token] of tokens.entries()) {
+    if (depth === 1 && (token === ',' || token === '}')) {
+      const [key, , ...value] = tokens.slice(start, place);
+      if (key) record[JSON.parse(key)] = cellOf(value);
+      start = place + 1;
+    }
+    if (opens(token)) depth++;
+    else if (closes(token)) depth--;
+  }
+  return record;
+}
+
+function cellOf(tokens: string[]): string {
+  const [first = ''] = tokens;
+  if (first === 'null') return '';
+  if (first.startsWith('"')) return JSON.parse(first);
+  // Many writers escape all that isn't ASCII, which nobody can read.
+  return tokens.map((token) => (token.includes('\\') ? JSON.stringify(JSON.parse(token)) : token)).join('');
+}
