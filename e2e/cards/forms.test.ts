@@ -1,0 +1,110 @@
+import { cardPayload, formCard, inKilnLook } from '@service/bots/pilotCards';
+import { expect } from 'vitest';
+import { log, open } from '../chat/steps';
+import { scrollBackTo } from '../messages/showcaseSteps';
+import { test } from '../support/journey';
+import { press, shows } from '../support/steps';
+import { askPilot, buttonIn, cardWith, IVY, openChat, pilotWrites, submissions } from './steps';
+
+test('a form keeps what was typed through all that happens around it, and is sent once', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await openChat(await newProfile({ user: 'ivy' }), 'Pilot');
+  const form = await askPilot(page, '/form');
+  const title = form.getByRole('textbox', { name: 'Title' });
+  await buttonIn(form, 'Send').click();
+  await form.getByText('A task needs a title.').waitFor();
+  await title.fill('Hello');
+  await form.getByRole('radio', { name: 'Urgent' }).check();
+
+  // A twin with the same ids, whose choice is its own. A change of chat takes the row out of the document.
+  const { message_seq } = await pilotWrites(service, inKilnLook(formCard()));
+  const urgent = log(page).locator(`[data-message-seq="${message_seq}"]`).getByRole('radio', { name: 'Urgent' });
+  await urgent.locator('..').click({ position: { x: 5, y: 5 } });
+  expect(await urgent.isChecked()).toBe(true);
+  await service.messages({ from: 'pilot', ...IVY, count: 3, text: 'More {n}' });
+  await log(page).getByText('More 3').waitFor();
+  expect(await title.inputValue()).toBe('Hello');
+  await open(page, 'Ops');
+  await open(page, 'Pilot');
+  await scrollBackTo(page, title);
+  expect(await title.inputValue()).toBe('Hello');
+
+  await buttonIn(form, 'Send').dblclick();
+  await form.getByText('Received').waitFor();
+  await form.getByText('Hello').waitFor();
+  expect(await submissions(service)).toMatchObject([
+    { channel_id: 'pilot', channel_type: 1, action_id: 'send', inputs: { title: 'Hello', priority: 'urgent' } },
+  ]);
+});
+
+test('a form that fails says why and can be sent again, also after a silence', async ({ newProfile, service }) => {
+  const page = await newProfile({ user: 'ivy' });
+  await page.clock.install();
+  const form = await askPilot(await openChat(page, 'Pilot'), '/form');
+  const title = form.getByRole('textbox', { name: 'Title' });
+  const sendAndSee = async (complaint: string) => {
+    await buttonIn(form, 'Send').click();
+    await form.getByRole('alert').getByText(complaint).waitFor();
+  };
+  for (const status of [503, 400]) await service.fault({ path: 'message/card/action', status, times: 1 });
+
+  await title.fill('x'.repeat(4097));
+  await sendAndSee('Input is too long');
+  await title.fill('Hello');
+  await sendAndSee('Action is busy, please retry');
+  await sendAndSee('Action failed, please try again later');
+
+  await service.bot('pilot', { answers: false });
+  await buttonIn(form, 'Send').click();
+  await form.locator('[aria-busy=true]').waitFor();
+  await expect.poll(() => submissions(service)).toHaveLength(3);
+  await page.clock.runFor(10_000);
+  await form.locator('[aria-busy=true]').waitFor({ state: 'detached' });
+  expect(await form.getByRole('alert').count()).toBe(0);
+  expect(await title.inputValue()).toBe('Hello');
+  expect(new Set((await submissions(service)).map((body) => body.client_token)).size).toBe(3);
+});
+
+test('a form is sent whatever its data and patterns are, and disabled words lead nowhere', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await openChat(await newProfile({ user: 'ivy' }), 'Pilot');
+  const skip = { type: 'TextRun', text: 'Skip', selectAction: { type: 'Action.Submit', id: 'skip', isEnabled: false } };
+  const body = [
+    { type: 'RichTextBlock', inlines: [skip] },
+    { type: 'Input.Text', id: 'broken', value: 'a', regex: '(' },
+    { type: 'Input.Text', id: 'code', label: 'Code', value: 'a', regex: '^\\d+$', errorMessage: 'Digits only' },
+  ];
+  const actions = [{ type: 'Action.Submit', id: 'go', title: 'Go', data: 'approve' }];
+  await pilotWrites(service, cardPayload('Odd', { body, actions }, 'zuno/v2'));
+
+  const form = cardWith(page, 'Skip');
+  await form.getByText('Skip').click({ force: true });
+  await buttonIn(form, 'Go').click();
+  await form.getByText('Digits only').waitFor();
+  await form.getByRole('textbox', { name: 'Code' }).fill('7');
+  await buttonIn(form, 'Go').click();
+  await expect.poll(() => submissions(service)).toMatchObject([{ inputs: { broken: 'a', code: '7' } }]);
+  expect(page.context().pages()).toHaveLength(1);
+});
+
+test('denying a request asks for the reason', async ({ newProfile, service }) => {
+  const page = await openChat(await newProfile({ user: 'ivy' }), 'Pilot');
+  await buttonIn(await askPilot(page, '/access'), 'Deny').click();
+  const dialog = page.getByRole('dialog', { name: 'Deny document access request' });
+  await dialog.getByText('Once denied, Tom Hale will not get view access to "Deploy runbook".').waitFor();
+
+  await page.keyboard.type('  ');
+  expect(await dialog.getByRole('textbox', { name: 'Reason for denial' }).inputValue()).toBe('  ');
+  await press(page, 'Confirm denial');
+  await shows(page, 'Please enter a reason for denial');
+  await dialog.getByRole('textbox').fill(' too broad ');
+  await press(page, 'Confirm denial');
+
+  // The card that held the focus is gone, and its message has it.
+  await log(page).locator(':focus', { hasText: 'Decision: deny' }).getByText('too broad').waitFor();
+  expect(await submissions(service)).toMatchObject([{ action_id: 'deny', inputs: { deny_reason: 'too broad' } }]);
+});

@@ -1,0 +1,84 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import type { Message } from '@/imClient/records';
+import { isRetryableCardActionError, resolveCardActionChannelId, submitCardAction } from '@/messages/cards/cardActions';
+import { type CardInputs, validateCardInputs } from './cardInputs';
+import { DOCS_DENY_REASON_INPUT_ID, deniedRequestOf, openDocsDenyReasonDialog } from './denyReason';
+
+const SUBMIT_TIMEOUT_MS = 10_000;
+
+/** A press on a submit action, whose inputs the renderer has found in order. */
+export interface SubmitPress {
+  id: string;
+  data: unknown;
+  readInputs(): CardInputs;
+}
+
+type CardMessage = Pick<Message, 'messageID' | 'channel' | 'fromUID'>;
+
+const COLLABORATORS = { send: submitCardAction, askForReason: openDocsDenyReasonDialog };
+
+/**
+ * The submissions of one drawing. The sender answers by editing the card, so a success changes nothing here: the
+ * edit ends this drawing, or the timer gives it back to the user.
+ */
+export class CardSubmitVM extends ProviderListener {
+  submitting = false;
+  error?: 'inputTooLong' | 'inputTooLarge' | 'submitRetry' | 'submitFailed';
+  readonly #message: CardMessage;
+  readonly #with: typeof COLLABORATORS;
+  readonly #submission = new LatestAnswer();
+  readonly #question = new LatestAnswer();
+  #timer?: ReturnType<typeof setTimeout>;
+
+  constructor(message: CardMessage, collaborators = COLLABORATORS) {
+    super();
+    this.#message = message;
+    this.#with = collaborators;
+  }
+
+  async submit({ id, data, readInputs }: SubmitPress): Promise<void> {
+    if (this.submitting || !id.trim()) return;
+    const inputs = readInputs();
+    const denied = Object.hasOwn(inputs, DOCS_DENY_REASON_INPUT_ID) && deniedRequestOf(data);
+    if (!denied) return this.#send(id, inputs);
+
+    const isCurrent = this.#question.begin();
+    const reason = await this.#with.askForReason(denied);
+    if (reason === null || !isCurrent() || this.submitting) return;
+    return this.#send(id, { ...inputs, [DOCS_DENY_REASON_INPUT_ID]: reason });
+  }
+
+  /** The drawing is gone for good: no answer to it counts any more. */
+  dispose(): void {
+    this.#submission.drop();
+    this.#question.drop();
+    clearTimeout(this.#timer);
+  }
+
+  async #send(actionId: string, inputs: CardInputs): Promise<void> {
+    const excess = validateCardInputs(inputs);
+    if (excess) return this.#rest(excess === 'field-too-long' ? 'inputTooLong' : 'inputTooLarge');
+
+    const { messageID: messageId, channel, fromUID } = this.#message;
+    const { channelID, channelType } = channel;
+    const channelId = resolveCardActionChannelId(channelType, channelID, fromUID, ZERuv.loginInfo.uid ?? '');
+    this.submitting = true;
+    this.error = undefined;
+    this.#timer = setTimeout(() => this.#rest(), SUBMIT_TIMEOUT_MS);
+    this.notifyListener();
+    await this.#submission.run(
+      () => this.#with.send({ messageId, channelId, channelType, actionId, inputs }),
+      () => {},
+      (failure) => this.#rest(isRetryableCardActionError(failure) ? 'submitRetry' : 'submitFailed'),
+    );
+  }
+
+  #rest(error?: CardSubmitVM['error']): void {
+    clearTimeout(this.#timer);
+    this.submitting = false;
+    this.error = error;
+    this.notifyListener();
+  }
+}

@@ -1,0 +1,35 @@
+import { classNames } from '@/framework/controls/classNames';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
+import { isAgentProgressCard, resolveEffectiveCardContent } from '@/im/conversation/changes/progressCard';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { classifyCardSender } from '@/messages/cards/cardSender';
+import type { InteractiveCardContent } from '@/messages/cards/interactiveCardContent';
+import type { CellProps } from '@/messages/contracts';
+import { TextRow } from '@/messages/text/textCells';
+import { CardMount } from './CardMount';
+import { cardBodyOf } from './decideCardBody';
+import './InteractiveCardCell.css';
+
+/** A card from a bot or a webhook. From anybody else, and while the sender is unknown, it shows its plain text. */
+export function InteractiveCardCell({ message, context }: CellProps) {
+  const { t } = useI18n();
+  const sender = classifyCardSender(message.fromUID);
+  useChannelInfo(sender === 'webhook' ? undefined : { channelID: message.fromUID, channelType: CHANNEL_TYPE_PERSON });
+
+  const content = resolveEffectiveCardContent(message) as InteractiveCardContent;
+  const body = cardBodyOf(content, sender);
+  const isProgress = body.kind === 'card' && isAgentProgressCard(body.card);
+  const plain = <p className="vz-interactive-card__plain">{content.conversationDigest}</p>;
+
+  return (
+    <TextRow message={message} context={context}>
+      <div className={classNames('vz-interactive-card', isProgress && 'vz-interactive-card--agent-progress')}>
+        {body.kind === 'card' ? <CardMount message={message} context={context} body={body} plain={plain} /> : plain}
+        {body.kind === 'hint' && (
+          <p className="vz-interactive-card__hint">{t('base.message.interactiveCard.needUpdate')}</p>
+        )}
+      </div>
+    </TextRow>
+  );
+}

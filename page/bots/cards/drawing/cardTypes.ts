@@ -1,0 +1,86 @@
+// By file and not from the package's index, which would bring the carousel and the library behind it.
+import {
+  Action,
+  ActionSet,
+  type CardElement,
+  ChoiceSetInput,
+  ColumnSet,
+  Container,
+  DateInput,
+  FactSet,
+  Image,
+  ImageSet,
+  NumberInput,
+  OpenUrlAction,
+  RichTextBlock,
+  SerializationContext,
+  SubmitAction,
+  TextBlock,
+  TextInput,
+  TextRun,
+  TimeInput,
+  ToggleInput,
+  ToggleVisibilityAction,
+} from 'adaptivecards/lib/card-elements';
+import { CardObjectRegistry } from 'adaptivecards/lib/registry';
+import { Table } from 'adaptivecards/lib/table';
+import { textOf } from '@/imClient/contents';
+import type { JsonObject } from '@/imClient/frames';
+
+export class CopyToClipboardAction extends Action {
+  text = '';
+
+  override getJsonTypeName(): string {
+    return 'Action.CopyToClipboard';
+  }
+
+  protected override internalParse(source: JsonObject, context: SerializationContext): void {
+    super.internalParse(source, context);
+    this.text = textOf(source.text);
+  }
+}
+
+/** The renderer holds an empty field against its limits, so that an optional one with a minimum couldn't stay empty. */
+class OptionalNumberInput extends NumberInput {
+  override isValid(): boolean {
+    return !this.isSet() || super.isValid();
+  }
+}
+
+const ELEMENTS: Record<string, new () => CardElement> = {
+  Container,
+  TextBlock,
+  RichTextBlock,
+  TextRun,
+  Image,
+  ImageSet,
+  FactSet,
+  ColumnSet,
+  ActionSet,
+  Table,
+  'Input.Text': TextInput,
+  'Input.Date': DateInput,
+  'Input.Time': TimeInput,
+  'Input.Number': OptionalNumberInput,
+  'Input.ChoiceSet': ChoiceSetInput,
+  'Input.Toggle': ToggleInput,
+};
+
+const ACTIONS: Record<string, new () => Action> = {
+  'Action.OpenUrl': OpenUrlAction,
+  'Action.Submit': SubmitAction,
+  'Action.ToggleVisibility': ToggleVisibilityAction,
+  'Action.CopyToClipboard': CopyToClipboardAction,
+};
+
+/** The renderer builds these types and no others, should one ever get past the validation. */
+export function createZunoSerializationContext(): SerializationContext {
+  const elements = new CardObjectRegistry<CardElement>();
+  const actions = new CardObjectRegistry<Action>();
+  for (const [name, type] of Object.entries(ELEMENTS)) elements.register(name, type);
+  for (const [name, type] of Object.entries(ACTIONS)) actions.register(name, type);
+  const context = new SerializationContext();
+  context.setElementRegistry(elements);
+  context.setActionRegistry(actions);
+  return context;
+}

@@ -1,0 +1,148 @@
+import {
+  type Action,
+  AdaptiveCard,
+  type CardElement,
+  OpenUrlAction,
+  SubmitAction,
+  TextInput,
+} from 'adaptivecards/lib/card-elements';
+import { GlobalSettings } from 'adaptivecards/lib/shared';
+import { Table } from 'adaptivecards/lib/table';
+import { isAgentProgressCard } from '@/im/conversation/changes/progressCard';
+import type { JsonObject } from '@/imClient/frames';
+import type { SubmitPress } from '../CardSubmitVM';
+import { collectCardInputs } from '../cardInputs';
+import { type CardToDraw, KILN_RENDER_PROFILE } from '../decideCardBody';
+import { cardMarkdownToSafeHtml, isCardTooCostlyToParse } from './cardMarkdown';
+import { CopyToClipboardAction, createZunoSerializationContext } from './cardTypes';
+import { confineToCard } from './confine';
+import {
+  applyAgentProgressFallbackVisual,
+  attachTableCopyButton,
+  enhanceAgentProgressLayout,
+  enhanceKilnChoiceCardHitAreas,
+} from './enhancers';
+import { createCardHostConfig } from './hostConfigs';
+import { sanitizeCardTree } from './sanitizeCard';
+import { extractTableText } from './tableText';
+import './card.css';
+import './kiln.css';
+
+export type CardAction =
+  | { type: 'open'; url: string }
+  | { type: 'copy'; text: string }
+  | { type: 'toggle' }
+  | ({ type: 'submit' } & SubmitPress);
+
+export interface CardDrawing {
+  element: HTMLElement;
+  /** What may change around a card without a new drawing. */
+  enhance(state: { tableCopyLabel: string; fallbackFinalized: boolean }): void;
+}
+
+/** Of the card that is being drawn. The renderer has one hook for the page, and doesn't tell it whose text it is. */
+let showsAsTyped = false;
+
+AdaptiveCard.onProcessMarkdown = (text, result) => {
+  result.outputHtml = showsAsTyped ? undefined : cardMarkdownToSafeHtml(text);
+  result.didProcess = result.outputHtml !== undefined;
+};
+// The message around the card takes the focus already.
+GlobalSettings.setTabIndexAtCardRoot = false;
+// Or a button that waits for a change would stay disabled after a submission that failed.
+GlobalSettings.resetInputsDirtyStateAfterActionExecution = false;
+
+/** Draws a card that has passed the validation. Throws when the renderer can't. */
+export function renderZunoCard(
+  { card: received, renderProfile, interactive }: Pick<CardToDraw, 'card' | 'renderProfile' | 'interactive'>,
+  onAction: (action: CardAction) => void,
+): CardDrawing {
+  const source = sanitizeCardTree(received);
+  const { card, elements, dataOf } = parse(source, interactive);
+  card.hostConfig = createCardHostConfig(renderProfile);
+  card.onExecuteAction = (action) => {
+    if (action instanceof OpenUrlAction) onAction({ type: 'open', url: action.url ?? '' });
+    else if (action instanceof CopyToClipboardAction) onAction({ type: 'copy', text: action.text });
+    else if (!(action instanceof SubmitAction)) onAction({ type: 'toggle' });
+    else if (interactive) onAction({ type: 'submit', id: action.id ?? '', data: dataOf.get(action), readInputs });
+  };
+  const readInputs = () => collectCardInputs(card.getAllInputs());
+
+  const element = document.createElement('div');
+  element.append(draw(card, source) ?? '');
+  confineToCard(element, source);
+  if (!interactive) disableInputs(element);
+  if (isAgentProgressCard(received)) enhanceAgentProgressLayout(element);
+  if (renderProfile === KILN_RENDER_PROFILE) enhanceKilnChoiceCardHitAreas(element);
+
+  const tables = frameTables(elements, (text) => onAction({ type: 'copy', text }));
+  let undoFallback: (() => void) | undefined;
+  return {
+    element,
+    enhance({ tableCopyLabel, fallbackFinalized }) {
+      const updateTables = () => {
+        for (const update of tables) update(tableCopyLabel);
+      };
+      card.onElementVisibilityChanged = updateTables;
+      updateTables();
+      undoFallback?.();
+      undoFallback = fallbackFinalized ? applyAgentProgressFallbackVisual(element) : undefined;
+    },
+  };
+}
+
+function parse(source: JsonObject, interactive: boolean) {
+  const card = new AdaptiveCard();
+  const elements = new Map<JsonObject, CardElement>();
+  const dataOf = new Map<Action, unknown>();
+  const context = createZunoSerializationContext();
+  context.onParseElement = (element, json) => {
+    elements.set(json, element);
+    // The renderer runs it before it calls back: a crafted one holds up the page for seconds, and a broken one throws.
+    if (element instanceof TextInput && !(interactive && isPattern(element.regex))) element.regex = undefined;
+  };
+  context.onParseAction = (action, json) => {
+    dataOf.set(action, json.data);
+    // Every action is a button. The others would wait in a menu that the renderer opens outside the card.
+    action.mode = 'primary';
+    if (!(action instanceof SubmitAction)) return;
+    // It may be a text or a number, into which the renderer would try to write the inputs.
+    action.data = undefined;
+    // No complaints about fields that nobody can fill in.
+    if (!interactive) action.associatedInputs = 'none';
+  };
+  card.parse(source, context);
+  return { card, elements, dataOf };
+}
+
+function isPattern(source = ''): boolean {
+  try {
+    new RegExp(source);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function draw(card: AdaptiveCard, source: JsonObject): HTMLElement | undefined {
+  showsAsTyped = isCardTooCostlyToParse(source);
+  try {
+    return card.render();
+  } finally {
+    showsAsTyped = false;
+  }
+}
+
+function disableInputs(drawing: HTMLElement): void {
+  for (const input of drawing.querySelectorAll('input, select, textarea')) input.setAttribute('disabled', '');
+}
+
+/** A copy holds what shows at that moment, also after a toggle. */
+function frameTables(elements: Map<JsonObject, CardElement>, onCopy: (text: string) => void) {
+  const isShown = (json: JsonObject) => elements.get(json)?.isVisible ?? json.isVisible !== false;
+  return [...elements].flatMap(([json, element]) =>
+    element instanceof Table && element.renderedElement
+      ? [attachTableCopyButton(element.renderedElement, () => extractTableText(json, isShown), onCopy)]
+      : [],
+  );
+}

@@ -1,0 +1,65 @@
+import { expect, it } from 'vitest';
+import { cardMarkdownToSafeHtml } from './cardMarkdown';
+import { isSafeInlineImageDataUrl } from './inlineSvg';
+import { sanitizeCardTree } from './sanitizeCard';
+import { extractTableText } from './tableText';
+
+const svg = (source: string, parameters = ';base64') => `data:image/svg+xml${parameters},${btoa(source)}`;
+
+it('takes a plain inline SVG and nothing that could run, load or hide', () => {
+  const sound = [
+    svg('<svg/>', ';charset=UTF-8;base64'),
+    svg('<?xml version="1.0"?>\n<!-- a --> <s:svg><user-path fill="url(#a)"/></s:svg>'),
+    'data:image/svg+xml,%3Csvg%20/%3E',
+  ];
+  const inside = ['<script>', '< x:foreignObject>', '<use/>', '<g onload ="a">', '<a xlink:href="a">', '&#106;', '\0'];
+  const unsound = [
+    ...[...inside, '<set attributeName="onclick"/>', '@import', 'url( "https://a")'].map((x) => svg(`<svg>${x}</svg>`)),
+    svg('<svg/>', ';base64;charset=utf-8'),
+    svg('<!-- <svg/>'),
+    svg('<html><svg/>'),
+    svg(`<svg>${' '.repeat(4096)}</svg>`),
+    'data:image/svg+xml,<svg />',
+    "data:image/svg+xml,<svg/>')",
+    'data:image/svg+xml,%3Csvg/%3E%',
+    `data:image/png;base64,${btoa('<svg/>')}`,
+  ];
+  expect([...sound, ...unsound].filter(isSafeInlineImageDataUrl)).toEqual(sound);
+});
+
+it('drops what the validation never saw and every picture that is not https', () => {
+  const body = [
+    { type: 'Image', url: 'http://a.test/a.png', fallback: {}, requires: {} },
+    { type: 'Container', backgroundImage: { url: "https://a.test/') x", fillMode: 'Repeat' } },
+    { type: 'Container', backgroundImage: { url: 'http://a.test' } },
+    { type: 'Action.OpenUrl', url: 'http://a.test', iconUrl: 'file:///a.png' },
+  ];
+  expect(sanitizeCardTree({ body }).body).toStrictEqual([
+    { type: 'Image' },
+    { type: 'Container', backgroundImage: { url: 'https://a.test/%27%29%20x', fillMode: 'Repeat' } },
+    { type: 'Container' },
+    { type: 'Action.OpenUrl', url: 'http://a.test' },
+  ]);
+});
+
+it('keeps of Markdown only emphasis, lists and web links', () => {
+  const html = cardMarkdownToSafeHtml('# Head\n\n*a* `b` <u>c</u> [d](mailto:d@a.test) [e](/e) [f](https://a.test)');
+  expect(html).toContain(
+    'Head\n<p><em>a</em> b c <span>d</span> <span>e</span> <a href="https://a.test" target="_blank" rel="noopener noreferrer">f</a></p>',
+  );
+  const asTyped = ['1.9.0 - live', '*a'.repeat(9000)];
+  expect([...asTyped, '1. a', '- a', 'a &amp; b'].filter((text) => !cardMarkdownToSafeHtml(text))).toEqual(asTyped);
+});
+
+it('copies what shows of a table, each cell on one line and in its column', () => {
+  const text = (words: string, more = {}) => ({ type: 'TextBlock', text: words, ...more });
+  const row = (...cells: unknown[][]) => ({ cells: cells.map((items) => ({ items })) });
+  const facts = { type: 'FactSet', facts: [{ title: 'k', value: 'v' }, {}, { value: 'w' }] };
+  const rows = [
+    row([], [text('a\n\tb'), text('c'), text('hidden', { isVisible: false })]),
+    { ...row([text('hidden')], []), isVisible: false },
+    row([{ type: 'ColumnSet', columns: [{ items: [facts] }] }], [{ type: 'Image', altText: 'd' }]),
+  ];
+  expect(extractTableText({ rows })).toBe('\ta b c\nk: v w\td');
+  expect(extractTableText({ rows: [row([], []), row([], [])] })).toBe('');
+});

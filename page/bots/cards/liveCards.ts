@@ -1,0 +1,83 @@
+// Rows leave the document when they scroll away, when their message is edited and when the chat changes. A drawing
+// that the user has touched waits here for its row's return, with what was typed and the submission under way.
+import { ZERuv } from '@/framework/app/ZERuv';
+import { messageKeyOf } from '@/im/conversation/list/messageOrder';
+import type { MessageWrap } from '@/im/message/messageWrap';
+import { CardSubmitVM } from './CardSubmitVM';
+import type { CardToDraw } from './decideCardBody';
+import type { CardAction, CardDrawing, renderZunoCard } from './drawing/renderZunoCard';
+
+const MAX_WAITING = 100;
+
+const waiting = new Map<string, LiveCard>();
+/** Where a drawing has just left with the focus in it. */
+const placesOfFocus = new Set<string>();
+
+/** One drawing of a card, with its submissions. */
+export class LiveCard {
+  readonly drawing: CardDrawing;
+  readonly form: CardSubmitVM;
+  readonly #place: string;
+  readonly #drawingKey: string;
+  #touched = false;
+  #onAction?: (action: CardAction) => void;
+
+  /** The drawing that waits for this message if the card still reads the same, else a new one. Drawing may throw. */
+  static take(message: MessageWrap, body: CardToDraw, render: typeof renderZunoCard): LiveCard {
+    const place = placeOf(message);
+    const kept = waiting.get(place);
+    waiting.delete(place);
+    if (kept && kept.#drawingKey === body.drawingKey) return kept;
+    kept?.form.dispose();
+    return new LiveCard(message, body, render);
+  }
+
+  private constructor(message: MessageWrap, body: CardToDraw, render: typeof renderZunoCard) {
+    this.#place = placeOf(message);
+    this.#drawingKey = body.drawingKey;
+    this.form = new CardSubmitVM(message.message);
+    this.drawing = render(body, (action) => {
+      this.#touched = true;
+      this.#onAction?.(action);
+    });
+    this.drawing.element.addEventListener('input', () => {
+      this.#touched = true;
+    });
+  }
+
+  showIn(mount: HTMLElement, onAction: (action: CardAction) => void): void {
+    this.#onAction = onAction;
+    mount.append(this.drawing.element);
+    // The answer to a form replaces the button that was pressed. The keyboard goes on from the message.
+    if (placesOfFocus.has(this.#place)) this.#messageBody?.focus({ preventScroll: true });
+  }
+
+  /** Its row is leaving, or its card has changed. */
+  release(): void {
+    this.#onAction = undefined;
+    if (this.#messageBody?.contains(document.activeElement)) {
+      placesOfFocus.add(this.#place);
+      queueMicrotask(() => placesOfFocus.clear());
+    }
+    this.drawing.element.remove();
+    if (!this.#touched) return;
+    forget(this.#place);
+    waiting.set(this.#place, this);
+    const [oldest] = waiting.keys();
+    if (oldest !== undefined && waiting.size > MAX_WAITING) forget(oldest);
+  }
+
+  get #messageBody(): HTMLElement | null {
+    return this.drawing.element.closest('[tabindex]');
+  }
+}
+
+function forget(place: string): void {
+  waiting.get(place)?.form.dispose();
+  waiting.delete(place);
+}
+
+/** With the viewer, so that the next one to sign in finds nothing typed. */
+function placeOf(message: MessageWrap): string {
+  return [ZERuv.loginInfo.uid, message.channel.channelID, messageKeyOf(message)].join('\n');
+}
