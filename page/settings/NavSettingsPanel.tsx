@@ -1,5 +1,9 @@
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { type BusEvents, subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { SettingsCenter } from './SettingsCenter';
+import { useAboutUpdate } from './about/useAboutUpdate';
+import { LateSettingsPage, SettingsCenter } from './SettingsCenter';
+import type { SecretsOpenRequest } from './SettingsPage';
 import { UpdateDialog, type UpdateDialogProps } from './UpdateDialog';
 
 export interface NavSettingsPanelProps extends UpdateDialogProps {
@@ -9,26 +13,48 @@ export interface NavSettingsPanelProps extends UpdateDialogProps {
   onOpenOnboarding(): void;
 }
 
-/** The dialogs behind the rail's settings button. */
+/** The dialogs behind the rail's settings button. `profile` is the user's own, for the account page. */
 export function NavSettingsPanel({
   settingSelected,
   onToggleSetting,
   onOpenOnboarding,
+  profile,
   ...update
-}: NavSettingsPanelProps) {
-  const afterClosing = (action: () => unknown) => () => {
+}: NavSettingsPanelProps & { profile: ReactNode }) {
+  const about = useAboutUpdate();
+  // It may hold a pasted key, so it lasts no longer than the secrets page.
+  const [secretsRequest, setSecretsRequest] = useState<SecretsOpenRequest>();
+
+  const handleOpenSecrets = useEffectEvent((request: BusEvents['vz:open-secrets']) => {
+    setSecretsRequest((before) => ({ ...request, sequence: (before?.sequence ?? 0) + 1 }));
+    if (!settingSelected) onToggleSetting();
+  });
+  useEffect(() => subscribeBus('vz:open-secrets', (request) => handleOpenSecrets(request)), []);
+  useEffect(() => LateSettingsPage.code.fetchAhead(), []);
+
+  function closeSettings() {
+    setSecretsRequest(undefined);
     onToggleSetting();
+  }
+
+  const afterClosing = (action: () => unknown) => () => {
+    closeSettings();
     action();
   };
 
   return (
     <>
-      <SettingsCenter
-        visible={settingSelected}
-        onClose={onToggleSetting}
-        onLogout={afterClosing(() => ZERuv.shared.logoutUserInitiated())}
-        onOpenOnboarding={afterClosing(onOpenOnboarding)}
-      />
+      {settingSelected && (
+        <SettingsCenter
+          {...about}
+          profile={profile}
+          openSecretsRequest={secretsRequest}
+          onSecretsClosed={() => setSecretsRequest(undefined)}
+          onClose={closeSettings}
+          onLogout={afterClosing(() => ZERuv.shared.logoutUserInitiated())}
+          onOpenOnboarding={afterClosing(onOpenOnboarding)}
+        />
+      )}
       <UpdateDialog {...update} />
     </>
   );

@@ -1,35 +1,97 @@
 import { LogOut } from 'lucide-react';
-import { VZButton } from '@/framework/controls/VZButton';
+import { useEffect, useRef, useState } from 'react';
+import { Zoz } from '@/framework/analytics/zoz';
+import { MenuItem } from '@/framework/controls/Menu';
 import { VZModal } from '@/framework/controls/VZModal';
+import { lateView } from '@/framework/late/lateView';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { AboutSettings } from './AboutSettings';
-import { GeneralSettings } from './GeneralSettings';
+import { useVoiceSettings } from '@/voice/settings/useVoiceSettings';
+import { detectRuntimeEnvironment } from './environment';
+import type { SettingsPageInputs } from './SettingsPage';
+import { getAvailableSettingsGroups, type SettingsPageId } from './settingsGroups';
+import { settingsT } from './settingsTexts';
 import './settings.css';
 
-interface SettingsCenterProps {
-  visible: boolean;
+/** Only the pages come late. The frame is always at hand, and with it the way to log out. */
+export const LateSettingsPage = lateView(() => import('./SettingsPage').then((m) => m.SettingsPage));
+
+interface SettingsCenterProps extends SettingsPageInputs {
   onClose(): void;
-  onLogout(): void;
-  onOpenOnboarding(): void;
+  onLogout?(): void;
+  onSecretsClosed(): void;
 }
 
-export function SettingsCenter({ visible, onClose, onLogout, onOpenOnboarding }: SettingsCenterProps) {
+/** Open for as long as it is drawn, so each opening begins on the first page. */
+export function SettingsCenter({ onClose, onLogout, onSecretsClosed, ...inputs }: SettingsCenterProps) {
   const { t } = useI18n();
+  const [environment] = useState(detectRuntimeEnvironment);
+  const groups = getAvailableSettingsGroups(environment, useVoiceSettings());
+  const [chosen, setChosen] = useState<SettingsPageId | 'secrets'>('general');
+  const currentEntry = useRef<HTMLButtonElement>(null);
+  useEffect(() => Zoz.shared.track('settings_menu_opened'), []);
+
+  const exists = chosen === 'secrets' || groups.some(({ items }) => items.some(({ id }) => id === chosen));
+  if (!exists) setChosen('general');
+  const page = inputs.openSecretsRequest ? 'secrets' : chosen;
+  const selected = page === 'secrets' ? 'account' : page;
+
+  function select(id: SettingsPageId) {
+    setChosen(id);
+    if (page === 'secrets') onSecretsClosed();
+  }
+
   return (
     <VZModal
-      visible={visible}
+      visible
       className="vz-settings-center-modal"
-      title={t('base.navRail.settingsCenter.title')}
-      width={560}
+      ariaLabel={settingsT('title')}
+      width={1080}
+      bodyStyle={{ display: 'flex', padding: 0 }}
       onCancel={onClose}
-      footer={
-        <VZButton className="vz-settings__logout" variant="ghost" icon={<LogOut />} onClick={onLogout}>
-          {t('base.navRail.settingsPanel.logout')}
-        </VZButton>
-      }
     >
-      <GeneralSettings />
-      <AboutSettings onOpenOnboarding={onOpenOnboarding} />
+      <div className="vz-settings__side">
+        <h2 className="vz-settings__name">{settingsT('title')}</h2>
+        <nav className="vz-settings__nav" aria-label={settingsT('navigation')}>
+          {groups.map(({ titleKey, items }) => (
+            <div key={titleKey}>
+              <h3 className="vz-settings__group">{settingsT(titleKey)}</h3>
+              {items.map(({ id, labelKey, Icon }) => (
+                <MenuItem
+                  key={id}
+                  ref={id === selected ? currentEntry : undefined}
+                  role="button"
+                  icon={<Icon />}
+                  aria-current={id === selected ? 'page' : undefined}
+                  onClick={() => select(id)}
+                >
+                  {settingsT(labelKey)}
+                </MenuItem>
+              ))}
+            </div>
+          ))}
+        </nav>
+        {onLogout && (
+          <div className="vz-settings__foot">
+            <MenuItem role="button" danger icon={<LogOut />} onClick={onLogout}>
+              {t('base.navRail.settingsPanel.logout')}
+            </MenuItem>
+          </div>
+        )}
+      </div>
+
+      {/* A new column for each page and each request, so that it starts afresh and at its top. */}
+      <div key={`${page} ${inputs.openSecretsRequest?.sequence}`} className="vz-settings__content">
+        <LateSettingsPage
+          {...inputs}
+          page={page}
+          environment={environment}
+          onSecrets={() => setChosen('secrets')}
+          onLeaveSecrets={() => {
+            select('account');
+            currentEntry.current?.focus();
+          }}
+        />
+      </div>
     </VZModal>
   );
 }

@@ -1,13 +1,15 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { Notice } from '@/framework/controls/Notice';
-import { ProgressBar } from '@/framework/controls/ProgressBar';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
+import { lateView } from '@/framework/late/lateView';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { UpdateProgressCircle } from './about/UpdateProgressCircle';
+import { UpdateRocketIllustration } from './about/UpdateRocketIllustration';
 import type { AppUpdateState, AppVersionInfo } from './appUpdate';
 import './UpdateDialog.css';
 
-const BYTES_PER_MB = 1024 * 1024;
+const ChangelogMarkdown = lateView(() => import('./about/ChangelogMarkdown').then((m) => m.ChangelogMarkdown));
 
 export interface UpdateDialogProps extends AppUpdateState {
   onSetShowAppVersion(show: boolean): void;
@@ -51,8 +53,12 @@ export function UpdateDialog(props: UpdateDialogProps) {
       footer={downloading || offered ? footer : null}
     >
       <div className="vz-update">
+        {downloading ? (
+          <UpdateProgressCircle progress={props.appUpdateProgress} bytes={props.appUpdateDownloadedBytes} />
+        ) : (
+          <UpdateRocketIllustration />
+        )}
         {lastVersionInfo && <UpdateSummary {...lastVersionInfo} />}
-        {downloading && <UpdateProgress progress={props.appUpdateProgress} bytes={props.appUpdateDownloadedBytes} />}
         {forced && !downloading && (
           <Notice tone="warning">{t('base.navRail.settingsPanel.forceUpdateRequired')}</Notice>
         )}
@@ -74,30 +80,11 @@ function UpdateSummary({ appVersion, updateDesc }: AppVersionInfo) {
         </dd>
       </dl>
       {updateDesc && (
-        <section>
+        <section className="vz-update__notes">
           <h3>{t('base.navRail.settingsPanel.updateContent')}</h3>
-          <p className="vz-update__notes">{updateDesc}</p>
+          <ChangelogMarkdown content={updateDesc} />
         </section>
       )}
     </>
   );
-}
-
-function UpdateProgress({ progress, bytes }: { progress: number; bytes: number }) {
-  const { t } = useI18n();
-  const label = t('base.navRail.settingsPanel.updatingTitle');
-  const percent = progress < 0 ? undefined : Math.min(100, Math.round(progress));
-  return (
-    <div>
-      <p className="vz-update__progress">
-        <span>{label}</span>
-        <span>{percent === undefined ? formatDownloadedBytes(bytes) : `${percent}%`}</span>
-      </p>
-      <ProgressBar label={label} percent={percent} />
-    </div>
-  );
-}
-
-function formatDownloadedBytes(bytes: number): string {
-  return bytes > 0 ? `${(bytes / BYTES_PER_MB).toFixed(1)} MB` : '';
 }

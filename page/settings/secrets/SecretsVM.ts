@@ -1,0 +1,85 @@
+import { Zoz } from '@/framework/analytics/zoz';
+import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { toast } from '@/framework/controls/toast';
+import { type ConfirmHandle, vzConfirm } from '@/framework/controls/vzConfirm';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import type { SecretEditorState } from './SecretEditVM';
+import type { SecretListItem } from './secretRules';
+import { SecretsService } from './secretsService';
+
+export class SecretsVM extends ProviderListener {
+  /** A list that is read again stays in view meanwhile, and the focus with it. */
+  secrets: SecretListItem[] | undefined;
+  hasFailed = false;
+  editor: SecretEditorState | undefined;
+
+  readonly #answers = new LatestAnswer();
+  #confirmation: ConfirmHandle | undefined;
+
+  constructor(editor?: SecretEditorState) {
+    super();
+    this.editor = editor;
+  }
+
+  override didMount(): void {
+    Zoz.shared.track('settings_secrets_opened');
+    void this.load();
+  }
+
+  override didUnMount(): void {
+    this.#answers.drop();
+    this.#confirmation?.destroy();
+  }
+
+  async load(): Promise<void> {
+    this.hasFailed = false;
+    this.notifyListener();
+    await this.#answers.run(
+      SecretsService.list,
+      (secrets) => {
+        this.secrets = secrets;
+      },
+      (failure) => {
+        this.secrets = undefined;
+        this.hasFailed = true;
+        toast.error(extractErrorMsg(failure) || t('base.secrets.error.loadFailed'));
+      },
+    );
+    this.notifyListener();
+  }
+
+  showEditor(editor: SecretEditorState | undefined): void {
+    this.editor = editor;
+    this.notifyListener();
+  }
+
+  async copyName({ display_name }: SecretListItem): Promise<void> {
+    if (await copyToClipboard(display_name)) toast.success(t('base.secrets.toast.nameCopied'));
+    else toast.error(t('base.secrets.error.copyFailed'));
+  }
+
+  confirmDelete(secret: SecretListItem): void {
+    this.#confirmation = vzConfirm({
+      title: t('base.secrets.delete.title'),
+      content: t('base.secrets.delete.content', { values: { name: secret.display_name } }),
+      okText: t('base.secrets.delete.confirm'),
+      okType: 'danger',
+      onOk: () => this.#delete(secret),
+    });
+  }
+
+  /** Rejects when it fails, which keeps the question open. */
+  async #delete({ secret_id }: SecretListItem): Promise<void> {
+    try {
+      await SecretsService.remove(secret_id);
+    } catch (failure) {
+      toast.error(extractErrorMsg(failure) || t('base.secrets.error.deleteFailed'));
+      throw failure;
+    }
+    toast.success(t('base.secrets.toast.deleted'));
+    void this.load();
+  }
+}

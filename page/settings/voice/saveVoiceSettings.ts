@@ -1,0 +1,21 @@
+import { Zoz } from '@/framework/analytics/zoz';
+import type { VoiceSettings } from '@/voice/settings/voiceSettings';
+import { voiceSettingsStore } from '@/voice/settings/voiceSettingsStore';
+import { reportSaveFailure } from '../settingsTexts';
+
+/** Answers whether the change was stored; if not, the user has been told. */
+export function saveVoiceSettings(patch: Partial<VoiceSettings>): boolean {
+  try {
+    voiceSettingsStore.set(patch);
+    return true;
+  } catch {
+    reportSaveFailure();
+    return false;
+  }
+}
+
+export function switchVoiceInput(enabled: boolean): boolean {
+  const isSaved = saveVoiceSettings({ enabled });
+  if (isSaved) Zoz.shared.track('settings_voice_toggled', { setting: 'voice_input', enabled });
+  return isSaved;
+}

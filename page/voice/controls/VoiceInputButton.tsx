@@ -1,0 +1,76 @@
+import { type RefObject, useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
+import type { DictationTarget, TextRange } from '@/framework/format/dictatedText';
+import { useI18n } from '@/framework/text/I18nProvider';
+import type { DictationField } from './placement';
+import { useVoiceInput } from './useVoiceInput';
+import { VoiceControl } from './VoiceControl';
+import type { VoiceControlHost } from './VoiceControlVM';
+
+const PILL_GAP = 12;
+
+interface VoiceInputButtonProps extends Pick<VoiceControlHost, 'getChatContext'> {
+  inputRef?: RefObject<HTMLTextAreaElement | HTMLInputElement | null>;
+  /** The form merges the text itself, by `withTranscription`. */
+  onTranscribed(text: string, target: DictationTarget, range: TextRange): void;
+  /** By default the field's value. */
+  getCurrentText?(): string;
+  /** Offers editing by voice too. */
+  showModeMenu?: boolean;
+  size?: 'sm' | 'md';
+  className?: string;
+  onRecordingStart?(): void;
+  /** For a button without a field: whether the shortcut is meant for it. */
+  isHotkeyActive?(): boolean;
+}
+
+/** Dictation into a form's field. As the field's `suffix` it stands in its corner. */
+export function VoiceInputButton(props: VoiceInputButtonProps) {
+  const { inputRef, getChatContext, showModeMenu = false, size = 'sm', className } = props;
+  const { t } = useI18n();
+  const vm = useVoiceInput({
+    place: 'form',
+    field: () => fieldOf(props),
+    getChatContext,
+    onStarting: props.onRecordingStart,
+  });
+  const [lacksField, setLacksField] = useState(false);
+  useEffect(() => setLacksField(inputRef?.current === null));
+
+  return (
+    <VoiceControl
+      vm={vm}
+      title={t('base.voiceInput.title.input')}
+      size={size}
+      hasMenu={showModeMenu}
+      disabled={lacksField}
+      pillGap={PILL_GAP}
+      className={className}
+    />
+  );
+}
+
+function fieldOf({ inputRef, ...props }: VoiceInputButtonProps): DictationField | undefined {
+  const input = inputRef?.current;
+  if (input === null) return undefined;
+  const text = () => props.getCurrentText?.() ?? input?.value ?? '';
+  return {
+    text,
+    hasFocus: () => (input ? document.activeElement === input : props.isHotkeyActive?.() === true),
+    selection: () => ({ from: input?.selectionStart ?? 0, to: input?.selectionEnd ?? 0 }),
+    textIn: ({ from, to }) => text().slice(from, to),
+    find(sought) {
+      const from = text().indexOf(sought);
+      return from < 0 ? undefined : { from, to: from + sought.length };
+    },
+    apply(dictated, target, { from, to }) {
+      const { length } = text();
+      const range = { from: Math.min(from, length), to: Math.min(to, length) };
+      const keptAtEnd = target === 'all' ? 0 : length - (target === 'selection' ? range.to : range.from);
+      flushSync(() => props.onTranscribed(dictated, target, range));
+      // A new value sends the caret to the end. It belongs behind the words, where the next ones will go.
+      const caret = Math.max(0, (input?.value.length ?? 0) - keptAtEnd);
+      input?.setSelectionRange(caret, caret);
+    },
+  };
+}
