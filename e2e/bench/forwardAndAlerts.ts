@@ -15,7 +15,7 @@ const BURST = 500;
 const KEYWORD_PAUSE_MS = 300;
 
 /** The page's time at the frame in which the picker first shows that row. */
-async function rowShown(page: Page, name: string): Promise<number> {
+export async function rowShown(page: Page, name: string): Promise<number> {
   const selector = `dialog [role=checkbox][aria-label="${name}"]`;
   const time = await page.waitForFunction((css) => document.querySelector(css) && performance.now(), selector);
   return Number(await time.jsonValue());

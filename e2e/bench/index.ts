@@ -1,14 +1,36 @@
+import { measure as cards } from './cards';
+import { measure as channelSearch } from './channelSearch';
+import { measure as contacts } from './contacts';
 import { measure as conversation } from './conversation';
 import { measure as conversationView } from './conversationView';
 import { measure as forwardAndAlerts } from './forwardAndAlerts';
+import { measure as groupPicker } from './groupPicker';
 import { measure as imRoundTrip } from './imRoundTrip';
 import { measure as pageStart } from './pageStart';
+import { measure as preview } from './preview';
+import { measure as searchRoutes } from './searchRoutes';
+import { measure as settingsAndVoice } from './settingsAndVoice';
 import { measure as sidebar } from './sidebar';
 import { measure as streaming } from './streaming';
 import { type BenchRow, formatTable, isOverBudget } from './table';
 
 /** `npm run bench` runs them all, one after another; `npm run bench -- <name>` only those named. */
-const BENCHMARKS = { pageStart, imRoundTrip, forwardAndAlerts, conversation, conversationView, sidebar, streaming };
+const BENCHMARKS = {
+  pageStart,
+  imRoundTrip,
+  forwardAndAlerts,
+  groupPicker,
+  contacts,
+  conversation,
+  conversationView,
+  searchRoutes,
+  channelSearch,
+  settingsAndVoice,
+  sidebar,
+  preview,
+  streaming,
+  cards,
+};
 
 const chosen = process.argv.slice(2);
 const rows: BenchRow[] = [];

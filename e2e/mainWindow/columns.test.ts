@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { test } from '../support/journey';
 import { mainWindow } from '../support/steps';
-import { columnWidths, contacts, currentMenu, drag, handle } from './steps';
+import { chatWith, columnWidths, currentMenu, drag, handle } from './steps';
 
 test('the columns follow the mouse and the keyboard, and keep their widths over a reload', async ({ newProfile }) => {
   const page = await newProfile({ user: 'ann' });
@@ -40,7 +40,7 @@ test('in a small window the conversation covers the list, until there is room fo
   const page = await newProfile({ user: 'ann', viewport: { width: 787, height: 600 } });
   const list = page.locator('.vz-layout-content-left');
   await page.goto('/contacts');
-  await contacts(page).getByRole('button', { name: 'Bo Berg' }).click();
+  await chatWith(page, 'Bo Berg');
   await page.getByRole('main').getByRole('heading', { name: 'Bo Berg' }).waitFor();
   expect([await currentMenu(page), await list.getAttribute('inert')]).toEqual(['Chats', '']);
   expect(await columnWidths(page)).toEqual([56, 731]);

@@ -64,6 +64,7 @@ test('a failed update check shows a toast, and a cancelled download none', async
   const silentCheck = await vi.waitUntil(() => updater.requests[0], 10_000);
   await press(page, 'Settings');
   await page.getByRole('radio', { name: '简体中文' }).click();
+  await press(page, '帮助与关于');
   await press(page, '检查更新');
   const failure = page.getByRole('alert');
   await failure.getByText('检查更新失败，请稍后重试').waitFor();

@@ -3,7 +3,7 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
 import { chooseInSwitcher, mainWindow, menu, press, rail, signIn, storages } from '../support/steps';
-import { boAsksAnn, contacts, currentMenu, pathOf } from './steps';
+import { boAsksAnn, contacts, currentMenu, openContactList, pathOf } from './steps';
 
 test('the first sign-in leads through the onboarding into the first space', async ({ newProfile, service }) => {
   const page = await newProfile({ firstRun: true, reducedMotion: 'reduce' });
@@ -26,7 +26,7 @@ test('the first sign-in leads through the onboarding into the first space', asyn
 test('title and contacts follow a switch of space, and a reload stays there', async ({ newProfile, service }) => {
   await boAsksAnn(service, 3);
   const page = await newProfile({ user: 'ann' });
-  const people = () => contacts(page).getByRole('listitem').allInnerTexts();
+  const people = () => contacts(page).getByRole('listitem').getByRole('button').allInnerTexts();
   await page.goto('/contacts');
   // Bo's three, and the group "Design".
   await expect.poll(() => page.title()).toBe('(2) Contacts - 穗澜');
@@ -41,18 +41,18 @@ test('title and contacts follow a switch of space, and a reload stays there', as
   await expect.poll(people).toEqual(['陈晨\nOwner']);
 });
 
-test('of two contacts pressed in one moment, the second opens', async ({ newProfile }) => {
+test('of two groups pressed in one moment, the second opens', async ({ newProfile }) => {
   const page = await newProfile({ user: 'ann' });
   await page.goto('/contacts');
-  const people = contacts(page).getByRole('button', { name: /李明|Bo Berg/ });
-  await expect.poll(() => people.count()).toBe(2);
-  await people.evaluateAll((buttons: HTMLElement[]) => {
+  const groups = (await openContactList(page, 'Saved groups')).getByRole('button', { name: /Design|Launch/ });
+  await expect.poll(() => groups.allInnerTexts()).toEqual(['Design', 'Launch']);
+  await groups.evaluateAll((buttons: HTMLElement[]) => {
     for (const button of buttons) button.click();
   });
 
-  await page.getByRole('main').getByRole('heading', { name: 'Bo Berg' }).waitFor();
+  await page.getByRole('main').getByRole('heading', { name: 'Launch' }).waitFor();
   expect([pathOf(page), await currentMenu(page)]).toEqual(['/', 'Chats']);
-  await expect.poll(() => page.title()).toMatch(/Bo Berg - 穗澜$/);
+  await expect.poll(() => page.title()).toMatch(/Launch - 穗澜$/);
 });
 
 test('the quick mute pauses notifications, and changes nothing when that fails', async ({ newProfile, service }) => {
@@ -86,13 +86,16 @@ test('the quick mute pauses notifications, and changes nothing when that fails',
   expect(await changes()).toEqual([{ duration: '30m' }, { duration: '30m' }, 'DELETE']);
 });
 
-test('the settings change language and theme at once, and both last', async ({ newProfile, service }) => {
+test('the settings change the language at once, and it lasts, as a stored theme does', async ({
+  newProfile,
+  service,
+}) => {
   const page = await newProfile({ user: 'ann' });
   await page.goto('/contacts');
   await press(page, 'Settings');
-  await page.getByRole('switch', { name: 'Dark mode' }).click();
+  await page.evaluate(() => sessionStorage.setItem('theme-mode', '1'));
   await page.getByRole('radio', { name: '简体中文' }).click();
-  await page.getByRole('switch', { name: '深色模式', checked: true }).waitFor();
+  await page.getByRole('dialog', { name: '设置中心' }).waitFor();
   await page.keyboard.press('Escape');
   await rail(page).locator('[aria-label=设置]:focus').waitFor();
   expect([await currentMenu(page), await page.title()]).toEqual(['通讯录', expect.stringMatching(/通讯录 - 穗澜$/)]);

@@ -35,14 +35,17 @@ test('an unsaved mail holds the back button, and discarding it goes back exactly
 test('visited pages stay mounted, and a long list comes back where it was', async ({ newProfile, service }) => {
   const { members } = getSpace(service.service, SAMPLE_SPACES.acme);
   for (let number = 1; number <= 2000; number++) {
-    const { uid } = createUser(service.service, { uid: `u${number}`, name: `Member ${number}` });
+    const { uid } = createUser(service.service, {
+      uid: `u${number}`,
+      name: `Member ${String(number).padStart(4, '0')}`,
+    });
     members.push({ uid, role: 0 });
   }
   const page = await newProfile({ user: 'ann' });
   await page.goto('/');
   await menu(page, 'Contacts').click();
   await contacts(page).getByRole('button', { name: 'Bo Berg' }).hover();
-  await page.mouse.wheel(0, 48_000);
+  await page.mouse.wheel(0, 44_000);
   const member = contacts(page).getByRole('button', { name: 'Member 1000' });
   await member.waitFor();
   const before = await member.boundingBox();

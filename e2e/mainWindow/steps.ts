@@ -1,13 +1,26 @@
 import type { Page } from 'playwright-core';
 import { writeToAnn } from '../chat/steps';
 import type { Service } from '../support/profile';
-import { rail } from '../support/steps';
+import { press, rail } from '../support/steps';
 
 export const currentMenu = (page: Page) => rail(page).locator('[aria-current=page]').getAttribute('aria-label');
 
 export const pathOf = (page: Page) => new URL(page.url()).pathname;
 
 export const contacts = (page: Page) => page.getByRole('region', { name: 'Contacts' });
+
+/** From the contacts, through the person's profile. */
+export async function chatWith(page: Page, name: string): Promise<void> {
+  await contacts(page).getByRole('button', { name }).click();
+  await press(page, 'Send message');
+}
+
+/** One of the lists beside the directory. */
+export async function openContactList(page: Page, name: 'New friends' | 'Saved groups' | 'Blacklist') {
+  await press(page, 'More contact lists');
+  await page.getByRole('menuitem', { name }).click();
+  return page.getByRole('region', { name, exact: true });
+}
 
 export const handle = (page: Page, column: 'list' | 'navigation') =>
   page.getByRole('separator', { name: `Width of the ${column}` });

@@ -5,7 +5,7 @@ import { expect } from 'vitest';
 import { log, open, start } from '../chat/steps';
 import { test } from '../support/journey';
 import { menu } from '../support/steps';
-import { boAsksAnn, contacts } from './steps';
+import { boAsksAnn, chatWith } from './steps';
 
 test('a contact’s chat with 3 of 20 messages unread opens at the 17th', async ({ newProfile, service }) => {
   const { uid } = createUser(service.service, { uid: 'kim', name: 'Kim' });
@@ -29,7 +29,7 @@ test('a contact’s chat with 3 of 20 messages unread opens at the 17th', async 
   const page = await newProfile({ user: 'ann' });
   await page.goto('/contacts');
   await expect.poll(() => page.title()).toBe('(2) Contacts - 穗澜');
-  await contacts(page).getByRole('button', { name: 'Kim' }).click();
+  await chatWith(page, 'Kim');
 
   await expect.poll(() => log(page).innerText()).toMatch(/Note 17\s+Above are historical messages\n.*Note 18/s);
   const marker = log(page).getByText('Above are historical messages', { exact: true });

@@ -9,7 +9,7 @@ const KINDS: (string | [english: string, chinese?: string])[] = [
   ['Packing list'],
   ['The week before the opening'],
   ['Tess Vale summarized the chat', 'Tess Vale总结了群聊内容'],
-  ['17'],
+  ['5 of 5'],
   ['777'],
   ['Unknown file', '未知文件'],
   ['end-to-end encryption', '端对端加密'],
@@ -49,7 +49,7 @@ test.for([
   expect(all).not.toContain('4711');
   // A cell that fails is drawn like one of an unknown type, with its number.
   const unshown = [...all.matchAll(/(?:This version can’t show|当前版本).*?(\d+)/g)].map(([, type]) => type);
-  expect(new Set(unshown)).toEqual(new Set(['17', '777']));
+  expect(new Set(unshown)).toEqual(new Set(['777']));
 });
 
 test('a history opens level by level, with a viewer and a file menu of its own above it', async ({ newProfile }) => {

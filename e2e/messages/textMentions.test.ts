@@ -1,10 +1,7 @@
 import { expect } from 'vitest';
-import { journeyWithModule } from '../support/journeyWithModule';
-import { shows } from '../support/steps';
+import { test } from '../support/journey';
 import { openShowcase } from './showcaseSteps';
 import { rowWith, sayInShowcase } from './textSteps';
-
-const test = journeyWithModule(new URL('./testProfile.ts', import.meta.url), 'testProfile');
 
 test('each of two namesakes is mentioned once, and a skin tone stays with its sign', async ({
   newProfile,
@@ -23,5 +20,7 @@ test('each of two namesakes is mentioned once, and a skin tone stays with its si
   await expect.poll(() => mentions.count()).toBe(2);
   expect(await body.getByRole('img', { name: '👍' }).count()).toBe(1);
   await mentions.last().click();
-  await shows(page, 'Asked for li2');
+  await page.getByRole('dialog').getByRole('heading', { name: 'Li' }).waitFor();
+  const asked = (await service.requests('users/li')).map(({ path }) => path);
+  expect(new Set(asked.filter((path) => !path.endsWith('/avatar')))).toEqual(new Set(['users/li2']));
 });

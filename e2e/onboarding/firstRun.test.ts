@@ -42,7 +42,8 @@ test('the first run leads through the intro and the chapters, once; the settings
 
   await page.reload();
   await openSettings(page);
-  await press(page, 'Open');
+  await press(page, 'Help and about');
+  await press(page, 'User guide');
   await firstChapter(page).waitFor();
   await press(page, 'Close onboarding');
   await expect.poll(() => focused(page)).toBe('Settings');
@@ -114,6 +115,7 @@ test('an onboarding that cannot be downloaded leaves the main window usable', as
   await openSettings(page);
   expect((await storages(page)).local).not.toHaveProperty(['zuno:onboarding:seen']);
 
-  await press(page, 'Open');
+  await press(page, 'Help and about');
+  await press(page, 'User guide');
   await page.getByRole('alert').getByText('The guide couldn’t be loaded').waitFor();
 });

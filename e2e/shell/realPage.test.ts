@@ -14,6 +14,7 @@ import { startSignedIn, xdotool } from './steps';
 test('a login lasts over a restart until the user logs out', async ({ desktop }) => {
   const first = await startSignedIn(desktop, 'ann');
   await press(first, 'Settings');
+  await press(first, 'Help and about');
   await press(first, 'Check for updates');
   await first.getByText('You are already on the latest version.').waitFor();
   xdotool(desktop, 'key', 'alt+F4');

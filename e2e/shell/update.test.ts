@@ -60,6 +60,7 @@ test('an updater service that is down goes unnoticed until the user asks', async
   await page.getByRole('radio', { name: '简体中文' }).click();
   expect(await page.getByRole('alert').count()).toBe(0);
 
+  await press(page, '帮助与关于');
   await press(page, '检查更新');
   await page.getByRole('alert').getByText('检查更新失败，请稍后重试').waitFor();
 });

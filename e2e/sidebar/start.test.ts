@@ -2,6 +2,7 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Request } from 'playwright-core';
 import { expect } from 'vitest';
 import { connected, conversations, field, holdRequests, log, open, row, start, unreadOf } from '../chat/steps';
+import { chatWith } from '../mainWindow/steps';
 import { test } from '../support/journey';
 import { chooseInSwitcher, heading, menu, press, shows } from '../support/steps';
 import {
@@ -112,7 +113,7 @@ test('another space closes the chat, and the late answer for the old one changes
 test('a change of space closes the open chat under any menu', async ({ newProfile }) => {
   const ann = await start(await newProfile({ user: 'ann' }));
   await menu(ann, 'Contacts').click();
-  await ann.getByRole('region', { name: 'Contacts' }).getByRole('button', { name: 'Bo Berg' }).click();
+  await chatWith(ann, 'Bo Berg');
   await field(ann).waitFor();
   await ann.goBack();
   await ann.getByRole('region', { name: 'Contacts' }).waitFor();
@@ -126,7 +127,7 @@ test('a chat opened from outside stands on top, also before the list has come', 
   const ann = await newProfile(newcomer());
   const release = await holdRequests(ann, '**/conversation/sync*');
   await ann.goto('/contacts');
-  await ann.getByRole('region', { name: 'Contacts' }).getByRole('button', { name: '李明' }).click();
+  await chatWith(ann, '李明');
   await expect.poll(() => activeTab(ann).textContent()).toMatch(/^Recent/);
   release();
   await row(ann, 'Design').waitFor();

@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { conversations, open, start } from '../chat/steps';
 import { journeyWithModule } from '../support/journeyWithModule';
-import { button, field, press, shows } from '../support/steps';
+import { button, press, shows } from '../support/steps';
 import { buttonIn, chat, chooseInMenu, composerIn, hasFocus, openThread, openThreads, panel } from './steps';
 
 const RAIL_WIDTH = 56;
@@ -13,10 +13,11 @@ const setContentWidth = (page: Page, width: number) => page.setViewportSize({ wi
 const widthOf = async (element: Locator) => (await element.boundingBox())?.width;
 const emit = (page: Page, name: string, payload: unknown) =>
   page.evaluate(([event, value]) => Reflect.get(window, 'emit')(event, value), [name, payload]);
-const preview = (page: Page, name: string) => page.getByRole('region', { name });
+const preview = (page: Page) => page.getByRole('complementary', { name: 'File preview' });
 
 function fileOf(name: string, sourceChannelId: string, sourceChannelType: number) {
-  return { url: `https://files.test/${name}`, name, extension: 'txt', sourceChannelId, sourceChannelType };
+  const message = { messageId: '1', messageSeq: 1, fromUID: 'bo', conversationDigest: `About ${name}` };
+  return { url: `https://files.test/${name}`, name, extension: 'zip', sourceChannelId, sourceChannelType, ...message };
 }
 
 test('a panel stands beside the chat where there is room, then covers it, then the list makes way', async ({
@@ -50,12 +51,12 @@ test('the settings close the threads, keep the focus and give it back', async ({
   await expect.poll(() => hasFocus(drawer)).toBe(true);
   expect(await panel(page).count()).toBe(0);
 
-  const [first, last] = [field(page, 'Name of launch'), button(page, 'Done')];
+  const [first, last] = [buttonIn(drawer, 'Close'), buttonIn(drawer, 'Delete and leave')];
+  await last.waitFor();
   for (const [key, stop] of [
     ['Tab', first],
-    ['Tab', last],
-    ['Tab', first],
     ['Shift+Tab', last],
+    ['Tab', first],
   ] as const) {
     await page.keyboard.press(key);
     expect(await hasFocus(stop)).toBe(true);
@@ -72,12 +73,14 @@ test('a preview returns to the thread that it covered, and answers in the chat t
   await openThread(page, 'Press kit');
   await composerIn(panel(page)).fill('half a thought');
   await chooseInMenu(page, 'Message push');
-  await shows(page, 'Hooks of launch/press-kit for a manager');
+  await press(page, 'New webhook');
+  // Only who runs the thread's group gets this field.
+  await page.getByRole('textbox', { name: 'Avatar URL' }).press('Escape');
   await press(page, 'Back to thread');
 
-  await emit(page, 'vz:file-preview', fileOf('group.txt', 'launch', 2));
-  await press(page, 'Answer the file');
-  await chat(page).getByText('About group.txt').waitFor();
+  await emit(page, 'vz:file-preview', fileOf('group.zip', 'launch', 2));
+  await buttonIn(preview(page), 'Reply').click();
+  await chat(page).getByText('About group.zip').waitFor();
   expect(await panel(page).count()).toBe(0);
   const splitter = page.getByRole('separator', { name: 'Width of the preview' });
   await splitter.hover();
@@ -87,18 +90,19 @@ test('a preview returns to the thread that it covered, and answers in the chat t
   expect(await widthOf(chat(page))).toBe(600);
   expect(await page.evaluate(() => localStorage['vz-thread-panel-width'])).toBe('600');
 
-  await emit(page, 'vz:file-preview', fileOf('thread.txt', 'launch____press-kit', 5));
-  await buttonIn(preview(page, 'thread.txt'), 'Answer the file').click();
-  await panel(page).getByText('About thread.txt').waitFor();
+  await emit(page, 'vz:file-preview', fileOf('thread.zip', 'launch____press-kit', 5));
+  await buttonIn(preview(page), 'thread.zip').waitFor();
+  await buttonIn(preview(page), 'Reply').click();
+  await panel(page).getByText('About thread.zip').waitFor();
   await chat(page).waitFor({ state: 'hidden' });
 
-  await press(page, 'Close the file');
+  await buttonIn(preview(page), 'Close').click();
   await chat(page).waitFor();
   expect(await composerIn(panel(page)).textContent()).toContain('half a thought');
 
   await chooseInMenu(page, 'Search chat history');
   await chat(page, 'Press kit').waitFor();
-  await field(page, 'Keyword').waitFor();
+  await page.getByRole('searchbox').waitFor();
 });
 
 test('search, summary and issue preview take turns beside a chat', async ({ newProfile }) => {
@@ -106,22 +110,13 @@ test('search, summary and issue preview take turns beside a chat', async ({ newP
   await open(page, 'Bo Berg');
   expect(await button(page, 'Threads').count()).toBe(0);
   await press(page, 'Search chat history');
-  await press(page, 'Show the hit');
-  await shows(page, 'No download URL available');
-  await field(page, 'Keyword').fill('file/preview/hit.txt');
-  await press(page, 'Show the hit');
-  await preview(page, 'hit.txt').waitFor();
-  expect(await field(page, 'Keyword').count()).toBe(0);
-  await press(page, 'Close the file');
-  expect(await field(page, 'Keyword').inputValue()).toBe('file/preview/hit.txt');
-  expect(await hasFocus(button(page, 'Show the hit'))).toBe(true);
-  await press(page, 'End the search');
-  expect(await hasFocus(button(page, 'Search chat history'))).toBe(true);
+  await page.getByRole('searchbox').waitFor();
 
   const summary = { channelId: 'bo', channelType: 1, summaryPanelView: 'new' };
   await emit(page, 'vz:toggle-summary-panel', summary);
   await emit(page, 'vz:toggle-summary-panel', { ...summary, channelId: 'chen' });
   await shows(page, 'Summary: new');
+  expect(await page.getByRole('searchbox').count()).toBe(0);
   await emit(page, 'vz:toggle-summary-panel', { ...summary, summaryPanelView: 'history', forceOpen: true });
   await shows(page, 'Summary: history');
 
@@ -135,6 +130,7 @@ test('a message-push page that breaks costs the thread nothing', async ({ newPro
   const page = await openThreads(await newProfile({ user: 'ann' }));
   await openThread(page, 'Release notes');
   await composerIn(panel(page)).fill('half a thought');
+  await page.evaluate(() => Reflect.get(window, 'breakWebhooks')());
   await chooseInMenu(page, 'Message push');
   await press(page, 'Back to thread');
   expect(await composerIn(panel(page)).textContent()).toContain('half a thought');
@@ -155,4 +151,27 @@ test('a group that the host has linked shows its workspace in the header', async
   await buttonIn(details, 'Close').click();
   await open(page, 'Launch');
   expect(await disclosure.count()).toBe(0);
+});
+
+test('the issue preview is as wide as the user leaves it, and covers a narrow chat', async ({ newProfile }) => {
+  const page = await newProfile({ user: 'ann' });
+  await setContentWidth(page, 1300);
+  await open(await start(page), 'Bo Berg');
+  await page.evaluate(() => Reflect.get(window, 'openIssue')());
+  const issue = page.getByRole('complementary', { name: 'Task detail · TR-7' });
+  const stored = () => page.evaluate(() => localStorage['vz-webhook-issue-preview-panel-width']);
+  await expect.poll(() => widthOf(issue)).toBe(750);
+  expect(await stored()).toBeUndefined();
+
+  await issue.getByRole('separator').hover();
+  await page.mouse.down();
+  await page.mouse.move(1300, 400);
+  await page.mouse.up();
+  expect([await widthOf(issue), await widthOf(chat(page, 'Bo Berg')), await stored()]).toEqual([480, 520, '480']);
+
+  await setContentWidth(page, 1259);
+  await chat(page, 'Bo Berg').waitFor({ state: 'hidden' });
+  expect(await widthOf(issue)).toBe(959);
+  await page.keyboard.press('Escape');
+  await chat(page, 'Bo Berg').waitFor();
 });

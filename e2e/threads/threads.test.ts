@@ -160,23 +160,22 @@ test('a group and its thread each keep their own attachments, and neither loses 
   await chat(page).getByText('group.pdf').waitFor();
 });
 
-test('without features for the other panels their entries are missing, and a file is downloaded', async ({
+test('a search that is switched off has no entries, and a file opens in its preview', async ({
   newProfile,
   service,
 }) => {
-  await service.appconfig({ messages_search_on: 1 });
+  await service.appconfig({ messages_search_on: 0 });
   const page = await openThreads(await newProfile({ user: 'ann' }));
   await openThread(page, 'Press kit');
   await buttonIn(panel(page), 'More actions').click();
   await expect
     .poll(() => page.getByRole('menuitem').allTextContents())
-    .toEqual(['Open in full view', 'Edit thread name', 'Archive thread', 'Delete thread']);
-  expect(await button(page, /Chat info|Search chat history/).count()).toBe(0);
+    .toEqual(['Open in full view', 'Edit thread name', 'Archive thread', 'Message push', 'Delete thread']);
+  expect(await button(page, 'Search chat history').count()).toBe(0);
 
   await page.keyboard.press('Escape');
-  const download = page.waitForEvent('download');
   await chat(page).getByText('launch-checklist.md').click();
-  expect((await download).suggestedFilename()).toBe('launch-checklist.md');
+  await page.getByRole('complementary', { name: 'File preview' }).getByText('Freeze the texts').waitFor();
 });
 
 test('a thread opened from its message is read once, and Back closes the panel', async ({ newProfile, service }) => {
@@ -245,5 +244,5 @@ test('the threads of a disbanded group can only be read and renamed', async ({ n
   await buttonIn(panel(page), 'More actions').click();
   await expect
     .poll(() => page.getByRole('menuitem').allTextContents())
-    .toEqual(['Open in full view', 'Edit thread name']);
+    .toEqual(['Open in full view', 'Edit thread name', 'Search chat history']);
 });

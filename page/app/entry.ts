@@ -1,8 +1,13 @@
+import { lateCode } from '@/framework/late/lateCode';
+import { HTML_PREVIEW_PAGE_PATH } from '@/preview/html/standalone/pagePath';
 import { startChat } from './startChat';
+
+const htmlPreview = lateCode(() => import('./startHtmlPreview'));
 
 if (import.meta.env.DEV && location.pathname === '/examples') {
   void import('./startExamples').then(({ startExamples }) => startExamples());
 } else if (document.getElementById('root')) {
   // In a browser that is too old, the document has put a notice in its place.
-  startChat();
+  if (location.pathname === HTML_PREVIEW_PAGE_PATH) void htmlPreview.whenLoaded().then((m) => m.startHtmlPreview());
+  else startChat();
 }

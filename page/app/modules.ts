@@ -1,4 +1,5 @@
 import { BaseModule } from '@/base/BaseModule';
+import { AppBotModule } from '@/bots/appbot/AppBotModule';
 import { ContactsModule } from '@/contacts/ContactsModule';
 import type { AppModule } from '@/framework/app/appModule';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
@@ -21,6 +22,6 @@ export const modules: AppModule[] = [
   reserved('SummaryModule'),
   reserved('McpMarketModule'),
   reserved('SkillMarketModule'),
-  reserved('AppBotModule'),
+  new AppBotModule(),
   reserved('MailModule'),
 ];

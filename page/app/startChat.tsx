@@ -1,7 +1,9 @@
 import { Zoz } from '@/framework/analytics/zoz';
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resolveApiURL } from '@/framework/rest/resolveApiUrl';
 import { i18n } from '@/framework/text/i18n';
+import { configureHtmlAttachmentRuntime, storedAttachmentSession } from '@/preview/html/runtime/session';
 import { App } from './gate/App';
 import { preloadFirstScreen } from './gate/lateScreens';
 import { keepWayBackToLink } from './gate/wayBack';
@@ -14,6 +16,7 @@ import { appTexts } from './texts/appTexts';
 export function startChat(): void {
   configureClient();
   ZERuv.loginInfo.load();
+  configureAttachments();
   startTexts();
   for (const module of modules) ZERuv.shared.registerModule(module);
 
@@ -33,6 +36,17 @@ function configureClient(): void {
   apiClient.config.spaceIdCallback = () => ZERuv.shared.currentSpaceId;
   config.appVersion = import.meta.env.BUILD_VERSION ?? config.appVersion;
   config.appName = '穗澜';
+}
+
+function configureAttachments(): void {
+  const { apiClient, loginInfo } = ZERuv;
+  configureHtmlAttachmentRuntime(
+    () => {
+      const stored = storedAttachmentSession(loginInfo.getSID(), ZERuv.shared.currentSpaceId, apiClient.config.apiURL);
+      return stored?.uid === loginInfo.uid && stored.token === loginInfo.token ? stored : undefined;
+    },
+    (listener) => subscribeBus('vz:auth-state-changed', listener),
+  );
 }
 
 function startTexts(): void {

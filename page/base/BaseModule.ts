@@ -11,6 +11,7 @@ import { loadBaseTexts } from '@/framework/text/i18n';
 import { patchSdkDecodeForExternalFields } from '@/im/convert/senderSpace';
 import { DefaultEmojiService } from '@/im/emoji/emojiService';
 import { ConnectStatus } from '@/imClient/connectManager';
+import { voiceSettingsStore } from '@/voice/settings/voiceSettingsStore';
 import { captureAttentionSession } from './alerts/attentionSession';
 import { CONTENT_CLASSES } from './contents';
 import { quickMuteStore } from './quickMute/quickMuteStore';
@@ -56,6 +57,7 @@ export class BaseModule implements AppModule {
     };
 
     const handOverUser = () => {
+      voiceSettingsStore.setUserId(loginInfo.uid);
       quickMuteStore.setUserId(loginInfo.uid);
       screenshotSettingsStore.setUserId(loginInfo.uid);
     };

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect } from 'react';
+import { ProfileDialog } from '@/contacts/profile/ProfileDialog';
 import { ConfirmDialog } from '@/framework/controls/ConfirmDialog';
 import { VZModal } from '@/framework/controls/VZModal';
 import type { OverlayHost } from '@/framework/registry/slots';
@@ -6,7 +7,6 @@ import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { ForwardPickerPresentation, forwardPickerCode } from './forward/ForwardPickerPresentation';
 import { JoinOrgDialog } from './overlay/JoinOrgDialog';
 import { OverlayHostVM } from './overlay/OverlayHostVM';
-import { ProfileDialog } from './overlay/ProfileDialog';
 
 interface Props {
   /** Gets the host once it is placed. */

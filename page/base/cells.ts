@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { InteractiveCardCell } from '@/bots/cards/InteractiveCardCell';
 import { MessageContentTypeConst as Type, unsupportMessageTypes } from '@/im/model/contentTypes';
 import { isSystemContentType } from '@/imClient/contentRegistry';
 import { BuiltInContentType } from '@/imClient/contents';
@@ -35,6 +36,7 @@ const CELLS: Record<number, ComponentType<CellProps>> = {
   [Type.time]: TimeCell,
   [BuiltInContentType.text]: TextCell,
   [Type.richText]: RichTextCell,
+  [Type.interactiveCard]: InteractiveCardCell,
   [Type.gif]: GifCell,
   [Type.voice]: VoiceCell,
   [Type.smallVideo]: VideoCell,

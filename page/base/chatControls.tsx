@@ -1,6 +1,5 @@
 // The buttons that the composer and a conversation's header get from this module.
 import { AtSign, Search } from 'lucide-react';
-import { isChannelSearchEnabled } from '@/chat/open/channelSearch';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { IconButton } from '@/framework/controls/IconButton';
 import { IconClick } from '@/framework/controls/IconClick';
@@ -10,6 +9,7 @@ import type { Channel } from '@/imClient/records';
 import type { MessageConversationContext } from '@/messages/contracts';
 import { EmojiToolbar } from '@/messages/emoji/EmojiToolbar';
 import { FileToolbar } from '@/messages/files/FileToolbar';
+import { isChannelSearchEnabled } from '@/search/channel/channelSearch';
 
 export function registerChatToolbars(): void {
   const { endpoints } = ZERuv;

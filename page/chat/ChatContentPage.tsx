@@ -38,8 +38,15 @@ export function ChatContentPage({
   // An embedding has nothing to show here, so it is shown at once.
   useImperativeHandle(
     ref,
-    () => ({ updateWorkspaceEmbedding: (_embedding, onShown) => onShown?.(), canLeave: panels.canLeave }),
-    [panels],
+    () => ({
+      updateWorkspaceEmbedding: (_embedding, onShown) => onShown?.(),
+      canLeave: panels.canLeave,
+      locateMessage(messageSeq) {
+        if (panels.coversConversation) panels.close();
+        void vm.view?.locateMessage(messageSeq);
+      },
+    }),
+    [panels, vm],
   );
 
   return (

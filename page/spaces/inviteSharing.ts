@@ -1,13 +1,12 @@
-import { ZERuv } from '@/framework/app/ZERuv';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
 import { toast } from '@/framework/controls/toast';
+import { webOrigin } from '@/framework/navigation/docLink';
 import { apiPath } from '@/framework/rest/apiPath';
-import { resolveWebOrigin } from '@/framework/rest/webOrigin';
 import { type TextKey, t } from '@/framework/text/i18n';
 
 /** The address at which a browser opens the invitation. */
 export function inviteLinkOf(inviteCode: string): string {
-  return resolveWebOrigin(location.origin, ZERuv.apiClient.config.apiURL) + apiPath`/join/${inviteCode}`;
+  return webOrigin() + apiPath`/join/${inviteCode}`;
 }
 
 /** Confirms only what has reached the clipboard, which a browser may refuse or lack. */

@@ -41,8 +41,8 @@ it('offers an update, shows its download, and offers it again after a failure', 
   const shell = openInShell();
   expect(shell.send.mock.calls).toEqual([['check-update', { silent: true }]]);
 
-  shell.emit('update-available', { version: '2.0.0', releaseNotes: '<b>Faster</b>' });
-  expect(dialog()?.textContent).toContain('<b>Faster</b>');
+  shell.emit('update-available', { version: '2.0.0', releaseNotes: '**Faster**' });
+  expect((await screen.findByText('Faster')).tagName).toBe('STRONG');
   press('Update');
   expect(shell.onInstallUpdate).toHaveBeenCalledOnce();
 

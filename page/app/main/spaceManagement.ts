@@ -1,7 +1,8 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getDesktopLinksBridge } from '@/framework/desktop/desktopBridge';
 import { isShellDocument } from '@/framework/desktop/shellDocument';
-import { isHttpOrigin, resolveWebOrigin } from '@/framework/rest/webOrigin';
+import { webOrigin } from '@/framework/navigation/docLink';
+import { isHttpOrigin } from '@/framework/rest/webOrigin';
 import { isSpaceAdminOrOwner } from '@/im/model/roles';
 import type { SpaceRecord } from '@/im/spaces/spaceRecords';
 import { buildSpaceAdminUrl } from '../space/spacePersistence';
@@ -16,7 +17,7 @@ export function spaceManagementAction(spaces: readonly Pick<SpaceRecord, 'role'>
   if (!isShellDocument()) return () => location.assign(path());
 
   const links = getDesktopLinksBridge();
-  const origin = resolveWebOrigin(location.origin, ZERuv.apiClient.config.apiURL);
+  const origin = webOrigin();
   if (!links || !isHttpOrigin(origin)) return undefined;
   return () => {
     links.openExternal(origin + path()).catch((error) => console.warn('[Main] Failed to open the browser:', error));

@@ -1,7 +1,5 @@
 import { Check } from 'lucide-react';
-import { useRef } from 'react';
-import { VZAvatarEditor, type VZAvatarEditorHandle } from '@/contacts/profile/avatar/VZAvatarEditor';
-import { VZAvatarUploadPreview } from '@/contacts/profile/avatar/VZAvatarUploadPreview';
+import { AvatarCropDialog } from '@/contacts/profile/avatar/AvatarCropDialog';
 import { QRCodeMy } from '@/contacts/profile/QRCodeMy';
 import { MenuItem } from '@/framework/controls/Menu';
 import { VZModal } from '@/framework/controls/VZModal';
@@ -18,7 +16,18 @@ interface MeDialogsProps {
 export function MeDialogs({ me, edit }: MeDialogsProps) {
   const { dialog } = edit.state;
   if (!dialog) return null;
-  if ('file' in dialog) return <AvatarDialog edit={edit} file={dialog.file} crops={dialog.kind === 'avatarCrop'} />;
+  if ('file' in dialog) {
+    return (
+      <AvatarCropDialog
+        file={dialog.file}
+        crops={dialog.kind === 'avatarCrop'}
+        isSaving={edit.state.uploadingAvatar}
+        onSave={(picture) => void edit.saveAvatar(picture)}
+        onCancel={edit.closeDialog}
+        onLoadFailure={edit.refuseAvatar}
+      />
+    );
+  }
   return dialog.kind === 'sex' ? <SexDialog me={me} edit={edit} /> : <QrDialog onClose={edit.closeDialog} />;
 }
 
@@ -26,7 +35,7 @@ function QrDialog({ onClose }: { onClose(): void }) {
   const { t } = useI18n();
   return (
     <VZModal visible width={360} title={t('base.me.qrCode')} onCancel={onClose}>
-      <QRCodeMy disableHeader />
+      <QRCodeMy />
     </VZModal>
   );
 }
@@ -49,39 +58,6 @@ function SexDialog({ me, edit }: MeDialogsProps) {
           </MenuItem>
         ))}
       </div>
-    </VZModal>
-  );
-}
-
-function AvatarDialog({ edit, file, crops }: { edit: MeEditVM; file: File; crops: boolean }) {
-  const { t } = useI18n();
-  const editor = useRef<VZAvatarEditorHandle>(null);
-  const { uploadingAvatar } = edit.state;
-  const title = t(crops ? 'base.channelAvatar.cropAvatar' : 'base.channelAvatar.previewAvatar');
-
-  function save() {
-    const picture = crops ? editor.current?.getImageScaledToCanvas() : file;
-    if (picture) void edit.saveAvatar(picture);
-  }
-
-  return (
-    <VZModal
-      visible
-      width={460}
-      title={title}
-      onCancel={edit.closeDialog}
-      footerConfig={{
-        okText: t('base.common.save'),
-        onOk: save,
-        isOkLoading: uploadingAvatar,
-        isCancelDisabled: uploadingAvatar,
-      }}
-    >
-      {crops ? (
-        <VZAvatarEditor ref={editor} file={file} onLoadFailure={edit.refuseAvatar} />
-      ) : (
-        <VZAvatarUploadPreview file={file} />
-      )}
     </VZModal>
   );
 }

@@ -19,3 +19,8 @@ export function MeInfoModal({ onClose }: { onClose(): void }) {
     </VZModal>
   );
 }
+
+/** The same as part of the settings' account page. It lies here so that both come in one download. */
+export function EmbeddedMeInfo() {
+  return <MeInfo embedded />;
+}

@@ -1,7 +1,7 @@
 import { ChatPage } from '@/chat/ChatPage';
-import { ContactsList } from '@/contacts/ContactsList';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { lateView } from '@/framework/late/lateView';
 import { Menus } from '@/framework/navigation/menus';
 import { EndpointCategory } from '@/framework/registry/endpointKeys';
 import { t } from '@/framework/text/i18n';
@@ -9,6 +9,8 @@ import { throttle } from '@/framework/timing/throttle';
 import { ChatIcon, ContactsIcon, SkeinIcon } from './icons';
 
 const BADGE_PAUSE_MS = 100;
+
+const ContactsList = lateView(() => import('@/contacts/directory/ContactsList').then((code) => code.ContactsList));
 
 let registeredWith: ZERuv | undefined;
 

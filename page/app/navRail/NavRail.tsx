@@ -1,8 +1,10 @@
 import { Settings } from 'lucide-react';
-import { type ComponentProps, useSyncExternalStore } from 'react';
+import type { ComponentProps } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
+import { lateView } from '@/framework/late/lateView';
 import type { Menus } from '@/framework/navigation/menus';
+import { useIsOnline } from '@/framework/rest/useIsOnline';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { NavSettingsPanel, type NavSettingsPanelProps } from '@/settings/NavSettingsPanel';
@@ -12,6 +14,8 @@ import { QuickMuteSidebar } from './QuickMuteSidebar';
 import { RailButton } from './RailButton';
 import { VersionBubble } from './VersionBubble';
 import './NavRail.css';
+
+const MeInfo = lateView(() => import('../me/MeInfoModal').then((m) => m.EmbeddedMeInfo));
 
 interface NavRailProps {
   menusList: readonly Menus[];
@@ -63,14 +67,14 @@ export function NavRail({ menusList, currentMenus, settings, ...props }: NavRail
           <NavSpaceSwitcher {...props.spaceSwitcher} />
         </div>
       </nav>
-      <NavSettingsPanel {...settings} />
+      <NavSettingsPanel {...settings} profile={<MeInfo />} />
     </>
   );
 }
 
 function NavUser({ onClick }: { onClick(): void }) {
   const { t } = useI18n();
-  const isOnline = useSyncExternalStore(subscribeOnline, () => navigator.onLine);
+  const isOnline = useIsOnline();
   const { uid, name } = ZERuv.loginInfo;
   const label = t('base.navRail.me');
   const avatar = (
@@ -90,10 +94,4 @@ function NavUser({ onClick }: { onClick(): void }) {
       {name || uid || label}
     </RailButton>
   );
-}
-
-function subscribeOnline(onChange: () => void): () => void {
-  const listening = new AbortController();
-  for (const event of ['online', 'offline']) window.addEventListener(event, onChange, { signal: listening.signal });
-  return () => listening.abort();
 }

@@ -2,7 +2,7 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { notificationUtil } from '@/framework/notification/notificationUtil';
-import { shouldSuppressImmediateAlert } from '@/im/services/readAttention';
+import { isConversationMenu, shouldSuppressImmediateAlert } from '@/im/services/readAttention';
 import { isConversationChannelVisible, isMessageElementVisible } from '@/im/services/visibility';
 import type { Unsubscribe } from '@/imClient/listeners';
 import type { Message } from '@/imClient/records';
@@ -21,7 +21,7 @@ function afterTwoFrames(run: () => void): void {
 
 function factsOfConversation(message: Message) {
   return {
-    chatModuleActive: ZERuv.currentMenuId === 'chat',
+    chatModuleActive: isConversationMenu(ZERuv.currentMenuId),
     documentVisible: document.visibilityState === 'visible',
     currentConversation: isConversationChannelVisible(scopeOf(message)),
   };

@@ -1,7 +1,5 @@
 import { InputEdit } from '@/framework/controls/InputEdit';
-import { toast } from '@/framework/controls/toast';
-import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
-import { t } from '@/framework/text/i18n';
+import { succeeds } from '@/framework/controls/toastFailure';
 import type { RouteContext } from '@/framework/viewQueue/routeContext';
 import './sections.css';
 
@@ -15,10 +13,6 @@ interface EditorPage {
   allowWrap?: boolean;
 }
 
-export function toastFailure(error: unknown): void {
-  toast.error(extractErrorMsg(error) || t('base.api.error.unknown'));
-}
-
 /** Pushes a page that edits one value onto a panel. */
 export function inputEditPush(route: RouteContext, { onFinish, allowEmpty, ...field }: EditorPage): void {
   let text = field.defaultValue;
@@ -28,7 +22,7 @@ export function inputEditPush(route: RouteContext, { onFinish, allowEmpty, ...fi
     onFinishContext: () => route.disable(true),
     async onFinish() {
       route.loading(true);
-      const stored = await onFinish(text).then(() => true, toastFailure);
+      const stored = await succeeds(onFinish(text));
       route.loading(false);
       // The user may have gone back meanwhile, and then the page on top is another.
       if (stored && route.topConfig() === page) route.pop();

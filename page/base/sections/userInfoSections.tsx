@@ -3,6 +3,7 @@ import type { ComponentProps } from 'react';
 import type { ProfileRouteData } from '@/contacts/profile/profileRouteData';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { ListItem, ListItemTip } from '@/framework/controls/ListItem';
+import { toastFailure } from '@/framework/controls/toastFailure';
 import { resolveExternalForViewer } from '@/framework/people/external';
 import { Row, SectionRecord } from '@/framework/registry/sectionManager';
 import { t } from '@/framework/text/i18n';
@@ -12,7 +13,7 @@ import { UserRelation } from '@/im/model/roles';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { OrgData } from '@/imClient/records';
-import { inputEditPush, toastFailure } from './inputEditPush';
+import { inputEditPush } from './inputEditPush';
 import { removeFriend, setBlacklisted } from './relations';
 import './sections.css';
 

@@ -69,7 +69,7 @@ export function isPreviewInThreadContext({ previewFile, activeThread }: ChatRigh
   );
 }
 
-/** The settings drawer and the issue preview lie over the conversation and take no room. */
+/** The settings drawer takes no room, and the issue preview finds its own. */
 export function layoutKindOf(state: ChatRightPanelState): LayoutPanelKind {
   if (state.showChannelSearch) return 'search';
   if (state.showSummaryPanel) return 'summary';

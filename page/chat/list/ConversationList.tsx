@@ -2,6 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useCallback, useEffect, useEffectE
 import type { ContextMenuItem } from '@/framework/controls/contextMenu/ContextMenus';
 import { LongList, type LongListHandle } from '@/framework/controls/LongList';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { useMinute } from '@/framework/timing/useMinute';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { isChannelMuted } from '@/im/model/quietChannels';
@@ -11,7 +12,6 @@ import { indexAfterKey, type ScrollRequest } from './arrange';
 import { ConversationRow } from './ConversationRow';
 import { keepRowFocus } from './rowFocus';
 import { useListMenu } from './useListMenu';
-import { useMinute } from './useMinute';
 import './ConversationList.css';
 
 const NUDGE_MS = 700;

@@ -69,7 +69,7 @@ export function HeaderActions({ panels }: { panels: PanelsVM }) {
           icon={<MessageSquareText />}
           label={t('base.chatPage.threadPanel')}
           data-testid={THREAD_ENTRY}
-          aria-expanded={!!state.showThreadPanel}
+          aria-expanded={!!(state.previewFile ? state.previewHadThreadShell : state.showThreadPanel)}
           onPointerEnter={ThreadPanel.code.retry}
           onClick={() => panels.toggleThreads()}
         />

@@ -13,6 +13,8 @@ import type { ThreadRecord } from '@/im/sources/sourceRecords';
 import { CHANNEL_TYPE_GROUP, parseThreadChannelId, stripSpacePrefix } from '@/imClient/channelIds';
 import type { Channel } from '@/imClient/records';
 import type { PreviewFile } from '@/messages/files/previewFile';
+import type { ChannelSearchPanelState } from '@/search/channel/ChannelSearchVM';
+import { isChannelSearchEnabled } from '@/search/channel/channelSearch';
 import { type ChatLayoutObserver, observeChatLayout } from '../layout/layoutObserver';
 import type { PanelLayout } from '../layout/layoutRule';
 import {
@@ -25,7 +27,6 @@ import {
   withoutFilePreview,
   withoutThreadPanel,
 } from '../layout/panelState';
-import { isChannelSearchEnabled } from './channelSearch';
 import { trackThreadOpened } from './openingAnalytics';
 import { PanelFocus } from './panelFocus';
 
@@ -49,7 +50,7 @@ export class PanelsVM extends ProviderListener {
   /** The conversation in the thread panel, while one is shown. */
   threadView: ConversationHandle | undefined;
   /** What the search panel last reported; it ends with the search. */
-  searchState: unknown;
+  searchState: ChannelSearchPanelState | undefined;
 
   #observer: ChatLayoutObserver | undefined;
   #focus: PanelFocus | undefined;
@@ -159,7 +160,6 @@ export class PanelsVM extends ProviderListener {
   };
 
   readonly openWebhookPreview = (webhookIssuePreviewTarget: WebhookIssuePreviewParam): void => {
-    if (!ZERuv.endpoints.isFilled('chatWebhookIssuePreview')) return;
     this.#open(openChatRightPanel('webhookPreview', { webhookIssuePreviewTarget }));
   };
 
@@ -171,7 +171,7 @@ export class PanelsVM extends ProviderListener {
     this.#open(openChatRightPanel('channelSearch'));
   }
 
-  readonly saveSearchState = (state: unknown): void => {
+  readonly saveSearchState = (state: ChannelSearchPanelState): void => {
     if (this.state.showChannelSearch) this.searchState = state;
   };
 

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
+import { flushSync } from 'react-dom';
 import type { ConversationHandle, FileMessageReference } from '@/conversation/ConversationHandle';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { classNames } from '@/framework/controls/classNames';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { lateView } from '@/framework/late/lateView';
 import { useI18n } from '@/framework/text/I18nProvider';
-import type { Channel } from '@/imClient/records';
-import type { PreviewFile } from '@/messages/files/previewFile';
 import { Pane } from '../layout/Pane';
 import { PanelSplitter } from '../layout/PanelSplitter';
 import { isPreviewInThreadContext } from '../layout/panelState';
@@ -13,33 +13,11 @@ import { Supplied } from '../layout/Supplied';
 import { ThreadPanel } from '../threads/lateThreadPanel';
 import type { PanelsVM } from './PanelsVM';
 import { SettingsDrawer } from './SettingsDrawer';
-import { type FileHit, type MediaHit, previewOfFileHit, previewOfMediaHit } from './searchPreview';
+import { previewOfFileHit, previewOfMediaHit } from './searchPreview';
 
-declare module '@/framework/registry/slots' {
-  interface ChannelSearchPanelParam {
-    channel: Channel;
-    conversationContext?: ConversationHandle;
-    /** What the panel last reported, for when it is drawn anew while the search stays open. */
-    initialState?: unknown;
-    onStateChange(state: unknown): void;
-    onPreviewFile(hit: FileHit): void;
-    onPreviewMedia(hit: MediaHit): void;
-    onClose(): void;
-  }
-
-  interface FilePreviewPaneParam {
-    file: PreviewFile;
-    /** In the search the preview stands alone: no other files, no reply, no opening elsewhere. */
-    place: 'column' | 'search';
-    /** The group whose files are listed when the file names no conversation. */
-    groupNo?: string;
-    showBackButton: boolean;
-    onFileChange?(file: PreviewFile | undefined): void;
-    /** Absent while the conversation that the file belongs to isn't shown. */
-    onReplyFile?(reply: FileMessageReference): void;
-    onClose(): void;
-  }
-}
+const WebhookIssuePreviewPanel = lateView(() =>
+  import('@/preview/panel/WebhookIssuePreviewPanel').then((m) => m.WebhookIssuePreviewPanel),
+);
 
 interface PanelProps {
   panels: PanelsVM;
@@ -49,7 +27,6 @@ interface PanelProps {
 
 /** Whichever panel is open. Most of them are supplied by other features, and only get their place here. */
 export function SidePanels({ panels, view, page }: PanelProps & { page: HTMLElement }) {
-  const { t } = useI18n();
   const { endpoints } = ZERuv;
   const { channel, state } = panels;
   const issue = state.webhookIssuePreviewTarget;
@@ -64,20 +41,17 @@ export function SidePanels({ panels, view, page }: PanelProps & { page: HTMLElem
           </Pane>
         </Column>
       )}
-      {issue && (
-        <Column kind="floating">
-          <Pane moduleName={t('base.message.webhookPreview.moduleName')}>
-            <Supplied
-              draw={() => endpoints.chatWebhookIssuePreview({ ...issue, onClose: panels.closeWebhookPreview })}
-            />
-          </Pane>
-        </Column>
-      )}
+      {issue && <WebhookIssuePreviewPanel target={issue} onClose={panels.closeWebhookPreview} />}
       {endpoints.isFilled('channelSettingPanel') && (
         <SettingsDrawer open={!!state.showChannelSetting} onClose={panels.closeSettings}>
           <Supplied
             draw={() =>
-              endpoints.channelSettingPanel({ channel, conversationContext: view, onClose: panels.closeSettings })
+              endpoints.channelSettingPanel({
+                channel,
+                isOpen: !!state.showChannelSetting,
+                conversationContext: view,
+                onClose: panels.closeSettings,
+              })
             }
           />
         </SettingsDrawer>
@@ -86,7 +60,7 @@ export function SidePanels({ panels, view, page }: PanelProps & { page: HTMLElem
   );
 }
 
-function Column({ kind, children }: { kind?: 'resizable' | 'whole' | 'floating'; children: ReactNode }) {
+function Column({ kind, children }: { kind?: 'resizable' | 'whole'; children: ReactNode }) {
   return (
     <div className={classNames('vz-chat-panel', kind && `vz-chat-panel--${kind}`)} data-desktop-overlay>
       <ErrorBoundary>{children}</ErrorBoundary>
@@ -102,6 +76,12 @@ function ThreadColumn({ panels, view, page }: PanelProps & { page: HTMLElement }
   const inThread = isPreviewInThreadContext(state);
   const isResizable = !!file && !inThread && layout === 'split';
   const replyView = inThread ? panels.threadView : view;
+
+  function reply(reference: FileMessageReference) {
+    // A preview that covers the composer makes way first, or nothing would seem to happen.
+    if (layout === 'overlay') flushSync(panels.closePreview);
+    replyView?.replyToFileMessage(reference);
+  }
 
   return (
     <Column kind={inThread ? 'whole' : isResizable ? 'resizable' : undefined}>
@@ -129,8 +109,9 @@ function ThreadColumn({ panels, view, page }: PanelProps & { page: HTMLElement }
                 place: 'column',
                 groupNo,
                 showBackButton: layout === 'overlay' || !!previewHadThreadShell,
+                returnsToThread: previewHadThreadShell,
                 onFileChange: panels.previewFile,
-                onReplyFile: replyView && ((reply) => replyView.replyToFileMessage(reply)),
+                onReplyFile: replyView && reply,
                 onClose: panels.closePreview,
               })
             }
@@ -149,6 +130,7 @@ function SearchColumn({ panels, view }: PanelProps) {
     ZERuv.endpoints.channelSearchPanel({
       channel,
       conversationContext: view,
+      coversConversation: panels.coversConversation,
       initialState: panels.searchState,
       onStateChange: panels.saveSearchState,
       onPreviewFile: (hit) => panels.previewSearchHit(previewOfFileHit(hit, channel)),

@@ -87,7 +87,10 @@ it('lets a panel that has given way close no other', async () => {
     summary: () => ZERuv.mittBus.emit('vz:toggle-summary-panel', wish),
     issue: () => panels.openWebhookPreview({} as never),
   });
-  for (const [, open] of openings) act(open);
+  for (const [name, open] of openings) {
+    act(open);
+    await screen.findByText(name, {}, { timeout: 10_000 });
+  }
 
   for (const [name, open] of openings) {
     act(open);
@@ -96,6 +99,15 @@ it('lets a panel that has given way close no other', async () => {
     act(() => closers[name]?.());
     expect(panels.state).toEqual({});
   }
+});
+
+it('offers the link of an issue that nothing can draw', async () => {
+  const sourceUrl = 'https://issues.test/convoy/w/issues/T-1';
+  const panels = new PanelsVM(new Channel('launch', 2));
+  panels.openWebhookPreview({ workspaceSlug: 'w', issueIdentifier: 'T-1', sourceUrl });
+  expect(panels.state).not.toEqual({});
+  render(<Panels panels={panels} />);
+  expect(await screen.findByRole('link', {}, { timeout: 10_000 })).toHaveProperty('href', sourceUrl);
 });
 
 it('marks a thread as counted only once its full view shows', () => {

@@ -1,9 +1,13 @@
 import { Search } from 'lucide-react';
+import { useEffect, useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
 import { VZModal } from '@/framework/controls/VZModal';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { openDocHit, openDriveFileHit } from '@/search/links/openHit';
 import { handleGlobalSearchClick } from './globalSearchHit';
+import './GlobalSearchEntry.css';
 
 interface Props {
   open: boolean;
@@ -27,7 +31,7 @@ export function GlobalSearchEntry({ open, onOpenChange }: Props) {
         <Search size={16} aria-hidden />
         {name}
       </button>
-      <VZModal visible={open} size="full" ariaLabel={name} onCancel={close}>
+      <VZModal visible={open} size="full" className="vz-chat-search-dialog" ariaLabel={name} onCancel={close}>
         <ErrorBoundary moduleName={name}>
           <GlobalSearch close={close} />
         </ErrorBoundary>
@@ -37,8 +41,14 @@ export function GlobalSearchEntry({ open, onOpenChange }: Props) {
 }
 
 function GlobalSearch({ close }: { close(): void }) {
+  // Only the hit chosen last opens, and none once the search has closed.
+  const [choices] = useState(() => new LatestAnswer());
+  useEffect(() => () => choices.drop(), [choices]);
+
   return ZERuv.endpoints.globalSearch({
-    onClick: (...hit) => void handleGlobalSearchClick(hit, close),
+    onClick: (...hit) => void handleGlobalSearchClick(hit, close, choices.begin()),
+    onOpenDoc: (hit) => void openDocHit(hit),
+    onOpenDriveHit: (hit) => void openDriveFileHit(hit),
     hideModal: close,
   });
 }

@@ -1,14 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import type { SpaceRecord } from '@/im/spaces/spaceRecords';
-
-/** Of a space that the user has only just joined, the window knows no more than the id, and the name is empty. */
-type AnnouncedSpace = Pick<SpaceRecord, 'space_id' | 'name'> & Partial<SpaceRecord>;
-
-declare module '@/framework/app/bus' {
-  interface BusEvents {
-    'space-changed': AnnouncedSpace | undefined;
-  }
-}
+import type { AnnouncedSpace } from '@/im/spaces/spaceRecords';
 
 /** The one way to switch the space of a running window. Answers whether it changed. */
 export function applyImSpaceContext(space?: AnnouncedSpace): boolean {

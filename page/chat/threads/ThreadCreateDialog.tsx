@@ -1,27 +1,37 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Field } from '@/framework/controls/Field';
 import { toast } from '@/framework/controls/toast';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
+import { withTranscription } from '@/framework/format/dictatedText';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { NameCounter, THREAD_NAME_MAX_LENGTH } from './ThreadNameInput';
+import { THREAD_NAME_MAX_LENGTH } from '@/im/model/threads';
+import { VoiceInputButton } from '@/voice/controls/VoiceInputButton';
+import { NameCounter } from './ThreadNameInput';
 
 interface ThreadCreateDialogProps {
   /** Gets the trimmed name. When it rejects, the dialog stays open and says why. */
   onSubmit(name: string): Promise<unknown>;
   onClose(): void;
+  showVoiceInput?: boolean;
 }
 
 /** Asks for the name of a new thread. It is open for as long as it is drawn, so each opening starts empty. */
-export function ThreadCreateDialog({ onSubmit, onClose }: ThreadCreateDialogProps) {
+export function ThreadCreateDialog({ onSubmit, onClose, showVoiceInput = false }: ThreadCreateDialogProps) {
   const { t } = useI18n();
+  const input = useRef<HTMLInputElement>(null);
   const [value, setValue] = useState('');
   const [loading, setLoading] = useState(false);
   const [error, setError] = useState<string>();
   const name = value.trim();
   const canSubmit = name !== '' && name.length <= THREAD_NAME_MAX_LENGTH && !loading;
+
+  function change(text: string) {
+    setValue(text);
+    setError(undefined);
+  }
 
   async function submit() {
     if (!canSubmit) return;
@@ -58,15 +68,21 @@ export function ThreadCreateDialog({ onSubmit, onClose }: ThreadCreateDialogProp
       >
         {/* Read-only rather than disabled, which would cost it the focus that a second try needs. */}
         <VZInput
+          ref={input}
           autoFocus
           value={value}
           readOnly={loading}
           maxLength={THREAD_NAME_MAX_LENGTH}
           placeholder={t('base.module.createThread.namePlaceholder')}
-          onChange={(text) => {
-            setValue(text);
-            setError(undefined);
-          }}
+          suffix={
+            showVoiceInput && (
+              <VoiceInputButton
+                inputRef={input}
+                onTranscribed={(text, target, range) => change(withTranscription(value, text, target, range))}
+              />
+            )
+          }
+          onChange={change}
           onEnterPress={submit}
         />
       </Field>

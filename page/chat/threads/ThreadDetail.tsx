@@ -51,7 +51,7 @@ export function ThreadDetail({ list, shortId, rights, back, ...host }: ThreadDet
   const name = thread?.name || t('base.module.thread.fallbackName');
 
   const drawWebhooks = () =>
-    ZERuv.endpoints.threadWebhookPanel({
+    ZERuv.endpoints.channelWebhookPanel({
       channel: group,
       isManager: isParentGroupManager(groupNo),
       threadShortId: shortId,

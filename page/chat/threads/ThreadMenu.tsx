@@ -8,9 +8,10 @@ import { NavFlyout } from '@/framework/controls/NavFlyout';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { ThreadStatus } from '@/im/model/threads';
 import type { ThreadRecord } from '@/im/sources/sourceRecords';
+import { deriveArchiveAction } from '@/im/threads/archiveAction';
 import { threadChannel } from '@/im/threads/archiveState';
-import { isChannelSearchEnabled } from '../open/channelSearch';
-import { confirmArchiving, deriveArchiveAction } from './archiving';
+import { isChannelSearchEnabled } from '@/search/channel/channelSearch';
+import { confirmArchiving } from './archiving';
 import type { ThreadPanelVM } from './ThreadPanelVM';
 import { askForNewName, confirmDeleting, openFullView } from './threadActions';
 import type { GroupRights } from './useGroupRights';
@@ -94,7 +95,7 @@ function Items({ shown, thread, rights, choose, onOpenWebhooks, onDeleted }: Ite
           {t('base.threadPanel.searchMessages')}
         </MenuItem>
       )}
-      {takesWebhooks && ZERuv.endpoints.isFilled('threadWebhookPanel') && (
+      {takesWebhooks && ZERuv.endpoints.isFilled('channelWebhookPanel') && (
         <MenuItem icon={<Webhook size={16} />} onClick={choose(onOpenWebhooks)}>
           {t('base.threadPanel.webhook')}
         </MenuItem>

@@ -2,9 +2,8 @@ import { type RefObject, useEffect, useState } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { VZInput } from '@/framework/controls/VZInput';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { THREAD_NAME_MAX_LENGTH } from '@/im/model/threads';
 import './threadName.css';
-
-export const THREAD_NAME_MAX_LENGTH = 100;
 
 interface ThreadNameInputProps {
   ref: RefObject<HTMLInputElement | null>;

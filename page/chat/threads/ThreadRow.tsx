@@ -7,8 +7,8 @@ import { IconButton } from '@/framework/controls/IconButton';
 import { formatRelativeTime } from '@/framework/format/time';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { useI18n } from '@/framework/text/I18nProvider';
+import type { ArchiveAction } from '@/im/threads/archiveAction';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
-import type { ArchiveAction } from './archiving';
 import type { ListedThread } from './ThreadListVM';
 
 interface ThreadRowProps {

@@ -3,29 +3,20 @@ import { type ToastHandle, toast } from '@/framework/controls/toast';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
-import { ThreadStatus } from '@/im/model/threads';
 import type { ThreadRecord } from '@/im/sources/sourceRecords';
+import {
+  type ArchiveAction,
+  archiveQuestion,
+  deriveArchiveAction,
+  STATUS_AFTER,
+  sendArchiveAction,
+} from '@/im/threads/archiveAction';
 import { syncThreadArchiveState } from '@/im/threads/archiveState';
 import { type Cancel, type Clock, systemClock } from '@/imClient/clock';
 import type { ThreadListVM } from './ThreadListVM';
 import type { ThreadPanelVM } from './ThreadPanelVM';
 
 const ARCHIVE_UNDO_DURATION_S = 5;
-const STATUS_AFTER = { archive: ThreadStatus.Archived, unarchive: ThreadStatus.Active };
-
-export type ArchiveAction = keyof typeof STATUS_AFTER;
-
-export function deriveArchiveAction({ status }: ThreadRecord): ArchiveAction | undefined {
-  if (status === ThreadStatus.Active) return 'archive';
-  return status === ThreadStatus.Archived ? 'unarchive' : undefined;
-}
-
-/** The rest of the client learns of the change even when the panel has closed meanwhile. */
-async function send(action: ArchiveAction, { group_no, short_id, channel_id }: ThreadRecord): Promise<void> {
-  const source = ZERuv.dataSource.channelDataSource;
-  await (action === 'archive' ? source.threadArchive(group_no, short_id) : source.threadUnarchive(group_no, short_id));
-  syncThreadArchiveState(channel_id, STATUS_AFTER[action]);
-}
 
 function reportFailure(action: ArchiveAction, error: unknown): void {
   toast.error(t(`base.module.thread.${action}FailedRetry`), { description: extractErrorMsg(error) || undefined });
@@ -34,12 +25,10 @@ function reportFailure(action: ArchiveAction, error: unknown): void {
 /** From the menu: asks first, changes nothing before the service has answered, and has no undo. */
 export function confirmArchiving(shown: ThreadPanelVM, thread: ThreadRecord, action: ArchiveAction): void {
   vzConfirm({
-    title: t(`base.module.thread.${action}ConfirmTitle`, { values: { name: thread.name } }),
-    content: t(`base.module.thread.${action}ConfirmContent`),
-    okText: t(action === 'archive' ? 'base.module.thread.archiveOk' : 'base.module.thread.unarchive'),
+    ...archiveQuestion(action, thread.name),
     async onOk() {
       try {
-        await send(action, thread);
+        await sendArchiveAction(action, thread);
       } catch (error) {
         return reportFailure(action, error);
       }
@@ -111,7 +100,9 @@ export class RowArchiving {
   async #move(action: ArchiveAction, thread: ThreadRecord): Promise<boolean> {
     if (this.#list.isChanging(thread.short_id, 'status')) return false;
     try {
-      await this.#list.change(thread.short_id, { status: STATUS_AFTER[action] }, () => send(action, thread));
+      await this.#list.change(thread.short_id, { status: STATUS_AFTER[action] }, () =>
+        sendArchiveAction(action, thread),
+      );
       return true;
     } catch (error) {
       reportFailure(action, error);

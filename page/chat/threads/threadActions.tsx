@@ -6,10 +6,10 @@ import { vzConfirm } from '@/framework/controls/vzConfirm';
 import type { ShowConversationOptions } from '@/framework/navigation/conversationOpener';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
-import { ThreadStatus } from '@/im/model/threads';
+import { THREAD_NAME_MAX_LENGTH, ThreadStatus } from '@/im/model/threads';
 import type { ThreadRecord } from '@/im/sources/sourceRecords';
 import { refreshThreadChannelInfo, threadChannel } from '@/im/threads/archiveState';
-import { THREAD_NAME_MAX_LENGTH, ThreadNameInput } from './ThreadNameInput';
+import { ThreadNameInput } from './ThreadNameInput';
 import type { ThreadPanelVM } from './ThreadPanelVM';
 
 /** The thread's page takes the place of the group's, and the panel goes with that. */

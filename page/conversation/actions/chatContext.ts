@@ -8,6 +8,7 @@ import type { MessageWrap } from '@/im/message/messageWrap';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, owningGroupOf } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { ChannelInfo, Subscriber } from '@/imClient/records';
+import type { VoiceChatContext } from '@/voice/clients/utterance';
 
 const MAX_MEMBERS = 100;
 const LAST_MESSAGES = 10;
@@ -30,15 +31,7 @@ export interface ChatContextInput {
   self: Names;
 }
 
-interface ChatContextSnapshot {
-  channelType: number;
-  chatContext?: string;
-  memberContext?: string;
-  selfName?: string;
-}
-
-/** @public */
-export async function collectChatContext(vm: ConversationVM): Promise<ChatContextSnapshot> {
+export async function collectChatContext(vm: ConversationVM): Promise<VoiceChatContext> {
   await vm.ensureSubscribersLoaded();
   const { uid, name, realName, realnameVerified } = ZERuv.loginInfo;
   const group = owningGroupOf(vm.channel);
@@ -53,7 +46,7 @@ export async function collectChatContext(vm: ConversationVM): Promise<ChatContex
   });
 }
 
-export function buildChatContext(input: ChatContextInput): ChatContextSnapshot {
+export function buildChatContext(input: ChatContextInput): VoiceChatContext {
   const { messages, channelType, self } = input;
   const said = messages
     .slice(-LAST_MESSAGES)

@@ -1,5 +1,6 @@
 import { Maximize2, Minimize2, SquareSlash } from 'lucide-react';
 import { Fragment, type MouseEvent, useLayoutEffect, useRef } from 'react';
+import { Zoz } from '@/framework/analytics/zoz';
 import { classNames } from '@/framework/controls/classNames';
 import { IconClick } from '@/framework/controls/IconClick';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -7,6 +8,8 @@ import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { getImChannelDisplayName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
+import { VoiceInputIndicator } from '@/voice/controls/VoiceInputIndicator';
+import { collectChatContext } from '../actions/chatContext';
 import { ComposerVM } from './ComposerVM';
 import type { ChatComposerProps } from './composerProps';
 import { TopAttachments } from './parts/TopAttachments';
@@ -22,6 +25,7 @@ export function ChatComposer(props: ChatComposerProps) {
   const { t } = useI18n();
   const latestProps = useLatest(props);
   const vm = useViewModel(() => new ComposerVM(latestProps));
+  const card = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (field.current ? vm.mount(field.current) : undefined), [vm]);
 
@@ -37,7 +41,7 @@ export function ChatComposer(props: ChatComposerProps) {
   }
 
   return (
-    <div className={classNames('vz-composer', vm.isExpanded && 'vz-composer--expanded')}>
+    <div ref={card} className={classNames('vz-composer', vm.isExpanded && 'vz-composer--expanded')}>
       {topView}
       <div className="vz-composer__sending" aria-live="polite">
         {vm.sending.map((attempt) => (
@@ -74,6 +78,12 @@ export function ChatComposer(props: ChatComposerProps) {
           />
         )}
         <span className="vz-composer__hint">{!showsPlaceholder && t('base.messageInput.sendHint')}</span>
+        <VoiceInputIndicator
+          field={vm.dictationField}
+          cardRef={card}
+          getChatContext={() => collectChatContext(conversation)}
+          onRecordingStarted={() => Zoz.shared.track('input_voice_recording_started')}
+        />
         <IconClick
           icon={vm.isExpanded ? <Minimize2 /> : <Maximize2 />}
           title={t(vm.isExpanded ? 'base.messageInput.collapse' : 'base.messageInput.expand')}

@@ -7,6 +7,7 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { MentionDropdownItem } from '@/im/message/mentionPicker';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import type { Subscriber } from '@/imClient/records';
+import type { DictationField } from '@/voice/controls/placement';
 import type { AttachmentSource, ChatComposerContext, ChatComposerSubmitResult, PendingDraft } from '../contracts';
 import { createChatTransport } from '../sending/chatTransport';
 import { addPendingAttachments } from '../sending/pendingFiles';
@@ -15,6 +16,7 @@ import type { ComposeAttempt } from './attempts/attemptLedger';
 import { ChatComposerCoordinator } from './attempts/coordinator';
 import type { ChatComposerProps } from './composerProps';
 import { ComposerEditor } from './editor/ComposerEditor';
+import { dictationFieldOf } from './editor/dictation';
 import { belongsToInputMethod, decideComposerKeyboard } from './editor/keyboard';
 import { createPasteProps } from './editor/pasteProps';
 import { type ChatComposerExtensions, createDefaultChatComposerExtensions } from './extensions';
@@ -42,6 +44,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
   readonly mentionList = new SuggestionList<MentionDropdownItem>();
   readonly emojiList = new SuggestionList<EmojiSuggestItem>();
   readonly slashMenu: SlashMenu;
+  readonly dictationField: DictationField;
   isExpanded = false;
   /** As last drawn, so that a keystroke which leaves it as it is draws nothing. */
   isEmpty = true;
@@ -57,6 +60,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     this.#props = props;
     this.extensions = extensions;
     this.#editor = this.#createEditor();
+    this.dictationField = dictationFieldOf(this.#editor, () => this.#members);
     this.slashMenu = new SlashMenu(this.#editor, () => botCommandsOf(getCurrentImChannelInfo(conversation.channel)));
     this.#coordinator = new ChatComposerCoordinator({
       channelKey,

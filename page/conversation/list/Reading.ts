@@ -5,6 +5,7 @@ import { debounce } from '@/framework/timing/debounce';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import { shouldShowScrollToBottom, TOP_HISTORY_TRIGGER_OFFSET } from '@/im/conversation/scrollMath';
 import { selectDoneReminderIDs } from '@/im/message/doneReminders';
+import { isConversationMenu } from '@/im/services/readAttention';
 import { isConversationViewportVisible } from '@/im/services/visibility';
 import type { VirtualGeometry } from './VirtualGeometry';
 
@@ -80,7 +81,7 @@ export class Reading {
   get #isAttended(): boolean {
     const isHiddenByHost = document.documentElement.dataset.hostVisibility === 'hidden';
     const isWatched = !isHiddenByHost && !document.hidden && document.hasFocus();
-    return isWatched && ZERuv.currentMenuId === 'chat' && this.#vm.mayRecordReading;
+    return isWatched && isConversationMenu(ZERuv.currentMenuId) && this.#vm.mayRecordReading;
   }
 
   #page(): Promise<void> | undefined {

@@ -1,5 +1,6 @@
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
+import { VoiceFeedback } from '@/voice/clients/voiceFeedback';
 import { buildChatSendPlan, type ChatSendOperation } from '../composer/plan/buildPlan';
 import { type ChatTransport, executeChatSendPlan } from '../composer/plan/executePlan';
 import { settleChatSendExecution } from '../composer/plan/settleExecution';
@@ -12,6 +13,7 @@ export async function sendCompose(
   transport: ChatTransport,
   progress: ChatSendProgress,
 ): Promise<ChatSendOutcome> {
+  VoiceFeedback.shared.submitAll(request.text);
   const plan = buildChatSendPlan(request);
   if (plan.length === 0) toast.error(t('base.conversation.message.sendFailed'));
   progress.setExpectedPartIds(plan.flatMap(({ partIds }) => partIds));

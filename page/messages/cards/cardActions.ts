@@ -11,7 +11,7 @@ interface CardAction {
   inputs: Record<string, unknown>;
 }
 
-/** Tells the service of a press on a card's submit button. Nothing is tried again here. @public */
+/** Tells the service of a press on a card's submit button. Nothing is tried again here. */
 export async function submitCardAction(action: CardAction): Promise<{ accepted: boolean; replay: boolean }> {
   const reply = recordOf(
     await ZERuv.apiClient.post('message/card/action', {
@@ -36,7 +36,7 @@ export function resolveCardActionChannelId(
   return channelType === CHANNEL_TYPE_PERSON && channelId === ownUid && senderUid ? senderUid : channelId;
 }
 
-/** Whether the user is asked to try again, rather than told of a failure. @public */
+/** Whether the user is asked to try again, rather than told of a failure. */
 export function isRetryableCardActionError(error: unknown): boolean {
   const { status } = recordOf(error);
   return status === 409 || (typeof status === 'number' && status >= 500);

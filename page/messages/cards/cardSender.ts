@@ -1,11 +1,11 @@
-import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { Channel } from '@/imClient/records';
 import { isIncomingWebhookSender } from '../webhook/webhookSender';
 
 export type CardSenderClass = 'webhook' | 'bot' | 'human' | 'pending';
 
-/** From the cache only. Who gets "pending" calls `fetchSenderChannelInfo` and asks again when it has arrived. */
+/** From the cache only. Who gets "pending" asks again when the sender's information has arrived. */
 export function classifyCardSender(uid: string): CardSenderClass {
   if (isIncomingWebhookSender(uid)) return 'webhook';
   if (!uid) return 'human';
@@ -16,9 +16,4 @@ export function classifyCardSender(uid: string): CardSenderClass {
 
 export function isTrustedCardSender(sender: CardSenderClass): boolean {
   return sender === 'webhook' || sender === 'bot';
-}
-
-/** For the cell of interactive cards. @public */
-export function fetchSenderChannelInfo(uid: string): void {
-  fetchCurrentImChannelInfo(new Channel(uid, CHANNEL_TYPE_PERSON)).catch(() => undefined);
 }

@@ -1,13 +1,11 @@
-import { ZERuv } from '@/framework/app/ZERuv';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
 import { getDesktopLinksBridge } from '@/framework/desktop/desktopBridge';
-import { resolveWebOrigin } from '@/framework/rest/webOrigin';
+import { buildDocLink } from '@/framework/navigation/docLink';
 import { isValidDocIdentifier } from './documentShareCardContent';
 
 /** Made from the id, never taken from the message: a card's own address could lead anywhere. */
 function documentAddress(docId: string): string {
-  const origin = resolveWebOrigin(location.origin, ZERuv.apiClient.config.apiURL);
-  return isValidDocIdentifier(docId) ? `${origin}/d/${docId}` : '';
+  return isValidDocIdentifier(docId) ? buildDocLink({ docId }) : '';
 }
 
 export function openDocument(docId: string): void {

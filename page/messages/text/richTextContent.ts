@@ -48,7 +48,7 @@ export class RichTextContent extends MessageContent {
   }
 }
 
-function decodeBlock(json: JsonObject): RichTextBlock {
+export function decodeBlock(json: JsonObject): RichTextBlock {
   return {
     type: optionalTextOf(json.type),
     text: optionalTextOf(json.text),

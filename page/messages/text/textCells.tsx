@@ -41,7 +41,7 @@ export function RichTextCell({ message, context }: CellProps) {
 }
 
 /** An edit changes the text only, so the quote is always that of the message as it was sent. */
-function TextRow({ children, ...row }: MessageRowProps) {
+export function TextRow({ children, ...row }: MessageRowProps) {
   const { message, context } = row;
   const { reply } = message.content;
   return (

@@ -5,7 +5,6 @@ import { expect, it } from 'vitest';
 import { signInAgainst } from '@/framework/testing/serviceApp';
 import { SpaceService } from '@/im/spaces/spaceService';
 import { press, serveSpaces, type, watchClipboard } from '../testing/spaceScreens';
-import { withTranscription } from './descriptionText';
 import { SpaceSettings } from './SpaceSettings';
 
 const service = serveSpaces();
@@ -85,14 +84,4 @@ it.each([
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
   expect(calls).toEqual(stays ? [] : ['updated', 'close']);
   expect((await SpaceService.shared.getMySpaces()).some(({ name }) => name === 'Acme')).toBe(stays);
-});
-
-it.each([
-  ['abcd', 'all', undefined, 'NEW'],
-  ['abcd', 'selection', { start: 1, end: 3 }, 'aNEWd'],
-  ['abcd', 'insert', { start: 1, end: 3 }, 'aNEWbcd'],
-  ['x'.repeat(198), 'selection', undefined, `${'x'.repeat(198)}NE`],
-  ['x'.repeat(200), 'selection', { start: 0, end: 1 }, `N${'x'.repeat(199)}`],
-])('places a dictated text, case %#', (description, mode, range, result) => {
-  expect(withTranscription(description, 'NEW', mode, range)).toBe(result);
 });

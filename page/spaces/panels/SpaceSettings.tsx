@@ -1,4 +1,5 @@
 import { ChevronRight, Link, Users } from 'lucide-react';
+import { useRef } from 'react';
 import { Field } from '@/framework/controls/Field';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
@@ -8,6 +9,7 @@ import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { VZViewQueueHeader } from '@/framework/viewQueue/VZViewQueueHeader';
 import { isSpaceAdminOrOwner, isSpaceOwner } from '@/im/model/roles';
+import { VoiceInputButton } from '@/voice/controls/VoiceInputButton';
 import { CopyField } from '../CopyField';
 import { copyInvite, inviteLinkOf } from '../inviteSharing';
 import { ActionListItem } from '../rows/ActionListItem';
@@ -59,6 +61,7 @@ function SettingsPanel(host: SpaceSettingsHost) {
 
 function Profile({ vm, editable }: { vm: SpaceSettingsVM; editable: boolean }) {
   const { t } = useI18n();
+  const area = useRef<HTMLTextAreaElement>(null);
   return (
     <div className="vz-space-settings__section">
       <Field label={t('base.spaceSettings.name')}>
@@ -71,11 +74,21 @@ function Profile({ vm, editable }: { vm: SpaceSettingsVM; editable: boolean }) {
       </Field>
       <Field label={t('base.spaceSettings.description')}>
         <VZTextArea
+          ref={area}
           minRows={3}
           maxLength={MAX_SPACE_DESCRIPTION_LENGTH}
           disabled={!editable}
           value={vm.description}
           onChange={(text) => vm.setDescription(text)}
+          suffix={
+            editable && (
+              <VoiceInputButton
+                inputRef={area}
+                showModeMenu
+                onTranscribed={(text, target, range) => vm.handleVoiceTranscribed(text, target, range)}
+              />
+            )
+          }
         />
       </Field>
       {editable && (

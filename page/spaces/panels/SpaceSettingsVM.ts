@@ -1,13 +1,13 @@
 import type { ConfirmOptions } from '@/framework/controls/ConfirmDialog';
 import { toast } from '@/framework/controls/toast';
 import { type ConfirmHandle, vzConfirm } from '@/framework/controls/vzConfirm';
+import { cutText, type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { SpaceRecord } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
 import { Complaint } from '../complaint';
 import { MAX_SPACE_DESCRIPTION_LENGTH } from '../spaceLimits';
-import { cutText, type TextRange, withTranscription } from './descriptionText';
 
 export interface SpaceSettingsHost {
   /** Its role is the signed-in user's. */
@@ -56,8 +56,8 @@ export class SpaceSettingsVM extends ProviderListener {
   }
 
   /** `range` is the selection or the cursor at the time when the recording started. */
-  handleVoiceTranscribed(text: string, mode: string, range?: TextRange): void {
-    this.setDescription(withTranscription(this.description, text, mode, range));
+  handleVoiceTranscribed(text: string, target: DictationTarget, range?: TextRange): void {
+    this.setDescription(withTranscription(this.description, text, target, range, MAX_SPACE_DESCRIPTION_LENGTH));
   }
 
   async handleSave(): Promise<void> {

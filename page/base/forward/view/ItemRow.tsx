@@ -21,7 +21,7 @@ interface ItemRowProps {
   selected: boolean;
   /** A flat row that says in a second line what kind of chat it is. */
   withMeta: boolean;
-  isTabStop: boolean;
+  tabIndex: number;
   /** The person's own bots, shown for information. */
   bots?: readonly Bot[];
   onToggle(item: ForwardItem): void;
@@ -29,7 +29,7 @@ interface ItemRowProps {
 }
 
 export const ItemRow = memo(function ItemRow(props: ItemRowProps) {
-  const { item, selected, withMeta, isTabStop, bots, onToggle, onVisible } = props;
+  const { item, selected, withMeta, tabIndex, bots, onToggle, onVisible } = props;
   const { t } = useI18n();
   const [unfolded, setUnfolded] = useState(false);
   const reportVisible = useEffectEvent(() => onVisible(item));
@@ -38,7 +38,6 @@ export const ItemRow = memo(function ItemRow(props: ItemRowProps) {
     return () => clearTimeout(timer);
   }, []);
   const external = item.isExternal && t('base.forwardModal.external');
-  const tabIndex = isTabStop ? 0 : -1;
 
   return (
     <>

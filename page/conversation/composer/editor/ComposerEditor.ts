@@ -1,6 +1,6 @@
 import { type AnyExtension, Editor, type JSONContent } from '@tiptap/core';
 import { Fragment, type Node, Slice } from '@tiptap/pm/model';
-import { EditorState, Selection, type Transaction } from '@tiptap/pm/state';
+import { EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import type { EditorProps } from '@tiptap/pm/view';
 import StarterKit from '@tiptap/starter-kit';
 import { afterDialogs } from '@/framework/controls/afterDialogs';
@@ -81,6 +81,10 @@ export class ComposerEditor {
     return this.#editor.isEmpty;
   }
 
+  get hasFocus(): boolean {
+    return this.isMounted && this.#editor.view.hasFocus();
+  }
+
   get plainText(): string {
     return this.#editor.getText({ blockSeparator: '\n' });
   }
@@ -120,6 +124,11 @@ export class ComposerEditor {
 
   replace({ from, to }: { from: number; to: number }, nodes: readonly JSONContent[]): void {
     this.#change((tr) => tr.replaceWith(from, to, this.#fragmentOf(nodes)));
+  }
+
+  /** Puts the caret behind what is selected. */
+  collapseSelection(): void {
+    this.#change((tr) => tr.setSelection(TextSelection.between(tr.selection.$to, tr.selection.$to, -1)));
   }
 
   moveCaretToEnd(): void {

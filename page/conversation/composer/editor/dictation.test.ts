@@ -3,7 +3,7 @@ import { expect, it, onTestFinished } from 'vitest';
 import { parseDraftToContent } from '../text/mentionMarker';
 import { draftTextOf } from '../text/serializeEditor';
 import { ComposerEditor } from './ComposerEditor';
-import { applyTranscription } from './dictation';
+import { applyTranscription, dictationFieldOf } from './dictation';
 
 it.each<[Omit<Parameters<typeof applyTranscription>[1], 'text'>, string]>([
   [{}, 'one two\nthree@[u1:Ann] hi'],
@@ -17,4 +17,16 @@ it.each<[Omit<Parameters<typeof applyTranscription>[1], 'text'>, string]>([
   editor.reset(parseDraftToContent('one two\nthree'));
   applyTranscription(editor, { text: '@Ann hi', ...where }, [{ uid: 'u1', name: 'Ann' }]);
   expect(draftTextOf(editor.document)).toBe(expected);
+});
+
+it('tells the recogniser the text as it reads, and keeps the pictures through an edit', () => {
+  const editor = new ComposerEditor({ extensions: [Mention], editorProps: {}, onChange() {}, onBlur() {} });
+  onTestFinished(editor.mount(document.createElement('div')));
+  editor.reset(parseDraftToContent('@[u1:Ann] one\ntwo'));
+  editor.insert([{ type: 'attachment', attrs: { id: 'picture' } }]);
+  const field = dictationFieldOf(editor, () => []);
+  expect(field.text()).toBe('@Ann one\ntwo');
+
+  field.apply('new', 'selection', { from: 0, to: editor.state.doc.content.size });
+  expect(editor.document.content).toMatchObject([{ content: [{ text: 'new' }, { attrs: { id: 'picture' } }] }]);
 });

@@ -4,7 +4,7 @@ import { t } from '@/framework/text/i18n';
 
 declare module '@/framework/app/bus' {
   interface BusEvents {
-    'vz:open-secrets': { create: boolean; value: string };
+    'vz:open-secrets': { create: boolean; name?: string; value?: string };
   }
 }
 

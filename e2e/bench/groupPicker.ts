@@ -1,0 +1,35 @@
+import { join } from 'node:path';
+import { SAMPLE_SPACES } from '@service/sample/sampleIds';
+import { startTestService } from '@service/testing/testService';
+import { dist } from '../../scripts/lib/build.js';
+import { start } from '../chat/steps';
+import { launchBrowser } from '../support/browser';
+import { profileOptions } from '../support/profile';
+import { press } from '../support/steps';
+import { rowShown } from './forwardAndAlerts';
+import type { BenchRow } from './table';
+
+export async function measure(): Promise<BenchRow[]> {
+  const service = await startTestService({ pageFolder: join(dist, 'page') });
+  const browser = await launchBrowser();
+  try {
+    await service.populate({ space_id: SAMPLE_SPACES.acme, people: 10_000 });
+    const page = await start(await browser.newPage(await profileOptions(service, { user: 'ann' })));
+    await press(page, 'New');
+    await page.getByRole('menuitem', { name: 'Start group chat' }).click();
+    await rowShown(page, 'Person 1');
+    const rows = await page.getByRole('checkbox').count();
+
+    await page.evaluate(() => addEventListener('input', () => performance.mark('typed'), true));
+    const search = page.getByRole('dialog').getByRole('searchbox');
+    const [filteredAt] = await Promise.all([rowShown(page, 'Person 990'), search.fill('son 99')]);
+    const typedAt = await page.evaluate(() => performance.getEntriesByName('typed')[0]?.startTime ?? Number.NaN);
+    return [
+      { what: 'Group picker of 10,000: keystroke to rows', value: filteredAt - typedAt, unit: 'ms', budget: 50 },
+      { what: '  rows in the document', value: rows, unit: 'rows', budget: 99 },
+    ];
+  } finally {
+    await browser.close();
+    await service.close();
+  }
+}
