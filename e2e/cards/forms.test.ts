@@ -16,6 +16,10 @@ test('a form keeps what was typed through all that happens around it, and is sen
   await buttonIn(form, 'Send').click();
   await form.getByText('A task needs a title.').waitFor();
   await title.fill('Hello');
+  // The browser's own menu, which pastes, is not prevented.
+  const rightClick = (input: Element) =>
+    input.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  expect(await title.evaluate(rightClick)).toBe(true);
   await form.getByRole('radio', { name: 'Urgent' }).check();
 
   // A twin with the same ids, whose choice is its own. A change of chat takes the row out of the document.

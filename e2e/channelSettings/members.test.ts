@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { bodiesSent } from '../me/steps';
 import { test } from '../support/journey';
-import { press, shows } from '../support/steps';
+import { mainWindow, press, shows } from '../support/steps';
 import { answer, choice, drawer, front, memberSearch, question, says, setting, startInSettings } from './steps';
 
 test('the full list pages to its end, and asks again for a page that failed', async ({ newProfile, service }) => {
@@ -9,6 +9,9 @@ test('the full list pages to its end, and asks again for a page that failed', as
   await setting(page, 'View all 126 members').click();
   const list = front(page).getByRole('list', { name: 'Members' });
   await list.getByRole('listitem').filter({ hasText: 'Olive Hart' }).getByText('@Full House').waitFor();
+  await memberSearch(page).press('Tab');
+  await page.keyboard.press('ArrowDown');
+  expect(await page.locator(':focus').textContent()).toBe('张三 Admin');
 
   await service.fault({ path: 'groups/crew/members', status: 500, times: 1 });
   await expect
@@ -58,7 +61,10 @@ test('members are removed together, and one of them can be added again at once',
   ).toEqual(['Member 001 ']);
 });
 
-test('a plain member can remove only their own bot', async ({ newProfile, service }) => {
+test('a plain member can remove only their own bot, and once removed can be rid of the chat', async ({
+  newProfile,
+  service,
+}) => {
   const page = await startInSettings(await newProfile({ user: 'omar' }));
   await press(page, 'Remove members');
   await says(front(page), 'My bots (1)');
@@ -72,4 +78,11 @@ test('a plain member can remove only their own bot', async ({ newProfile, servic
   await shows(page, 'Member removed');
   expect(await front(page).getByText('Ledger').count()).toBe(0);
   expect(await bodiesSent(service, 'DELETE', 'groups/crew/members')).toEqual([{ members: ['ledger'] }]);
+  await says(drawer(page), 'Members (125)');
+
+  await service.call(await service.signIn('mia'), 'DELETE', 'groups/crew/members', { members: ['omar'] });
+  await drawer(page).getByRole('button', { name: 'Back' }).click();
+  await setting(page, 'Delete and leave').click();
+  await answer(page, 'OK');
+  await mainWindow(page).waitFor();
 });

@@ -57,7 +57,7 @@ test('the owner can invite, but leave only after handing the group over', async 
   await setting(page, 'Delete and leave').click();
   await answer(page, 'OK');
   await mainWindow(page).waitFor();
-  expect(await row(page, 'Crew').count()).toBe(0);
+  await row(page, 'Crew').waitFor({ state: 'detached' });
 });
 
 test('a member sees only what they may do, and their drafts outlast a refusal and a new role', async ({
@@ -151,6 +151,20 @@ test('admins and bot admins come and go, and a disbanded group keeps only privat
     .toEqual(['Remark Not set', 'Pin chat', 'Save to contacts']);
 });
 
+test('the management page follows what others do to the roles', async ({ newProfile, service }) => {
+  const page = await startInSettings(await newProfile({ user: 'zhang' }));
+  await setting(page, 'Group management').click();
+  await says(front(page), 'No Bot admins yet');
+  const mia = await service.signIn('mia');
+  await service.call(mia, 'POST', 'groups/crew/managers', ['omar']);
+  await says(front(page), 'Omar Reed');
+
+  await service.call(mia, 'POST', 'groups/crew/transfer/zhang');
+  await setting(page, 'Disband Group').waitFor();
+  await service.call(await service.signIn('zhang'), 'POST', 'groups/crew/transfer/omar');
+  await says(drawer(page), 'Chat info (126)');
+});
+
 test('GROUP.md is edited only once it is known, within its limit, and by those who may', async ({
   newProfile,
   service,
@@ -217,7 +231,7 @@ test('a thread is renamed, follows its group’s mute, and is archived and left'
   await setting(page, 'Leave thread').click();
   await answer(page, 'OK');
   await mainWindow(page).waitFor();
-  expect(await row(page, 'Press').count()).toBe(0);
+  await row(page, 'Press').waitFor({ state: 'detached' });
   expect(await service.requests('threads/press-kit/leave')).toHaveLength(1);
 });
 

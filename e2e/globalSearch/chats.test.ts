@@ -70,6 +70,29 @@ test('the Chat tab lists the hits by conversation, and keeps the first ones when
   await message(page, question).waitFor();
 });
 
+test('a failure shows on the tabs that it concerns, never as an empty result, and can be retried', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await openSearch(await newProfile({ user: 'ann' }));
+  await chooseTab(page, 'Contacts');
+  await panel(page).getByText('Helper').waitFor();
+  for (const path of ['search/global', 'messages/_search_global_groups'])
+    await service.fault({ path, status: 500, times: 1 });
+  await keywordField(page).fill('berg');
+  await shows(page, FAILED);
+
+  await chooseTab(page, 'Chat');
+  await panel(page).getByText(FAILED).waitFor();
+  expect(await dialog(page).getByRole('alert').count()).toBe(1);
+  expect(await panel(page).getByText('No matching results').count()).toBe(0);
+
+  await chooseTab(page, 'Contacts');
+  await press(page, 'Retry');
+  await expect.poll(() => namesIn(panel(page))).toEqual(['Bo Berg']);
+  await keywordField(page).and(page.locator(':focus')).waitFor();
+});
+
 test('a message that was located before is shown again, wherever the chat has been scrolled', async ({
   newProfile,
   service,

@@ -41,6 +41,21 @@ test('the page listens to its frame, and to nobody else', async ({ newProfile, s
   expect(await preview(page).getByText('Render error').count()).toBe(0);
 });
 
+test('a site that a report links to can’t ask for the report', async ({ newProfile, service }) => {
+  await postFile(service, 'secret.html', '<a href="https://stranger.test/">Away</a>');
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  const body = `<script>
+    onmessage = ({ data }) => document.write('Got ' + data.length);
+    parent.postMessage({ type: 'preview-frame-ready' }, '*');
+  </script>`;
+  await page.route('https://stranger.test/', (route) => route.fulfill({ contentType: 'text/html', body }));
+  await openFile(page, 'secret.html');
+  const link = frameOf(page).getByRole('link', { name: 'Away' });
+  await link.waitFor();
+  await Promise.all([page.waitForEvent('framedetached'), link.dispatchEvent('click')]);
+  await link.waitFor();
+});
+
 test('a tab of its own shows an attachment for as long as its owner’s login is there', async ({
   newProfile,
   service,

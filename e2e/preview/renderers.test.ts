@@ -144,6 +144,24 @@ test('a large text is plain, and a too large one is not read, whatever its sende
   expect(await service.requests(path)).toEqual([]);
 });
 
+test('the last line is in reach of a file that is higher than a browser can scroll', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  for (const name of ['tall.txt', 'tall.csv']) {
+    await postFile(service, name, `First${'\n'.repeat(2_000_000)}Last`);
+    await openFile(page, name);
+    const area = preview(page).locator(name === 'tall.txt' ? '.vz-source' : '.vz-data-table');
+    await area.getByText('First').waitFor();
+    const readEnd = (element: Element) => {
+      element.scrollTop = element.scrollHeight;
+      return element.textContent;
+    };
+    await expect.poll(() => area.evaluate(readEnd)).toContain('Last');
+  }
+});
+
 test('a failure can be retried and sticks to no other file; an unknown type downloads', async ({
   newProfile,
   service,
@@ -154,6 +172,9 @@ test('a failure can be retried and sticks to no other file; an unknown type down
   const page = await openReference(await newProfile({ user: 'ann' }));
   await openFile(page, 'route.ts');
   await reads(page, 'HTTP 500: Internal Server Error');
+  await page.route('**/route.ts*', (route) => route.abort(), { times: 1 });
+  await control(page, 'Retry').click();
+  await reads(page, 'Failed to load');
   await control(page, 'Retry').click();
   await reads(page, 'hoursOf');
 

@@ -48,6 +48,7 @@ test('a secret is added under a free name and never comes back', async ({ newPro
   await page.getByRole('alert').waitFor();
   await confirm.click();
   await card(page, 'Maps').waitFor({ state: 'detached' });
+  await button(page, 'Add secret').and(page.locator(':focus')).waitFor();
 });
 
 test('a key that was pasted into a chat lands in the form, once', async ({ newProfile }) => {

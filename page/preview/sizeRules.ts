@@ -11,6 +11,9 @@ export const FILE_SIZE_THRESHOLD = {
   MEDIA: 100 * MIB,
 } as const;
 
+/** A browser scrolls through 2 ** 25 pixels of the screen at most, and four of those may make one of the page. */
+export const MAX_SCROLL_HEIGHT = 8_000_000;
+
 export type RenderMode = 'highlight' | 'plain' | 'too-large';
 
 /** An unknown size is not too large: the download will tell. */

@@ -38,6 +38,7 @@ export function useText(bytes: Bytes | undefined): string {
   return useMemo(() => new TextDecoder().decode(bytes), [bytes]);
 }
 
+/** A `TypeError` is how the browser tells of a lost connection, in English words that aren't meant for the user. */
 export function messageOf(failure: unknown): string {
-  return failure instanceof Error ? failure.message : '';
+  return failure instanceof Error && !(failure instanceof TypeError) ? failure.message : '';
 }

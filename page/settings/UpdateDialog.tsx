@@ -48,6 +48,7 @@ export function UpdateDialog(props: UpdateDialogProps) {
       visible={props.showAppVersion}
       title={t('base.navRail.settingsPanel.updateCheckTitle')}
       width={480}
+      bodyStyle={{ display: 'flex', flexDirection: 'column' }}
       options={{ closable, closeOnEsc: closable, maskClosable: false }}
       onCancel={close}
       footer={downloading || offered ? footer : null}

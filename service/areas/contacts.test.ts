@@ -35,6 +35,7 @@ it('shares a phone number with colleagues only, and names the home of an outside
   expect(await mia.get('users/zhang')).not.toHaveProperty('home_space_id');
   expect(await ann.get('users/zhang')).toMatchObject({ home_space_name: 'Harbor' });
   expect(await ann.get('users/zhang')).not.toHaveProperty('phone');
+  expect(await ann.get('users/nora')).toMatchObject({ is_external: 1 });
   expect(await ann.get('user/search?keyword=13800000000')).toMatchObject({ data: { uid: 'zhang' } });
   expect(await ann.get('user/search?keyword=1380000')).toEqual({ exist: 0 });
 });

@@ -113,11 +113,13 @@ export function removeMembers(service: Service, group: Group, actor: string, uid
 
 /** A leaving owner is followed by the highest-ranking person who has been there longest. */
 export function leaveGroup(service: Service, group: Group, uid: string): void {
-  const member = getMember(group, uid);
-  changeMembers(service, group, [member], { removed: true });
+  // Somebody who was removed still has the conversation to be rid of.
+  const wasRemoved = !findMember(group, uid) && group.members.some((member) => member.uid === uid);
+  const member = wasRemoved ? undefined : getMember(group, uid);
+  if (member) changeMembers(service, group, [member], { removed: true });
   for (const thread of threadsOf(service, group.no)) deleteConversation(service, threadRoom(service, thread), uid);
   deleteConversation(service, groupRoom(group), uid);
-  if (group.disbanded) return;
+  if (!member || group.disbanded) return;
 
   postNotice(service, group, 'left', uid);
   if (member.role !== GroupRole.owner) return;

@@ -68,12 +68,15 @@ export function profileRecord(service: Service, user: User, viewer: string, curr
   const isOutsider = currentSpaceId !== '' && !isInSpace(service, currentSpaceId, user.uid);
   const home = isOutsider ? theirSpaces[0] : undefined;
   const common = theirSpaces.find((space) => findSpaceMember(space, viewer));
+  const isFriend = relationTo(service, viewer, user.uid).friend;
   const phone = sharesContact(service, user, viewer) ? user.phone : undefined;
   return {
     ...userRecord(service, user, viewer),
     phone: phone && `+${phone.countryCode} ${phone.number}`,
     phone_country_code: phone?.countryCode,
-    source_desc: relationTo(service, viewer, user.uid).friend ? (common?.name ?? '') : '',
+    source_desc: isFriend ? (common?.name ?? '') : '',
+    // A stranger without any space has no home to tell by, and can't be written to either.
+    is_external: flag(isOutsider && !isFriend && !user.robot),
     home_space_id: home?.id,
     home_space_name: home?.name,
   };

@@ -93,7 +93,11 @@ export class MainVM extends ProviderListener {
   readonly #switchToMenuById = (menuId: string, afterSwitch?: () => void): void => {
     const menu = this.menusList.find(({ id }) => id === menuId);
     if (!menu) return;
-    const apply = () => this.#goTo(menu);
+    const apply = () => {
+      // Pages on the left stack belong to the menu that pushed them, and would cover the next one's list.
+      if (menuId !== this.#currentMenus?.id) ZERuv.routeLeft.popToRoot();
+      this.#goTo(menu);
+    };
     requestProgrammaticMenuChange(this.#currentMenus?.id, menuId, requestMailWorkspaceSwitch, apply, afterSwitch);
   };
 

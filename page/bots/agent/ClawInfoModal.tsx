@@ -34,7 +34,7 @@ export function ClawInfoModal({ botId, botName, onClose }: ClawInfoModalProps) {
 
   return (
     <VZModal visible size="full" className="vz-claw" title={title} onCancel={onClose}>
-      <MetaLine card={vm.card} waits={!vm.card && !vm.failure} />
+      <MetaLine card={vm.card} />
       <Tabs className="vz-claw__tabs" ariaLabel={title} tabs={tabs} value={vm.tab} onSelect={vm.selectTab} />
       <div key={vm.tab} className="vz-claw__panel" role="tabpanel" aria-label={labelOf(vm.tab)}>
         <Panel vm={vm} botId={botId} botName={botName || t('base.claw.unknownBot')} />
@@ -57,15 +57,15 @@ function Panel({ vm, ...bot }: { vm: ClawInfoVM; botId: string; botName: string 
   );
 }
 
-/** While it `waits` it only keeps its place: "Closed" would be a guess. */
-function MetaLine({ card, waits }: { card: JsonObject | undefined; waits: boolean }) {
+/** Without a card it only keeps its place: "Closed" would be a guess. */
+function MetaLine({ card }: { card: JsonObject | undefined }) {
   const { t } = useI18n();
   const runtime = recordOf(card?.runtime_info);
   const { process_status: process } = runtime;
   const status = process === 'running' || process === 'idle' ? process : 'closed';
   const reportedAt = card?.last_report_at;
   return (
-    <p className="vz-claw__meta" style={waits ? { visibility: 'hidden' } : undefined}>
+    <p className="vz-claw__meta" style={card ? undefined : { visibility: 'hidden' }}>
       <span>
         {t('base.claw.gatewayLabel')} {textOf(runtime.gateway_name) || MISSING}
       </span>

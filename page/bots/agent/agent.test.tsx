@@ -72,6 +72,7 @@ it('tells why the card failed, and the files try again by themselves, also witho
     .mockResolvedValueOnce({ code: 0, data: { file_name: 'A.md', content: 'Hello' } });
   render(<ClawInfoModal botId="pilot" botName="Pilot" onClose={() => {}} />);
   await screen.findByText('Failed to load');
+  expect(screen.getByText('Closed')).not.toBeVisible();
   fireEvent.click(screen.getByRole('tab', { name: 'Session info' }));
   screen.getByText('The gateway sleeps');
   fireEvent.click(screen.getByRole('tab', { name: 'Core files' }));

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { Tag } from '@/framework/controls/Tag';
 import { lateCode } from '@/framework/late/lateCode';
@@ -83,6 +83,7 @@ export function CardMount({ body, plain, ...cell }: CardMountProps) {
         // Its authors design for one ground, whatever the reader's theme.
         data-theme={isKiln ? 'light' : undefined}
         aria-busy={submitting || undefined}
+        onContextMenuCapture={keepFieldMenu}
       />
       {error && (
         <p className="vz-interactive-card__error" role="alert">
@@ -91,4 +92,9 @@ export function CardMount({ body, plain, ...cell }: CardMountProps) {
       )}
     </>
   );
+}
+
+/** In a field a right click is for pasting, so the message's menu must not take the place of the browser's. */
+function keepFieldMenu(event: MouseEvent): void {
+  if (event.target instanceof Element && event.target.matches(':read-write')) event.stopPropagation();
 }

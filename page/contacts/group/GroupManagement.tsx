@@ -1,9 +1,12 @@
+import { useEffect } from 'react';
 import { ListItemMuliteLine } from '@/framework/controls/ListItem';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
+import { GroupRole, isGroupManagerOrOwner } from '@/im/model/roles';
+import { isGroupDisbanded } from '@/imClient/cache/groupDisband';
 import type { Channel } from '@/imClient/records';
 import { PageFailure } from '../channelSettings/PageFailure';
 import { memberCountOf, type SettingsRoute } from '../channelSettings/routeData';
@@ -12,18 +15,20 @@ import { MentionSwitch } from './MentionSwitch';
 import { RoleSection } from './RoleSection';
 import './GroupManagement.css';
 
-interface GroupManagementProps {
-  channel: Channel;
-  /** Only the owner names managers and disbands. */
-  isCreator: boolean;
-  route: SettingsRoute;
-}
-
-/** The page of a group's owner and managers. */
-export function GroupManagement({ channel, isCreator, route }: GroupManagementProps) {
+/** The page of a group's owner and managers. It closes when the viewer is neither any more, or the group is disbanded. */
+export function GroupManagement({ channel, route }: { channel: Channel; route: SettingsRoute }) {
   const { t } = useI18n();
   const vm = useViewModel(() => new GroupManagementVM(channel));
-  const count = memberCountOf(useChannelInfo(channel).info, route.routeData()?.subscribers ?? []);
+  const { info } = useChannelInfo(channel);
+  const count = memberCountOf(info, route.routeData()?.subscribers ?? []);
+  const { ownRole } = vm;
+  // Only the owner names managers and disbands.
+  const isCreator = ownRole === GroupRole.owner;
+  const isOver = isGroupDisbanded(info) || (ownRole !== undefined && !isGroupManagerOrOwner(ownRole));
+  useEffect(() => {
+    if (isOver) route.popToRoot();
+  }, [isOver, route]);
+
   if (!vm.roles && vm.loadFailure === undefined) return <Skeleton face={32} label={t('base.common.loading')} />;
 
   const askToDisband = () =>
@@ -32,7 +37,7 @@ export function GroupManagement({ channel, isCreator, route }: GroupManagementPr
       content: t('base.groupManagement.disbandContent'),
       okText: t('base.groupManagement.disbandAction'),
       okType: 'danger',
-      onOk: async () => (await vm.disband()) && route.pop(),
+      onOk: () => vm.disband(),
     });
 
   return (

@@ -1,6 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { succeeds, toastFailure } from '@/framework/controls/toastFailure';
+import { getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
@@ -24,25 +25,37 @@ export class GroupManagementVM extends ProviderListener {
 
   readonly channel: Channel;
   readonly #latest = new LatestAnswer();
-  #isMounted = false;
+  #stopWatching: (() => void) | undefined;
 
   constructor(channel: Channel) {
     super();
     this.channel = channel;
   }
 
+  /** The viewer's, as far as it is known. */
+  get ownRole(): number | undefined {
+    return getCurrentImChannelSubscribers(this.channel).find(({ uid }) => uid === ZERuv.loginInfo.uid)?.role;
+  }
+
   override didMount(): void {
-    this.#isMounted = true;
+    // A load pages through the whole group, which only a change of roles is worth.
+    let known = cachedRoles(this.channel);
+    this.#stopWatching = currentImRuntime().channelManager.watchSubscribers(this.channel, () => {
+      const before = known;
+      known = cachedRoles(this.channel);
+      if (known !== before) void this.load();
+    });
     void this.load();
   }
 
   override didUnMount(): void {
-    this.#isMounted = false;
+    this.#stopWatching?.();
+    this.#stopWatching = undefined;
     this.#latest.drop();
   }
 
   readonly load = async (): Promise<void> => {
-    if (!this.#isMounted) return;
+    if (!this.#stopWatching) return;
     const isWanted = this.#latest.begin();
     this.loadFailure = undefined;
     this.notifyListener();
@@ -82,11 +95,10 @@ export class GroupManagementVM extends ProviderListener {
     return this.#change(source().removeBotAdmin(this.channel, uid), 'removed');
   }
 
-  async disband(): Promise<boolean> {
-    if (!(await succeeds(source().groupDisband(this.channel), FAILED))) return false;
+  async disband(): Promise<void> {
+    if (!(await succeeds(source().groupDisband(this.channel), FAILED))) return;
     toast.success(t('base.groupManagement.disbandSuccess'));
     syncGroupDisbandState(currentImRuntime(), this.channel);
-    return true;
   }
 
   async #change(request: Promise<unknown>, outcome: 'added' | 'removed'): Promise<boolean> {
@@ -95,6 +107,13 @@ export class GroupManagementVM extends ProviderListener {
     void this.load();
     return true;
   }
+}
+
+function cachedRoles(channel: Channel): string {
+  return getCurrentImChannelSubscribers(channel)
+    .filter((member) => isGroupManagerOrOwner(member.role) || isBotAdmin(member))
+    .map(({ uid, role }) => `${uid}:${role}`)
+    .join();
 }
 
 async function listAllMembers(channel: Channel, isWanted: () => boolean): Promise<Subscriber[]> {

@@ -112,7 +112,7 @@ function managementRows(data: ChannelSettingRouteData, route: SettingsRoute): Ro
   const management = {
     title: t('base.module.channelSettings.groupManagement'),
     onClick: () =>
-      route.push(<GroupManagement channel={channel} isCreator={isOwner(data)} route={route} />, {
+      route.push(<GroupManagement channel={channel} route={route} />, {
         title: <I18nText k="base.module.channelSettings.groupManagement" />,
       }),
   };

@@ -1,5 +1,6 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
+import { Spinner } from '@/framework/controls/Spinner';
 import { toast } from '@/framework/controls/toast';
 import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { lateDialog } from '@/framework/late/lateDialog';
@@ -28,21 +29,25 @@ export function GroupAvatarSettingRow({
 }: GroupAvatarSettingRowProps) {
   const { t } = useI18n();
   const [values, setValues] = useState<GroupAvatarValues>();
-  const isOpening = useRef(false);
+  const [isOpening, setOpening] = useState(false);
 
   async function open() {
     if (!canEdit) return void toast.warning(t('base.module.channelSettings.groupAvatarOnlyManager'));
-    if (isOpening.current) return;
-    isOpening.current = true;
+    if (isOpening) return;
+    setOpening(true);
     Zoz.shared.track('group_avatar_edit_opened');
     await fetchCurrentImChannelInfo(channel).catch((error) => console.warn('Refresh group avatar info failed:', error));
-    isOpening.current = false;
+    setOpening(false);
     setValues(groupAvatarEditorValuesFromInfo(getCurrentImChannelInfo(channel)));
   }
 
   return (
     <>
-      <ChannelSettingIconRow title={title} icon={icon} onClick={() => void open()} />
+      <ChannelSettingIconRow
+        title={title}
+        icon={isOpening ? <Spinner size="sm" label={t('base.common.loading')} /> : icon}
+        onClick={() => void open()}
+      />
       {values && (
         <ChannelAvatar
           values={values}

@@ -1,5 +1,5 @@
 import { Pencil } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Field } from '@/framework/controls/Field';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
@@ -22,6 +22,12 @@ export function GroupCreateDialog(options: GroupCreateOptions) {
   const vm = useViewModel(() => new GroupCreateVM(options));
   const creates = options.action === 'createGroup';
   const addTitle = options.channel?.channelType === CHANNEL_TYPE_PERSON ? 'createGroup' : 'selectContacts';
+  const nameField = useRef<HTMLInputElement>(null);
+
+  function submit() {
+    if (!vm.groupName.trim()) nameField.current?.focus();
+    void vm.submit();
+  }
 
   return (
     <VZModal
@@ -33,7 +39,7 @@ export function GroupCreateDialog(options: GroupCreateOptions) {
       onCancel={vm.cancel}
       footerConfig={{
         okText: t('contacts.common.confirm'),
-        onOk: () => void vm.submit(),
+        onOk: submit,
         isOkLoading: vm.isSubmitting,
         isCancelDisabled: vm.isSubmitting,
       }}
@@ -44,6 +50,7 @@ export function GroupCreateDialog(options: GroupCreateOptions) {
             <AvatarField vm={vm} />
             <Field className="vz-group-create__required" label={t('contacts.groupCreate.nameLabel')}>
               <VZInput
+                ref={nameField}
                 value={vm.groupName}
                 maxLength={MAX_NAME_LENGTH}
                 placeholder={t('contacts.groupCreate.namePlaceholder')}

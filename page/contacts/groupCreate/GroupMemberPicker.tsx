@@ -1,4 +1,4 @@
-import { X } from 'lucide-react';
+import { SearchX, Users, X } from 'lucide-react';
 import { useId, useRef } from 'react';
 import { AiBadge } from '@/framework/controls/AiBadge';
 import { Checkbox } from '@/framework/controls/Checkbox';
@@ -80,9 +80,9 @@ function Candidates({ vm }: { vm: GroupCreateVM }) {
   if (vm.candidates.length === 0) {
     const text = t(vm.keyword ? 'contacts.search.noResults' : 'contacts.groupCreate.nobodyLeft');
     return (
-      <p className="vz-group-picker__hint" role="status">
-        {text}
-      </p>
+      <div role="status">
+        <EmptyState icon={vm.keyword ? <SearchX /> : <Users />} title={text} />
+      </div>
     );
   }
   return (

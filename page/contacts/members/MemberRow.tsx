@@ -18,12 +18,17 @@ function usePresenceBadge(member: Subscriber) {
   return info && needShowOnlineStatus(info) && <OnlineStatusBadge tip={getOnlineTip(info)} />;
 }
 
-export function MemberRow({ member, onOpen, onRemove }: { member: Subscriber; onOpen(): void; onRemove?(): void }) {
+interface RowProps {
+  member: Subscriber;
+  tabIndex?: number;
+}
+
+export function MemberRow({ member, tabIndex, onOpen, onRemove }: RowProps & { onOpen(): void; onRemove?(): void }) {
   const { t } = useI18n();
   const badge = usePresenceBadge(member);
   return (
     <div className="vz-member-row vz-member-row--active">
-      <button type="button" className="vz-member-row__open" onClick={onOpen}>
+      <button type="button" className="vz-member-row__open" tabIndex={tabIndex} onClick={onOpen}>
         <MemberIdentity member={member} badge={badge} />
       </button>
       {onRemove && <IconButton icon={<UserMinus />} label={t('base.subscribers.remove')} onClick={onRemove} />}
@@ -31,8 +36,7 @@ export function MemberRow({ member, onOpen, onRemove }: { member: Subscriber; on
   );
 }
 
-interface ChoiceProps {
-  member: Subscriber;
+interface ChoiceProps extends RowProps {
   checked: boolean;
   onToggle(): void;
 }
@@ -42,12 +46,13 @@ export function MemberChoiceRow(props: ChoiceProps) {
 }
 
 /** It asks the service nothing, so hundreds may be drawn at once. */
-export function MemberCheckbox({ member, badge, checked, onToggle }: ChoiceProps & { badge?: ReactNode }) {
+export function MemberCheckbox({ member, badge, checked, tabIndex, onToggle }: ChoiceProps & { badge?: ReactNode }) {
   return (
     <Checkbox
       checked={checked}
       className="vz-member-row vz-member-row--active"
       ariaLabel={nameForViewer(member)}
+      tabIndex={tabIndex}
       onCheck={onToggle}
     >
       <MemberIdentity member={member} badge={badge} />

@@ -4,10 +4,12 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { LongList } from '@/framework/controls/LongList';
 import { Skeleton } from '@/framework/controls/Skeleton';
+import { useRowFocus } from '@/framework/controls/useRowFocus';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import type { Channel, Subscriber } from '@/imClient/records';
+import { PageFailure } from '../channelSettings/PageFailure';
 import { MemberSearchField, MembersFailure, useLoadingNearEnd } from './listParts';
 import { MEMBER_ROW_HEIGHT, MemberChoiceRow, MemberRow } from './MemberRow';
 import { type SubscriberListOptions, SubscriberListVM } from './SubscriberListVM';
@@ -38,6 +40,7 @@ export function SubscriberList(props: SubscriberListProps) {
   const { t } = useI18n();
   const list = useViewModel(() => new SubscriberListVM(channel, props));
   const onScroll = useLoadingNearEnd(list);
+  const { handlers, tabIndexOf } = useRowFocus(list.subscribers.length);
   const [selected, setSelected] = useState<Subscriber[]>([]);
 
   function toggle(member: Subscriber) {
@@ -47,14 +50,16 @@ export function SubscriberList(props: SubscriberListProps) {
     onSelect?.(next);
   }
 
-  function drawRow(member: Subscriber) {
+  function drawRow(member: Subscriber, index: number) {
+    const tabIndex = tabIndexOf(index);
     if (onSelect) {
       const checked = selected.some(({ uid }) => uid === member.uid);
-      return <MemberChoiceRow member={member} checked={checked} onToggle={() => toggle(member)} />;
+      return <MemberChoiceRow member={member} checked={checked} tabIndex={tabIndex} onToggle={() => toggle(member)} />;
     }
     return (
       <MemberRow
         member={member}
+        tabIndex={tabIndex}
         onOpen={() => ZERuv.shared.baseContext?.showUserInfo(member.uid, channel)}
         onRemove={removeAction?.canRemove(member) ? () => removeAction.onRemove(member) : undefined}
       />
@@ -72,13 +77,16 @@ export function SubscriberList(props: SubscriberListProps) {
           keyOf={({ uid }) => uid}
           listProps={{ 'aria-label': t('base.subscribers.memberList') }}
           onScroll={onScroll}
+          {...handlers}
         >
           {drawRow}
         </LongList>
       );
     }
     if (list.loading) return <Skeleton face={32} label={t('base.common.loading')} />;
-    if (list.loadError) return null;
+    if (list.loadError) {
+      return <PageFailure reason={t('base.subscribers.removalLoadFailed')} onRetry={list.loadMoreSubscribersIfNeed} />;
+    }
     if (list.searching) return <EmptyState icon={<SearchX />} title={t(texts.noMatch)} />;
     return <EmptyState icon={<Users />} title={t(texts.empty)} />;
   }
@@ -87,7 +95,7 @@ export function SubscriberList(props: SubscriberListProps) {
     <div className="vz-members">
       <MemberSearchField list={list} placeholder={texts.search} />
       {drawMembers()}
-      {list.loadError && <MembersFailure list={list} />}
+      {list.loadError && list.subscribers.length > 0 && <MembersFailure list={list} />}
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { Row } from '@/framework/registry/sectionManager';
 import { I18nText } from '@/framework/text/I18nProvider';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { isGroupDisbanded } from '@/imClient/cache/groupDisband';
 import { CHANNEL_TYPE_CUSTOMER_SERVICE, CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
 import type { Subscriber } from '@/imClient/records';
@@ -26,7 +27,7 @@ export function memberRows(data: ChannelSettingRouteData, route: SettingsRoute):
       channel,
       subscribers,
       count,
-      onViewAll: () => pushMemberList(data, route, count),
+      onViewAll: () => pushMemberList(data, route),
       onRemove: mayRemove ? openRemoval : undefined,
     }),
   ];
@@ -40,7 +41,7 @@ function canRemove(data: ChannelSettingRouteData, member: Subscriber): boolean {
   return canRemoveChannelSettingSubscriber(viewerOf(data), member);
 }
 
-function pushMemberList(data: ChannelSettingRouteData, route: SettingsRoute, count: number): void {
+function pushMemberList(data: ChannelSettingRouteData, route: SettingsRoute): void {
   const { channel, subscribers } = data;
   // Owner and managers would get a button on nearly every row; they have the removal page.
   const removeAction = {
@@ -49,6 +50,12 @@ function pushMemberList(data: ChannelSettingRouteData, route: SettingsRoute, cou
   };
   const localSearch = createChannelSettingMemberSearch(subscribers);
   route.push(<SubscriberList channel={channel} localSearch={localSearch} removeAction={removeAction} />, {
-    title: <I18nText k="base.subscribers.memberListWithCount" values={{ count }} />,
+    title: <MemberListTitle data={data} />,
   });
+}
+
+/** A pushed title gets no new properties, so it follows the count by itself. */
+function MemberListTitle({ data }: { data: ChannelSettingRouteData }) {
+  const count = memberCountOf(useChannelInfo(data.channel).info, data.subscribers);
+  return <I18nText k="base.subscribers.memberListWithCount" values={{ count }} />;
 }

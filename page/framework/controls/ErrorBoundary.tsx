@@ -7,6 +7,8 @@ interface ErrorBoundaryProps {
   /** Names the part of the page in the fallback's title. */
   moduleName?: string;
   fallback?: ReactNode;
+  /** Another value ends a failure. Unlike a new key it leaves sound children as they are. */
+  resetKey?: unknown;
   onError?: (error: unknown, info: ErrorInfo) => void;
   children?: ReactNode;
 }
@@ -29,12 +31,17 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     this.props.onError?.(error, info);
   }
 
+  override componentDidUpdate(before: ErrorBoundaryProps, { hasError }: ErrorBoundaryState): void {
+    if (hasError && before.resetKey !== this.props.resetKey) this.#retry();
+  }
+
+  readonly #retry = () => this.setState({ hasError: false, error: undefined });
+
   override render(): ReactNode {
     const { children, fallback, moduleName } = this.props;
     if (!this.state.hasError) return children;
     if (fallback !== undefined) return fallback;
-    const retry = () => this.setState({ hasError: false, error: undefined });
-    return <ErrorFallback error={this.state.error} moduleName={moduleName} onRetry={retry} />;
+    return <ErrorFallback error={this.state.error} moduleName={moduleName} onRetry={this.#retry} />;
   }
 }
 

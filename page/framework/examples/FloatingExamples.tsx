@@ -1,10 +1,10 @@
-import { Pin, Reply, Trash2 } from 'lucide-react';
+import { Ellipsis, Pin, Reply, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { ContextMenus, type ContextMenusHandle } from '../controls/contextMenu/ContextMenus';
 import { openMenuByKey } from '../controls/contextMenu/menuKeys';
 import { Field } from '../controls/Field';
 import { MenuItem, MenuSeparator, MenuTitle } from '../controls/Menu';
-import { NavFlyout } from '../controls/NavFlyout';
+import { MenuButton } from '../controls/MenuButton';
 import { Tooltip } from '../controls/Tooltip';
 import { toast } from '../controls/toast';
 import { VZButton } from '../controls/VZButton';
@@ -24,7 +24,7 @@ export function FloatingExamples() {
         <VZButton onClick={() => setEditing(true)}>{say('对话框', 'Modal')}</VZButton>
         <VZButton onClick={() => askToDelete(say)}>{say('确认', 'Confirm')}</VZButton>
         <VZButton onClick={showSaveProgress}>{say('保存文件', 'Save a file')}</VZButton>
-        <MenuButton />
+        <GroupMenu />
         <ContextMenuButton />
         <Tooltip content={say('你不是管理员', 'You aren’t an administrator')}>
           <VZButton disabled>{say('提示', 'Tooltip')}</VZButton>
@@ -43,7 +43,7 @@ export function FloatingExamples() {
           </Field>
           <ToastButtons />
           <Line>
-            <MenuButton />
+            <GroupMenu />
           </Line>
         </div>
       </VZModal>
@@ -99,36 +99,20 @@ function ToastButtons() {
   );
 }
 
-function MenuButton() {
+function GroupMenu() {
   const say = useSay();
-  const trigger = useRef<HTMLButtonElement>(null);
-  const [open, setOpen] = useState(false);
-  const close = () => setOpen(false);
-
-  function chooseDelete() {
-    close();
-    askToDelete(say);
-  }
-
   return (
-    <>
-      <VZButton ref={trigger} aria-haspopup="menu" aria-expanded={open} onClick={() => setOpen(true)}>
-        {say('菜单', 'Menu')}
-      </VZButton>
-      <NavFlyout open={open} onOpenChange={setOpen} triggerRef={trigger} role="menu" ariaLabel={say('群聊', 'Group')}>
-        <MenuTitle>{say('群聊', 'Group')}</MenuTitle>
-        <MenuItem icon={<Reply />} trailing="R" onClick={close}>
-          {say('回复', 'Reply')}
-        </MenuItem>
-        <MenuItem icon={<Pin />} onClick={close}>
-          {say('置顶', 'Pin')}
-        </MenuItem>
-        <MenuSeparator />
-        <MenuItem icon={<Trash2 />} danger onClick={chooseDelete}>
-          {say('删除', 'Delete')}
-        </MenuItem>
-      </NavFlyout>
-    </>
+    <MenuButton icon={<Ellipsis />} label={say('菜单', 'Menu')}>
+      <MenuTitle>{say('群聊', 'Group')}</MenuTitle>
+      <MenuItem icon={<Reply />} trailing="R">
+        {say('回复', 'Reply')}
+      </MenuItem>
+      <MenuItem icon={<Pin />}>{say('置顶', 'Pin')}</MenuItem>
+      <MenuSeparator />
+      <MenuItem icon={<Trash2 />} danger onClick={() => askToDelete(say)}>
+        {say('删除', 'Delete')}
+      </MenuItem>
+    </MenuButton>
   );
 }
 

@@ -1,5 +1,5 @@
 import { PREVIEW_FRAME_PATH } from '@shared/previewFrame';
-import { type CSSProperties, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { JsonObject } from '@/imClient/frames';
 import { recordOf } from '@/messages/payload';
 import { RendererState } from '../states/RendererState';
@@ -17,11 +17,14 @@ interface SandboxedFrameProps {
 
 /** A stranger's document, whose scripts run but reach neither the login nor the page. */
 export function SandboxedFrame(props: SandboxedFrameProps) {
-  // A frame takes one text only.
-  return <Frame key={props.html} {...props} />;
+  const [restarts, setRestarts] = useState(0);
+  // A frame takes one text only, and once.
+  const key = useMemo(() => `${restarts} ${props.html}`, [restarts, props.html]);
+  return <Frame key={key} {...props} onRestart={() => setRestarts(restarts + 1)} />;
 }
 
-function Frame({ title, html, loadingText, style, onMessage, onError }: SandboxedFrameProps) {
+function Frame(props: SandboxedFrameProps & { onRestart(): void }) {
+  const { title, html, loadingText, style, onMessage, onError, onRestart } = props;
   const frame = useRef<HTMLIFrameElement>(null);
   // The frame loads twice: empty, and with the text.
   const [stage, setStage] = useState<'empty' | 'written' | 'loaded'>('empty');
@@ -32,8 +35,10 @@ function Frame({ title, html, loadingText, style, onMessage, onError }: Sandboxe
     if (!own || source !== own) return;
     const message = recordOf(data);
     if (message.type !== 'preview-frame-ready') return onMessage?.(message);
+    // The document has reloaded itself, or a link has led to a site that would like to read it. A new frame is safe.
+    if (stage !== 'empty') return onRestart();
     own.postMessage(html, '*');
-    setStage((before) => (before === 'empty' ? 'written' : before));
+    setStage('written');
   });
 
   useLayoutEffect(() => {

@@ -7,12 +7,12 @@ const logError = (text: string) => console.error('FilePreview error:', text);
 
 /** A file in the renderer of its kind. A picture or a video is one whatever its name says. */
 export function FileBody(props: RendererProps) {
-  const { category, extension, name } = props.file;
-  const { type, renderer } = fileRendererRegistry.getRenderer(extension, name);
+  const { category, extension, name, url } = props.file;
+  const { renderer } = fileRendererRegistry.getRenderer(extension, name);
   const Renderer = category === 'image' ? ImageRenderer : category === 'video' ? VideoRenderer : renderer;
   return (
     <div className="vz-renderer">
-      <ErrorBoundary key={type}>
+      <ErrorBoundary resetKey={url}>
         <Renderer onError={logError} {...props} />
       </ErrorBoundary>
     </div>

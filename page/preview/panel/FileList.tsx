@@ -44,7 +44,8 @@ export function FileList({ files, currentUrl, detailed = false, onSelect }: File
 
   function loadNearEnd() {
     const area = scroller.current;
-    if (area && area.scrollHeight - area.scrollTop - area.clientHeight < NEAR_END) void files.loadMore();
+    // A hidden list measures 0 throughout, and would fetch page after page.
+    if (area?.clientHeight && area.scrollHeight - area.scrollTop - area.clientHeight < NEAR_END) void files.loadMore();
   }
 
   // A list that doesn't fill its place can't be scrolled.

@@ -22,7 +22,7 @@ export function FilePreviewPanel({ file, showOpenExternal = true, onClose }: Fil
         </h2>
         <FileButtons file={file} openLabel={openLabel} onClose={onClose} />
       </header>
-      <FileBody file={file} />
+      <FileBody file={file} onError={(text) => console.error('FilePreviewPanel error:', text)} />
     </aside>
   );
 }

@@ -5,7 +5,9 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import { t } from '@/framework/text/i18n';
 import { createLocaleFormatter } from '@/framework/text/localeFormatter';
+import { fileRendererRegistry } from '../registry';
 import { formatTime } from './conversationFiles';
+import { FileBody } from './FileBody';
 import { FilePreviewPane } from './FilePreviewPane';
 import { WebhookIssuePreviewPanel } from './WebhookIssuePreviewPanel';
 
@@ -32,6 +34,19 @@ it('lists the files of the chat that the preview is from, however late anotherâ€
   await userEvent.click(screen.getByRole('button', { name: 'a.zip' }));
   expect(screen.getAllByRole('listitem').map((entry) => entry.textContent)).toEqual(['thread.zip']);
   expect(screen.queryByRole('button', { name: t('base.filePreview.reply') })).toBeNull();
+});
+
+it('draws the next file although its renderer has crashed on the one before', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(fileRendererRegistry, 'getRenderer').mockReturnValue({
+    ...fileRendererRegistry.getRenderer('txt'),
+    renderer: ({ file }) => new URL(file.url).hostname,
+  });
+  const bodyOf = (url: string) => <FileBody file={{ url, name: 'a.txt', extension: 'txt' }} />;
+  const { container, rerender } = render(bodyOf('broken'));
+  expect(screen.getByRole('alert')).toBeInTheDocument();
+  rerender(bodyOf('https://files.test/a'));
+  expect(container).toHaveTextContent(/^files.test$/);
 });
 
 it.each([

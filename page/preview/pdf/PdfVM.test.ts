@@ -2,10 +2,10 @@ import { expect, it } from 'vitest';
 import { PdfVM } from './PdfVM';
 
 /** Ten pages of 400 × 588, which with their gap are 600 pixels apart at the fitted scale of 1. */
-async function openPdf(viewHeight: number) {
+async function openPdf(viewHeight: number, numPages = 10) {
   const vm = new PdfVM();
   const page = { getViewport: () => ({ width: 400, height: 588 }) };
-  await vm.open({ numPages: 10, getPage: async () => page as never, getOutline: () => Promise.reject(new Error()) });
+  await vm.open({ numPages, getPage: async () => page as never, getOutline: () => Promise.reject(new Error()) });
   vm.measure({ width: 424, height: viewHeight });
   return vm;
 }
@@ -25,6 +25,11 @@ it('turns to pages that can’t reach the top, and to none that isn’t there', 
   const vm = await openPdf(2000);
   for (const page of [8, 10, -1, Number.NaN]) vm.jumpTo(page);
   expect([vm.currentPage, vm.scrollWish.top, vm.drawn]).toEqual([8, 4012, [5, 6, 7, 8, 9]]);
+});
+
+it('fails for a file that claims more pages than can be laid out', async () => {
+  const vm = await openPdf(500, 1_000_000);
+  expect([vm.pageCount, vm.failure]).toEqual([0, {}]);
 });
 
 it('zooms from a fitted scale to the next step, and stops at the last', async () => {

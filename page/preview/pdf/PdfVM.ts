@@ -2,6 +2,9 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { offsetOf, PAGE_GAP, placeAt, type Size, scaleOf, stepFrom, topsOf, type ZoomLevel } from './pageLayout';
 
+/** Each page is laid out, and a tiny file may claim millions. */
+const MAX_PAGES = 50_000;
+
 /** One open PDF: how large its pages are, how far it is zoomed and where the reader is. Pages count from 0. */
 export class PdfVM extends ProviderListener {
   /** Each page is taken to be as large as the first until it has been read. */
@@ -33,6 +36,7 @@ export class PdfVM extends ProviderListener {
   }
 
   readonly open = async (pdf: Pick<PDFDocumentProxy, 'numPages' | 'getPage' | 'getOutline'>): Promise<void> => {
+    if (pdf.numPages > MAX_PAGES) return this.fail(undefined);
     try {
       const [first, outline] = await Promise.all([pdf.getPage(1), pdf.getOutline().catch(() => undefined)]);
       const { width, height } = first.getViewport({ scale: 1 });

@@ -56,7 +56,10 @@ export const PptPageRenderer = memo(function PptPageRenderer(props: PptPageProps
       {html ? (
         <>
           <div className="vz-slide__code" data-theme="dark" hidden={!showsCode}>
-            <p className="vz-renderer__bar">HTML</p>
+            <p className="vz-renderer__bar">
+              <span className="vz-slide__dots" />
+              HTML
+            </p>
             {showsCode && <SizedSource text={html} size={html.length} language="html" />}
           </div>
           <ScaledPage title={badge} html={html} pageId={pageId} hidden={showsCode} />

@@ -45,7 +45,7 @@ function Workbook({ sheets }: { sheets: Sheet[] }) {
 
   return (
     <div className="vz-renderer">
-      {sheet.rows.length > 0 ? (
+      {sheet.rowEnds.length > 0 ? (
         <DataTable key={shown} label={sheet.name} table={sheet} />
       ) : (
         <RendererState type="empty" />

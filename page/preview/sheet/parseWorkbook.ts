@@ -1,5 +1,5 @@
 import { type CellObject, read, utils, type WorkSheet } from '@e965/xlsx';
-import type { Table } from '../table/table';
+import { type Cell, packRow, packTable, TABLE_LIMIT, type Table } from '../table/table';
 
 export interface Sheet extends Table {
   name: string;
@@ -23,19 +23,29 @@ export function parseWorkbook(bytes: Uint8Array): Sheet[] {
 
 /** Only filled cells are visited and kept, so the empty rows and columns at the end fall away. */
 function tableOf(sheet: WorkSheet | undefined): Table {
-  const cells: (CellObject[] | undefined)[] = sheet?.['!data'] ?? [];
-  const filled: Table['rows'] = [];
+  const rows: (CellObject[] | undefined)[] = sheet?.['!data'] ?? [];
+  const packed: string[] = [];
+  let titles = new Map<number, string>();
   let width = 0;
 
-  cells.forEach((row, rowIndex) => {
-    const texts: string[] = [];
-    row?.forEach((cell, column) => {
-      const text = cell && utils.format_cell(cell);
-      if (text) texts[column] = text;
-    });
-    if (texts.length > 0) filled[rowIndex] = texts;
-    width = Math.max(width, texts.length);
-  });
+  for (const [place, row] of Object.entries(rows)) {
+    const cells = filledCellsOf(row);
+    const [last] = cells.at(-1) ?? [];
+    if (last === undefined) continue;
+    const index = Number(place);
+    // Without a message, so that the view says it in the reader's language.
+    if (index > TABLE_LIMIT.rows || last >= TABLE_LIMIT.columns) throw new RangeError();
+    width = Math.max(width, last + 1);
+    if (index === 0) titles = new Map(cells);
+    else if (index > 0) packed[index - 1] = packRow(cells);
+  }
 
-  return { columns: Array.from({ length: width }, (_, column) => filled[0]?.[column] ?? ''), rows: filled.slice(1) };
+  const columns = Array.from({ length: width }, (_, column) => titles.get(column) ?? '');
+  return packTable(columns, packed);
+}
+
+function filledCellsOf(row: CellObject[] | undefined): Cell[] {
+  return Object.entries(row ?? [])
+    .map(([column, cell]): Cell => [Number(column), cell && utils.format_cell(cell)])
+    .filter(([column, text]) => column >= 0 && text);
 }

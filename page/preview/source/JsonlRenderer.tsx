@@ -17,7 +17,7 @@ export function JsonlRenderer({ file }: RendererProps) {
   const content = useJsonContent(file, 'jsonl');
   const { parsed } = content;
 
-  if (!parsed?.rows.length) {
+  if (!parsed?.rowEnds.length) {
     return (
       <ContentGate file={file} content={content}>
         <RendererState type="empty" message={t('base.filePreview.jsonl.emptyOrInvalid')} />
@@ -25,12 +25,12 @@ export function JsonlRenderer({ file }: RendererProps) {
     );
   }
 
-  const { hasTable, lineCount: lines, rows } = parsed;
+  const { hasTable, lineCount: lines, rowEnds } = parsed;
   return (
     <div className="vz-renderer">
       <div className="vz-renderer__bar">
         <Tag>JSONL</Tag>
-        <CutText>{t('base.filePreview.jsonl.stats', { values: { lines, records: rows.length } })}</CutText>
+        <CutText>{t('base.filePreview.jsonl.stats', { values: { lines, records: rowEnds.length } })}</CutText>
         <Segments
           ariaLabel={t('base.filePreview.view')}
           value={mode}

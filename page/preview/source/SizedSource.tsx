@@ -3,7 +3,7 @@ import { LongList } from '@/framework/controls/LongList';
 import { Notice } from '@/framework/controls/Notice';
 import { formatFileSize } from '@/framework/format/files';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { getRenderMode } from '../sizeRules';
+import { getRenderMode, MAX_SCROLL_HEIGHT } from '../sizeRules';
 import { RendererState } from '../states/RendererState';
 import { type Block, cutIntoBlocks } from './blocks';
 import { SourceView } from './SourceView';
@@ -43,6 +43,11 @@ export function SizedSource({ text, size, language, hint = 'largeFilePlainHint' 
 
 function PlainText({ text }: { text: string }) {
   const blocks = useMemo(() => cutIntoBlocks(text, LINES_IN_BLOCK, LONGEST_BLOCK), [text]);
+  // Of a text too high to scroll through, the blocks that were never drawn take less room than they need.
+  const squeeze = useMemo(
+    () => Math.min(1, MAX_SCROLL_HEIGHT / blocks.reduce((height, block) => height + guessHeight(block), 0)),
+    [blocks],
+  );
   return (
     <LongList
       className="vz-source"
@@ -50,7 +55,7 @@ function PlainText({ text }: { text: string }) {
       listProps={{ role: 'none' }}
       items={blocks}
       keyOf={({ start }) => String(start)}
-      rowHeight={guessHeight}
+      rowHeight={(block) => guessHeight(block) * squeeze}
       measure
     >
       {({ start, end }) => <pre className="vz-source__text">{text.slice(start, end)}</pre>}

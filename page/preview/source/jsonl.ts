@@ -1,4 +1,4 @@
-import type { Table } from '../table/table';
+import { type Cell, packRow, packTable, TABLE_LIMIT, type Table } from '../table/table';
 import { closes, indentJson, isJson, opens, tokensOf } from './jsonTokens';
 
 const SEPARATOR = '\n\n// ---\n\n';
@@ -10,7 +10,7 @@ const MAX_GROWTH = 16;
 export interface Jsonl extends Table {
   /** Those that aren't blank, valid or not. */
   lineCount: number;
-  /** A file of bare values has none. */
+  /** A file of bare values has none, nor has one with more keys than any sheet. */
   hasTable: boolean;
   /** Every line indented, the invalid ones as they are. */
   code: string;
@@ -23,24 +23,22 @@ export function parseJsonl(text: string): Jsonl {
     .filter(Boolean);
   const places = new Map<string, number>();
 
+  function placeOf(key: string): number {
+    const place = places.get(key) ?? places.size;
+    places.set(key, place);
+    return place;
+  }
+
   const rows = lines
     .filter((line) => line !== 'null' && isJson(line))
-    .map((line) => {
-      const row: string[] = [];
-      for (const [key, cell] of Object.entries(recordOf(line))) {
-        const place = places.get(key) ?? places.size;
-        places.set(key, place);
-        row[place] = cell;
-      }
-      return row;
-    });
+    .map((line) => packRow(Object.entries(recordOf(line)).map(([key, text]): Cell => [placeOf(key), text])));
 
   const columns = [...places.keys()];
+  const hasTable = columns.length <= TABLE_LIMIT.columns && columns.some((key) => key !== VALUE);
   return {
-    columns,
-    rows,
+    ...packTable(hasTable ? columns : [], rows),
     lineCount: lines.length,
-    hasTable: columns.some((key) => key !== VALUE),
+    hasTable,
     code: lines.map((line) => indentJson(line, line.length * MAX_GROWTH)).join(SEPARATOR),
   };
 }

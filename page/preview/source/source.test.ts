@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { rowAt } from '../table/table';
 import { cutIntoBlocks } from './blocks';
 import { colourLines } from './colourLines';
 import { parseJsonl } from './jsonl';
@@ -20,14 +21,21 @@ it.each([
 it('makes a table of the valid lines, and keeps all in the code', () => {
   const lines = ['{"b":9223372036854775807,"__proto__":[1, {"x":"\\u4e2d"}],"2":null}', '5', '', 'oops', 'null', '{}'];
   const { code, ...table } = parseJsonl(lines.join('\r\n'));
-  expect(table).toEqual({
-    columns: ['2', 'b', '__proto__', 'value'],
-    rows: [['', '9223372036854775807', '[1,{"x":"中"}]'], [undefined, undefined, undefined, '5'], []],
-    lineCount: 5,
-    hasTable: true,
-  });
+  expect(table).toMatchObject({ columns: ['2', 'b', '__proto__', 'value'], lineCount: 5, hasTable: true });
+  expect(Array.from(table.rowEnds, (_, index) => Object.fromEntries(rowAt(table, index)))).toEqual([
+    { 0: '', 1: '9223372036854775807', 2: '[1,{"x":"中"}]' },
+    { 3: '5' },
+    {},
+  ]);
   expect(code.split('\n\n// ---\n\n').slice(1)).toEqual(['5', 'oops', 'null', '{}']);
-  expect(parseJsonl('1\n"two"\n[3]')).toMatchObject({ rows: [['1'], ['two'], ['[3]']], hasTable: false });
+});
+
+it.each([
+  ['bare values', ['1', '"two"', '[3]']],
+  ['more keys than any sheet', Array.from({ length: 17_000 }, (_, key) => `{"k${key}":1}`)],
+])('counts the records but has no table for %s', (_, lines) => {
+  const { hasTable, rowEnds } = parseJsonl(lines.join('\n'));
+  expect([hasTable, rowEnds.length]).toEqual([false, lines.length]);
 });
 
 it.each([

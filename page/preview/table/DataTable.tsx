@@ -1,34 +1,67 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type PointerEvent, type ReactNode, useRef, useState } from 'react';
+import { type PointerEvent, type ReactNode, type UIEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { TooltipBubble } from '@/framework/controls/Tooltip';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { cellText, columnWidth, type Table } from './table';
+import { MAX_SCROLL_HEIGHT } from '../sizeRules';
+import { cellText, columnWidths, rowAt, type Table } from './table';
 import './DataTable.css';
 
 const ROW_HEIGHT = 32;
-/** More than this fits neither into a cell nor into its tooltip. */
-const LONGEST_CELL = 1000;
+/** Drawn beyond each edge, for fast scrolling. */
+const SPARE_ROWS = 10;
 
 /** A table under a fixed header, of which only the rows and columns in view are drawn. Key it by its table. */
 export function DataTable({ label, table }: { label: string; table: Table }) {
   const scroller = useRef<HTMLDivElement>(null);
   const [cutCell, setCutCell] = useState<HTMLElement>();
-  const shared = { getScrollElement: () => scroller.current, useFlushSync: false };
-  const rows = useVirtualizer({ ...shared, count: table.rows.length, estimateSize: () => ROW_HEIGHT, overscan: 10 });
+  const [firstInView, setFirstInView] = useState(0);
+  /** Pixels by which the rows have moved further than the scroll position, in a table that is too high to scroll through. */
+  const [skipped, setSkipped] = useState(0);
+  const [viewHeight, setViewHeight] = useState(window.innerHeight);
+  const widths = useMemo(() => columnWidths(table), [table]);
   const columns = useVirtualizer({
-    ...shared,
+    getScrollElement: () => scroller.current,
+    useFlushSync: false,
     horizontal: true,
     count: table.columns.length,
-    estimateSize: (column) => columnWidth(table, column),
+    estimateSize: (column) => widths[column] ?? 0,
     overscan: 2,
   });
 
-  function drawCells(Cell: 'th' | 'td', row: string[] | undefined) {
+  const rowCount = table.rowEnds.length;
+  const height = Math.min(MAX_SCROLL_HEIGHT, rowCount * ROW_HEIGHT);
+  const first = Math.max(0, firstInView - SPARE_ROWS);
+  const end = Math.min(rowCount, firstInView + Math.ceil(viewHeight / ROW_HEIGHT) + SPARE_ROWS);
+
+  useEffect(() => {
+    const observer = new ResizeObserver(() => setViewHeight((before) => scroller.current?.clientHeight || before));
+    if (scroller.current) observer.observe(scroller.current);
+    return () => observer.disconnect();
+  }, []);
+
+  function follow({ currentTarget: { scrollTop, scrollHeight, clientHeight } }: UIEvent) {
+    const progress = Math.min(1, scrollTop / Math.max(1, scrollHeight - clientHeight));
+    const ahead = Math.round(progress * (rowCount * ROW_HEIGHT - height));
+    setSkipped(ahead);
+    setFirstInView(Math.floor((scrollTop + ahead) / ROW_HEIGHT));
+    setCutCell(undefined);
+  }
+
+  function drawCells(Cell: 'th' | 'td', textAt: (column: number) => string | undefined) {
     return columns.getVirtualItems().map(({ index, start, size }) => (
       <Cell key={index} aria-colindex={index + 1} style={{ left: start, width: size }}>
-        {cellText(row?.[index]?.slice(0, LONGEST_CELL))}
+        {cellText(textAt(index))}
       </Cell>
     ));
+  }
+
+  function drawRow(index: number) {
+    const row = rowAt(table, index);
+    return (
+      <tr key={index} aria-rowindex={index + 2} style={{ top: index * ROW_HEIGHT - skipped }}>
+        {drawCells('td', (column) => row.get(column))}
+      </tr>
+    );
   }
 
   function measureCell({ target }: PointerEvent) {
@@ -38,25 +71,19 @@ export function DataTable({ label, table }: { label: string; table: Table }) {
 
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
-    <div ref={scroller} className="vz-data-table" tabIndex={0} onScroll={() => setCutCell(undefined)}>
+    <div ref={scroller} className="vz-data-table" tabIndex={0} onScroll={follow}>
       <table
         aria-label={label}
-        aria-rowcount={table.rows.length + 1}
+        aria-rowcount={rowCount + 1}
         aria-colcount={table.columns.length}
         style={{ width: columns.getTotalSize() }}
         onPointerOver={measureCell}
         onPointerLeave={() => setCutCell(undefined)}
       >
         <thead>
-          <tr aria-rowindex={1}>{drawCells('th', table.columns)}</tr>
+          <tr aria-rowindex={1}>{drawCells('th', (column) => table.columns[column])}</tr>
         </thead>
-        <tbody style={{ height: rows.getTotalSize() }}>
-          {rows.getVirtualItems().map(({ index, start }) => (
-            <tr key={index} aria-rowindex={index + 2} style={{ top: start }}>
-              {drawCells('td', table.rows[index])}
-            </tr>
-          ))}
-        </tbody>
+        <tbody style={{ height }}>{Array.from({ length: end - first }, (_, place) => drawRow(first + place))}</tbody>
       </table>
       {cutCell && (
         <TooltipBubble key={`${cutCell.parentElement?.ariaRowIndex} ${cutCell.ariaColIndex}`} anchor={cutCell}>
@@ -73,7 +100,7 @@ export function TableFooter({ table, children }: { table: Table; children?: Reac
     <footer className="vz-data-table__footer">
       {children}
       <span className="vz-data-table__count">
-        {t('base.filePreview.rowsCount', { values: { count: table.rows.length } })}
+        {t('base.filePreview.rowsCount', { values: { count: table.rowEnds.length } })}
       </span>
     </footer>
   );

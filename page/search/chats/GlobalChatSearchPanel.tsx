@@ -32,6 +32,7 @@ export const GlobalChatSearchPanel = memo(function GlobalChatSearchPanel(props: 
   const vm = useViewModel(() => new GlobalChatSearchVM());
   useChatQuery(vm, props, isActive);
   useLayoutEffect(() => vm.prefer(preferredConversationKey), [vm, preferredConversationKey]);
+  const { status } = vm.overview;
 
   return (
     <div className="vz-global-chat-search-layout">
@@ -45,7 +46,7 @@ export const GlobalChatSearchPanel = memo(function GlobalChatSearchPanel(props: 
             <Hits key={vm.selected.key} {...props} vm={vm} />
           </>
         ) : (
-          vm.overview.status !== 'loading' && <SearchEmpty queryStarted={vm.overview.status !== 'idle'} />
+          (status === 'idle' || status === 'ready') && <SearchEmpty queryStarted={status === 'ready'} />
         )}
       </div>
     </div>

@@ -69,7 +69,9 @@ export class ClassicSearch extends ProviderListener {
     this.#list.clear();
   }
 
-  /** A page that has failed is asked for again only when the user scrolls. */
+  readonly retry = (): void => void this.#list.retry();
+
+  /** A page that has failed is not asked for again just because the list's end is in view. */
   readonly loadMore = (byScrolling: boolean): void => {
     const { step } = this.#list.getSnapshot();
     void (byScrolling && this.failed && step === 'more' ? this.#list.retry() : this.#list.loadMore());

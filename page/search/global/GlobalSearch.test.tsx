@@ -69,7 +69,7 @@ test('the search of one conversation lists its messages, and never shows them as
   choose('files');
   await settle();
   expect(bodies().at(-1)).toMatchObject({ channel_id: 'bo', only_message: 1, content_type: [8] });
-  expect(screen.getByRole('alert').textContent).toBe(t('base.globalSearch.searchFailedRetry'));
+  expect(screen.getByRole('alert').textContent).toContain(t('base.globalSearch.searchFailedRetry'));
   expect(screen.queryAllByRole('listitem')).toEqual([]);
 });
 

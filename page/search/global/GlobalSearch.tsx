@@ -23,7 +23,7 @@ import { createGlobalSearchApiDataSource } from './dataSource';
 import { GlobalSearchFilterPanel } from './filters/GlobalSearchFilterPanel';
 import { noFilters, selectedGlobalSearchFilterValueCount } from './filters/globalFilterRules';
 import { type GlobalSearchHost, GlobalSearchVM } from './GlobalSearchVM';
-import { type GlobalTab, type SearchFeatures, tabLabelKey, tabsOf } from './tabRules';
+import { type GlobalTab, listsClassicHits, type SearchFeatures, tabLabelKey, tabsOf } from './tabRules';
 import './GlobalSearch.css';
 
 interface GlobalSearchProps extends GlobalSearchHost {
@@ -117,7 +117,8 @@ export function GlobalSearch(props: GlobalSearchProps) {
         activeTab={activeTab}
         onTabChange={vm.selectTab}
         actions={filteredTab && <FilterButtons vm={vm} />}
-        error={classic.failed ? t('base.globalSearch.searchFailedRetry') : undefined}
+        error={classic.failed && listsClassicHits(activeTab, features) && t('base.globalSearch.searchFailedRetry')}
+        onRetry={classic.retry}
       >
         <div className="vz-global-search__content">
           {/* First for the Tab key, which would never get past a list that goes on loading. */}

@@ -28,6 +28,11 @@ export function tabLabelKey(tab: GlobalTab, inChannel = false) {
   return `base.globalSearch.tab.${name}` as const;
 }
 
+/** Whether a tab shows what the classic search finds, so that its failure matters there. */
+export function listsClassicHits(tab: GlobalTab, { contentSearch }: SearchFeatures): boolean {
+  return tab === 'files' ? !contentSearch : tab === 'all' || tab === 'contacts' || tab === 'groups';
+}
+
 export function resetsFilters(from: GlobalTab, to: GlobalTab): boolean {
   return from !== to && (FILTERED_TABS.includes(from) || FILTERED_TABS.includes(to));
 }

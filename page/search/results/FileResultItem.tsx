@@ -1,8 +1,7 @@
 import { Download, Ellipsis } from 'lucide-react';
-import { memo, useRef, useState } from 'react';
-import { IconButton } from '@/framework/controls/IconButton';
+import { memo } from 'react';
 import { MenuItem } from '@/framework/controls/Menu';
-import { NavFlyout } from '@/framework/controls/NavFlyout';
+import { MenuButton } from '@/framework/controls/MenuButton';
 import { toast } from '@/framework/controls/toast';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { FileTypeIcon } from '@/messages/files/FileTypeIcon';
@@ -58,9 +57,6 @@ export const FileResultItem = memo(function FileResultItem(props: FileResultProp
 
 function FileMenu({ item, onLocate }: Pick<ResultRowProps, 'item' | 'onLocate'>) {
   const { t } = useI18n();
-  const trigger = useRef<HTMLButtonElement>(null);
-  const [open, setOpen] = useState(false);
-  const label = t('base.channelSearch.fileMore');
   const { file } = item;
   const url = resolveFileUrl(file?.downloadUrl || file?.url);
   const actions = useFileActions({
@@ -71,45 +67,21 @@ function FileMenu({ item, onLocate }: Pick<ResultRowProps, 'item' | 'onLocate'>)
     size: file?.size,
   });
 
-  function locate() {
-    setOpen(false);
-    onLocate(item);
-  }
-
   function download() {
-    setOpen(false);
     if (!url) toast.warning(t('base.channelSearch.downloadUnavailable'));
     else actions.download().catch(() => toast.error(t('base.channelSearch.downloadFailed')));
   }
 
   return (
-    <>
-      <IconButton
-        ref={trigger}
-        size="sm"
-        icon={<Ellipsis />}
-        label={label}
-        aria-haspopup="menu"
-        aria-expanded={open}
-        onClick={() => setOpen(!open)}
-      />
-      <NavFlyout
-        open={open}
-        triggerRef={trigger}
-        onOpenChange={setOpen}
-        placement="bottom-end"
-        role="menu"
-        ariaLabel={label}
-      >
-        {canLocateChannelSearchItem(item) && (
-          <MenuItem icon={<LocateIcon />} onClick={locate}>
-            {t('base.channelSearch.locateToChatPosition')}
-          </MenuItem>
-        )}
-        <MenuItem icon={<Download />} disabled={actions.pending} onClick={download}>
-          {t('base.filePreview.downloadFile')}
+    <MenuButton size="sm" icon={<Ellipsis />} label={t('base.channelSearch.fileMore')}>
+      {canLocateChannelSearchItem(item) && (
+        <MenuItem icon={<LocateIcon />} onClick={() => onLocate(item)}>
+          {t('base.channelSearch.locateToChatPosition')}
         </MenuItem>
-      </NavFlyout>
-    </>
+      )}
+      <MenuItem icon={<Download />} disabled={actions.pending} onClick={download}>
+        {t('base.filePreview.downloadFile')}
+      </MenuItem>
+    </MenuButton>
   );
 }

@@ -19,8 +19,24 @@ export function SearchFailure({ text, onRetry }: { text?: string; onRetry?(): vo
       error
       className="vz-search-state"
       title={text ?? t('base.channelSearch.searchFailed')}
-      action={onRetry && <VZButton onClick={onRetry}>{t('base.conversation.retry')}</VZButton>}
+      action={onRetry && <RetrySearch onRetry={onRetry} />}
     />
+  );
+}
+
+export function RetrySearch({ size, onRetry }: { size?: 'sm'; onRetry(): void }) {
+  const { t } = useI18n();
+  return (
+    <VZButton
+      size={size}
+      onClick={({ currentTarget }) => {
+        // The button goes with the failure, so the keyword's field takes the focus.
+        currentTarget.closest('search')?.querySelector('input')?.focus();
+        onRetry();
+      }}
+    >
+      {t('base.conversation.retry')}
+    </VZButton>
   );
 }
 

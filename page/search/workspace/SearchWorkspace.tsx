@@ -3,6 +3,7 @@ import { classNames } from '@/framework/controls/classNames';
 import { Notice } from '@/framework/controls/Notice';
 import { Search } from '@/framework/controls/Search';
 import { Tabs } from '@/framework/controls/Tabs';
+import { RetrySearch } from './SearchStates';
 import './SearchWorkspace.css';
 
 interface SearchInput {
@@ -28,7 +29,8 @@ interface SearchWorkspaceProps<Tab extends string> {
   onTabChange(tab: Tab): void;
   /** At the end of the tab bar. */
   actions?: ReactNode;
-  error?: string;
+  error?: string | false;
+  onRetry?(): void;
   className?: string;
   /** Gets the remaining height, as a column. */
   children: ReactNode;
@@ -36,7 +38,7 @@ interface SearchWorkspaceProps<Tab extends string> {
 
 /** The frame of a search screen. It fills its container and doesn't scroll itself. */
 export function SearchWorkspace<Tab extends string>(props: SearchWorkspaceProps<Tab>) {
-  const { tabs, activeTab, onTabChange, actions, error, className, children } = props;
+  const { tabs, activeTab, onTabChange, actions, error, onRetry, className, children } = props;
   const { hint, trailing, onCompositionEnd, ...input } = props.search;
   return (
     <search className={classNames('vz-search-workspace', className)}>
@@ -60,7 +62,11 @@ export function SearchWorkspace<Tab extends string>(props: SearchWorkspaceProps<
         {actions && <div className="vz-search-workspace__actions">{actions}</div>}
       </div>
       {error && (
-        <Notice tone="error" className="vz-search-workspace__notice">
+        <Notice
+          tone="error"
+          className="vz-search-workspace__notice"
+          action={onRetry && <RetrySearch size="sm" onRetry={onRetry} />}
+        >
           {error}
         </Notice>
       )}

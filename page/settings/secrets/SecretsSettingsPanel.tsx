@@ -1,5 +1,5 @@
 import { Copy, KeyRound, Pencil, Plus, RefreshCw, Trash2 } from 'lucide-react';
-import type { MouseEvent } from 'react';
+import { type MouseEvent, useEffect, useRef } from 'react';
 import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { IconButton } from '@/framework/controls/IconButton';
@@ -24,6 +24,13 @@ interface SecretsSettingsPanelProps {
 export function SecretsSettingsPanel({ initialCreate, ...prefill }: SecretsSettingsPanelProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new SecretsVM(initialCreate ? prefill : undefined));
+  const addButton = useRef<HTMLButtonElement>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another list may lack the button that had the focus
+  useEffect(() => {
+    if (document.activeElement === document.body) addButton.current?.focus();
+  }, [vm.secrets]);
+
   return (
     <SettingsPageFrame
       title={
@@ -34,7 +41,7 @@ export function SecretsSettingsPanel({ initialCreate, ...prefill }: SecretsSetti
       }
       description={t('base.secrets.subtitle')}
       action={
-        <AddButton vm={vm} variant="primary" icon={<Plus />}>
+        <AddButton ref={addButton} vm={vm} variant="primary" icon={<Plus />}>
           {t('base.secrets.addButton')}
         </AddButton>
       }

@@ -14,7 +14,10 @@ export function ShortcutsSettingsPage({ environment }: EnvironmentProps) {
   return (
     <SettingsPageFrame title={text('page.shortcuts.title')}>
       <SettingsSection title={text('shortcut.voice')}>
-        <ShortcutRow label={text('shortcut.holdToTalk')} keys={keys} />
+        <ShortcutRow
+          label={text(settings.speakingMode === 'hold' ? 'shortcut.holdToTalk' : 'shortcut.tapToTalk')}
+          keys={keys}
+        />
         <ShortcutRow label={text('shortcut.cancelVoice')} keys={['Esc']} />
       </SettingsSection>
     </SettingsPageFrame>

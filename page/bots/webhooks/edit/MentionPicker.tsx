@@ -1,8 +1,9 @@
-import { Check, X } from 'lucide-react';
+import { Check, SearchX, X } from 'lucide-react';
 import { type KeyboardEvent, useId, useMemo, useRef, useState } from 'react';
 import { AiBadge } from '@/framework/controls/AiBadge';
 import { Chip } from '@/framework/controls/Chip';
 import { classNames } from '@/framework/controls/classNames';
+import { EmptyState } from '@/framework/controls/EmptyState';
 import { Field } from '@/framework/controls/Field';
 import { LongList, type LongListHandle } from '@/framework/controls/LongList';
 import { Search } from '@/framework/controls/Search';
@@ -85,6 +86,9 @@ export function MentionPicker({ options, chosen, onToggle }: MentionPickerProps)
               </Chip>
             ))}
           </div>
+        )}
+        {query && shown.length === 0 && (
+          <EmptyState icon={<SearchX />} title={t('base.groupManagement.noMemberMatches')} />
         )}
         <LongList
           ref={list}

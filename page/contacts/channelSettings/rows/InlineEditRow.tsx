@@ -42,7 +42,9 @@ export function ChannelSettingInlineEditRow(props: InlineEditRowProps) {
 
   const wasEditing = useRef(false);
   useEffect(() => {
-    if (wasEditing.current && !editing) takeLostFocus(frame.current?.querySelector('button'));
+    // The focus alone would bring the field into view, but not the buttons under it.
+    if (editing) frame.current?.scrollIntoView({ block: 'nearest' });
+    else if (wasEditing.current) takeLostFocus(frame.current?.querySelector('button'));
     wasEditing.current = editing;
   }, [editing]);
 

@@ -1481,6 +1481,7 @@ export default {
   'navRail.settingsCenter.shortcut.back': '后退',
   'navRail.settingsCenter.shortcut.forward': '前进',
   'navRail.settingsCenter.shortcut.holdToTalk': '按住说话',
+  'navRail.settingsCenter.shortcut.tapToTalk': '点按说话',
   'navRail.settingsCenter.shortcut.cancelVoice': '取消语音输入',
   'navRail.settingsCenter.page.devices.title': '在其他设备上使用 Zuno',
   'navRail.settingsCenter.page.devices.description': 'Zuno 支持的设备与集成',
