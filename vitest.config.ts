@@ -1,5 +1,17 @@
 import { defineConfig } from 'vitest/config';
 
+/** These measure, so they run last and alone: beside other browsers even processor time doubles. */
+const TIMED = ['e2e/onboarding/smoothness.test.ts'];
+
+const journeys = {
+  globalSetup: ['e2e/support/buildOnce.ts'],
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 10_000 } },
+  // Hundreds of journeys share the processor there. The report still names each that needed its second try.
+  retry: process.env.CI ? 1 : 0,
+};
+
 export default defineConfig({
   resolve: { tsconfigPaths: true },
   test: {
@@ -32,17 +44,17 @@ export default defineConfig({
       {
         extends: true,
         test: {
+          ...journeys,
           name: 'journeys',
           include: ['e2e/**/*.test.ts'],
-          globalSetup: ['e2e/support/buildOnce.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
+          exclude: TIMED,
           maxWorkers: 4,
-          // Hundreds of journeys share the processor there. The report still names each that needed its second try.
-          retry: process.env.CI ? 1 : 0,
           sequence: { groupOrder: 1 },
         },
+      },
+      {
+        extends: true,
+        test: { ...journeys, name: 'timed', include: TIMED, maxWorkers: 1, sequence: { groupOrder: 2 } },
       },
     ],
   },

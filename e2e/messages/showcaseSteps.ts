@@ -15,7 +15,10 @@ export async function openShowcase(page: Page): Promise<Page> {
   return page;
 }
 
-/** Scrolls back until the list draws the target, and brings it into view. */
+/**
+ * Scrolls back until the list draws the target, and brings it to the middle. Rows above it that get their real height
+ * only then push it away again, so that is repeated until it stays.
+ */
 export async function scrollBackTo(page: Page, target: Locator): Promise<Locator> {
   const deadline = Date.now() + 20_000;
   while ((await target.count()) === 0) {
@@ -25,7 +28,18 @@ export async function scrollBackTo(page: Page, target: Locator): Promise<Locator
       return new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
     });
   }
-  await target.first().evaluate((element) => element.scrollIntoView({ block: 'center' }));
+  await target.first().evaluate(async (element) => {
+    const list = element.closest('[role=log]') as HTMLElement;
+    const place = () => element.getBoundingClientRect().top;
+    for (let tries = 0; tries < 10; tries++) {
+      // In small steps, or the push could take it out of the document.
+      const distance = place() - list.getBoundingClientRect().top - (list.clientHeight - element.clientHeight) / 2;
+      const before = list.scrollTop;
+      list.scrollTop += Math.max(distance, -list.clientHeight / 4);
+      if (Math.abs(list.scrollTop - before) < 2) return;
+      await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+    }
+  });
   return target.first();
 }
 
