@@ -10,8 +10,11 @@ test('an app opens its chat beside the list of apps, and only that chat is read'
   const apps = ivy.getByRole('region', { name: 'Apps', exact: true });
   const weather = apps.getByRole('region', { name: 'Platform apps' }).getByRole('button', { name: /^Weather/ });
   await open(ivy, 'Ops');
+  await service.fault({ path: 'app_bot/available', status: 500, times: 1 });
   await menu(ivy, 'Apps').click();
+  await apps.getByRole('button', { name: 'Retry' }).press('Enter');
   await apps.getByRole('region', { name: 'Organization apps · Workshop' }).getByText('Rota').waitFor();
+  await apps.locator(':focus').waitFor();
 
   await apps.getByRole('searchbox').fill('zzz');
   await shows(ivy, 'No matching apps found');

@@ -44,6 +44,7 @@ test('members are removed together, and one of them can be added again at once',
   await answer(page, 'Remove');
   await shows(page, 'Member removed');
   await says(drawer(page), 'Chat info (124)');
+  await drawer(page).locator(':focus').waitFor();
 
   await press(page, 'Add members');
   await question(page).getByRole('checkbox', { name: 'Member 002' }).waitFor();
@@ -79,9 +80,12 @@ test('a plain member can remove only their own bot, and once removed can be rid 
   expect(await front(page).getByText('Ledger').count()).toBe(0);
   expect(await bodiesSent(service, 'DELETE', 'groups/crew/members')).toEqual([{ members: ['ledger'] }]);
   await says(drawer(page), 'Members (125)');
+  await drawer(page).locator(':focus').waitFor();
 
   await service.call(await service.signIn('mia'), 'DELETE', 'groups/crew/members', { members: ['omar'] });
   await drawer(page).getByRole('button', { name: 'Back' }).click();
+  await drawer(page).getByTestId('group-member-add-btn').waitFor({ state: 'detached' });
+  expect(await front(page).getByText('Olive Hart').count()).toBe(0);
   await setting(page, 'Delete and leave').click();
   await answer(page, 'OK');
   await mainWindow(page).waitFor();

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { open, row } from '../chat/steps';
+import { duringOutage, open, row } from '../chat/steps';
 import { bodiesSent } from '../me/steps';
 import { test } from '../support/journey';
 import { button, field, heading, mainWindow, press, shows } from '../support/steps';
@@ -109,6 +109,20 @@ test('a direct chat is pinned, and a group’s history is cleared at the second 
   await expect.poll(() => page.getByText('On the first try!').count()).toBe(0);
 });
 
+test('what is saved shows while the IM server is away', async ({ newProfile, service }) => {
+  const page = await startInSettings(await newProfile({ user: 'ann' }), 'Launch');
+  await duringOutage(service, [page], async () => {
+    for (const name of ['Pin chat', 'Save to contacts']) {
+      await toggle(page, name, false).click();
+      await toggle(page, name, true).waitFor();
+    }
+    await edit(page, 'Group chat name', 'Lift-off');
+    await row(page, 'Lift-off').waitFor();
+    await edit(page, 'Remark', 'Spring');
+    await row(page, 'Spring').waitFor();
+  });
+});
+
 test('admins and bot admins come and go, and a disbanded group keeps only private settings', async ({
   newProfile,
   service,
@@ -137,6 +151,7 @@ test('admins and bot admins come and go, and a disbanded group keeps only privat
     await setting(page, `Remove ${name}`).waitFor({ state: 'detached' });
   }
   await says(front(page), 'No Bot admins yet');
+  await drawer(page).locator(':focus').waitFor();
   expect(await bodiesSent(service, 'DELETE', 'groups/crew/managers')).toEqual([['omar']]);
 
   await service.fault({ path: 'channels/crew/2', status: 404 });
@@ -149,6 +164,7 @@ test('admins and bot admins come and go, and a disbanded group keeps only privat
   await expect
     .poll(async () => (await front(page).locator('button').allTextContents()).map((text) => text.trim()))
     .toEqual(['Remark Not set', 'Pin chat', 'Save to contacts']);
+  await drawer(page).getByRole('button', { name: 'Close' }).and(page.locator(':focus')).waitFor();
 });
 
 test('the management page follows what others do to the roles', async ({ newProfile, service }) => {

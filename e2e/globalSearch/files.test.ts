@@ -28,6 +28,8 @@ test('files are listed without a keyword, and every filter applies at once', asy
 
   await page.getByRole('spinbutton', { name: 'Min' }).fill('1');
   await expect.poll(sent).toMatchObject({ file_size_min: 1024 });
+  await page.getByRole('spinbutton', { name: 'Min' }).fill('9'.repeat(23));
+  await shows(page, 'No related files found');
   await press(page, 'Reset');
   await expect.poll(sent).toEqual({});
   expect(await page.getByRole('spinbutton', { name: 'Min' }).inputValue()).toBe('');

@@ -45,6 +45,24 @@ test('the header leads to all files of the chat, page by page, and answers the o
   await expect.poll(() => hasFocus(field(page))).toBe(true);
 });
 
+test('a recalled file leaves the list of files, and ends its preview', async ({ newProfile, service }) => {
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  const [listed, shown] = [await postFile(service, 'listed.txt', 'A'), await postFile(service, 'shown.txt', 'B')];
+  const bo = await service.signIn('bo');
+  const recall = ({ message_id }: typeof shown) =>
+    service.call(bo, 'POST', `message/revoke?channel_id=reference&channel_type=2&message_id=${message_id}`);
+  await openFile(page, 'shown.txt');
+  await preview(page).getByRole('heading', { level: 2 }).getByRole('button').click();
+  const entry = preview(page).getByRole('list', { name: 'Files in chat' }).getByRole('button', { name: 'listed.txt' });
+  await entry.waitFor();
+
+  await recall(listed);
+  await entry.waitFor({ state: 'detached' });
+  expect(await preview(page).count()).toBe(1);
+  await recall(shown);
+  await preview(page).waitFor({ state: 'detached' });
+});
+
 test('a hit of a search shows in the search’s place, and closing it brings the search back', async ({
   newProfile,
   service,

@@ -5,6 +5,7 @@ import { MenuColumn } from '@/framework/controls/MenuColumn';
 import { Search } from '@/framework/controls/Search';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { Spinner } from '@/framework/controls/Spinner';
+import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -18,6 +19,7 @@ import './AppBotPage.css';
 export function AppBotPage() {
   const { t } = useI18n();
   const vm = useViewModel(() => new AppBotsVM());
+  const list = useFocusRescue();
   return (
     <MenuColumn title={t('appbot.page.title')}>
       <Search
@@ -26,7 +28,7 @@ export function AppBotPage() {
         placeholder={t('appbot.page.searchPlaceholder')}
         onChange={vm.setKeyword}
       />
-      <div className="vz-apps__list">
+      <div ref={list} className="vz-apps__list" tabIndex={-1}>
         <Body vm={vm} />
       </div>
     </MenuColumn>

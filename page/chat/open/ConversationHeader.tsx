@@ -1,6 +1,5 @@
 // The pieces of the open conversation's header.
 import { Bot, ChevronRight, Ellipsis, MessageSquareText, Users } from 'lucide-react';
-import { Children } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { CutText } from '@/framework/controls/CutText';
 import { IconButton } from '@/framework/controls/IconButton';
@@ -63,7 +62,7 @@ export function HeaderActions({ panels }: { panels: PanelsVM }) {
   const { state } = panels;
   return (
     <div className="vz-chat-head__actions">
-      {Children.toArray(ZERuv.endpoints.channelHeaderRightItems(panels.channel))}
+      {ZERuv.endpoints.channelHeaderRightItems(panels.channel)}
       {panels.hasThreads && (
         <IconButton
           icon={<MessageSquareText />}

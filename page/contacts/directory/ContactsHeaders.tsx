@@ -1,5 +1,4 @@
 import { Ellipsis } from 'lucide-react';
-import { Children } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { MenuButton } from '@/framework/controls/MenuButton';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -9,7 +8,7 @@ export function ContactsHeaders() {
   const { t } = useI18n();
   return (
     <MenuButton icon={<Ellipsis />} label={t('contacts.page.more')}>
-      {Children.toArray(ZERuv.endpoints.contactsHeaders())}
+      {ZERuv.endpoints.contactsHeaders()}
     </MenuButton>
   );
 }

@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { getCurrentImChannelSubscribersCacheRaw } from '@/framework/im/currentImChannels';
 import type { Row } from '@/framework/registry/sectionManager';
 import { I18nText } from '@/framework/text/I18nProvider';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
@@ -18,6 +19,8 @@ export function memberRows(data: ChannelSettingRouteData, route: SettingsRoute):
   const type = channel.channelType;
   if (type === CHANNEL_TYPE_CUSTOMER_SERVICE || type === CHANNEL_TYPE_THREAD) return [];
   if (type === CHANNEL_TYPE_GROUP && isGroupDisbanded(channelInfo)) return [];
+  // Only to somebody who is no longer in it is a group empty.
+  if (type === CHANNEL_TYPE_GROUP && getCurrentImChannelSubscribersCacheRaw(channel)?.length === 0) return [];
 
   const count = memberCountOf(channelInfo, subscribers);
   const mayRemove = data.isManagerOrCreatorOfMe || data.subscriberAll.some((member) => canRemove(data, member));

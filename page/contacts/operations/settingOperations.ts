@@ -2,6 +2,7 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { fetchCurrentImChannelInfo, syncCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { PinnedService } from '@/im/sidebar/pins';
 import {
@@ -11,6 +12,8 @@ import {
   owningGroupOf,
   stripSpacePrefix,
 } from '@/imClient/channelIds';
+import { ConnectStatus } from '@/imClient/connectManager';
+import { getImConnectStatus } from '@/imClient/connectStatusListener';
 import type { JsonObject } from '@/imClient/frames';
 import type { Channel } from '@/imClient/records';
 import { saveMute } from './muteSave';
@@ -37,23 +40,23 @@ export function muteChannelSetting({ channel, mute, runtime = defaultRuntime }: 
   });
 }
 
-/** It changes no cache: the service announces a group's or a person's pin, and a thread's is the caller's to show. */
+/** It patches no cache: the service announces a group's or a person's pin, and a thread's is the caller's to show. */
 export async function topChannelSetting({ channel, top, runtime = defaultRuntime }: Change<{ top: boolean }>) {
   if (channel.channelType === CHANNEL_TYPE_THREAD) await runtime.setPinnedChannel(channel, top);
-  else await runtime.updateChannelSetting({ top: Number(top) }, channel);
+  else await announced(channel, runtime.updateChannelSetting({ top: Number(top) }, channel));
   track('conversation_pinned', top ? 'pin' : 'unpin', channel);
 }
 
 export function saveChannelSetting({ channel, save, runtime = defaultRuntime }: Change<{ save: boolean }>) {
-  return runtime.updateChannelSetting({ save: Number(save) }, channel);
+  return announced(channel, runtime.updateChannelSetting({ save: Number(save) }, channel));
 }
 
 export function remarkChannelSetting({ channel, remark, runtime = defaultRuntime }: Change<{ remark: string }>) {
-  return runtime.updateChannelSetting({ remark }, channel);
+  return announced(channel, runtime.updateChannelSetting({ remark }, channel));
 }
 
 export function updateChannelSettingField(channel: Channel, field: 'name' | 'notice', value: string) {
-  return ZERuv.dataSource.channelDataSource.updateField(channel, field, value);
+  return announced(channel, ZERuv.dataSource.channelDataSource.updateField(channel, field, value));
 }
 
 export function updateChannelSettingMyGroupNickname(channel: Channel, remark: string) {
@@ -85,6 +88,14 @@ export async function setGroupAllowNoMention(channel: Channel, allow: boolean): 
   Zoz.shared.track('group_bot_free_mention_toggled', { ...trackedChannel(channel), enabled: allow });
   patchSavedChannelInfo(channel, { orgData: setting }, isCurrent);
   catchUp(fetchCurrentImChannelInfo(channel));
+}
+
+/** A save that shows once the IM server announces it. Without a connection nothing does, so the client asks. */
+async function announced(channel: Channel, save: Promise<unknown>): Promise<void> {
+  const isCurrent = captureCurrentImConversationSyncContext();
+  await save;
+  const isConnected = getImConnectStatus(currentImRuntime()) === ConnectStatus.connected;
+  if (isCurrent() && !isConnected) catchUp(fetchCurrentImChannelInfo(channel));
 }
 
 /** The change is saved, whatever becomes of the caches. */

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { createElement, Fragment, type ReactNode } from 'react';
 import type { Channel, Message } from '@/imClient/records';
 import type { ConversationOpener, ConversationPage, ShowConversationOptions } from '../navigation/conversationOpener';
 import { EndpointCategory, EndpointID } from './endpointKeys';
@@ -112,7 +112,7 @@ export class EndpointCommon {
   }
 
   contactsHeaders(): ReactNode[] {
-    return this.#registry.invokes(EndpointCategory.contactsHeader);
+    return this.#views(EndpointCategory.contactsHeader);
   }
 
   registerMessageContextMenus(
@@ -150,7 +150,14 @@ export class EndpointCommon {
   }
 
   channelHeaderRightItems(channel: Channel): ReactNode[] {
-    return this.#registry.invokes(EndpointCategory.channelHeaderRightItems, { channel });
+    return this.#views(EndpointCategory.channelHeaderRightItems, { channel });
+  }
+
+  /** Each under the key of its registration, so that it keeps its state while others come and go. */
+  #views(category: string, param?: unknown): ReactNode[] {
+    return this.#registry
+      .invokesWithSid<ReactNode>(category, param)
+      .map(({ sid, result }) => createElement(Fragment, { key: sid }, result));
   }
 
   // The next points hold one contribution each: a later one replaces the earlier, whatever its id.

@@ -2,6 +2,7 @@ import { ArrowLeft, X } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { classNames } from '../controls/classNames';
 import { IconButton } from '../controls/IconButton';
+import { useFocusRescue } from '../controls/useFocusRescue';
 import { useI18n } from '../text/I18nProvider';
 import { FinishButton } from './FinishButton';
 import { RouteContext } from './routeContext';
@@ -28,9 +29,10 @@ export function RoutePage<Data = unknown>({ title, onClose, className, render }:
     const focused = document.activeElement;
     if (pushed && (focused === document.body || focused?.closest('[inert]'))) back.current?.focus();
   }, [pushed]);
+  const panel = useFocusRescue(back);
 
   return (
-    <div className={classNames('vz-route', className)}>
+    <div ref={panel} className={classNames('vz-route', className)}>
       <div className="vz-route-header" data-desktop-chrome="header">
         <IconButton
           ref={back}

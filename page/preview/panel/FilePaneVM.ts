@@ -1,9 +1,10 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { PagedList } from '@/framework/requests/pagedList';
+import { PagedList, type PageSource } from '@/framework/requests/pagedList';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { ChannelRef } from '@/imClient/channelIds';
 import type { ViewMode } from '../renderer';
 import { type ConversationFile, conversationFileOf } from './conversationFiles';
+import { onRecall } from './onRecall';
 
 const PAGE_SIZE = 30;
 
@@ -17,13 +18,22 @@ export class FilePaneVM extends ProviderListener {
 
   /** Answers the end, which empties the list and drops what is on its way: no chat's files stand under another's. */
   listFilesOf({ channelID, channelType }: ChannelRef): () => void {
-    void this.files.start(async (page = 1) => {
+    const pages: PageSource<ConversationFile, number> = async (page = 1) => {
       const source = ZERuv.dataSource.channelDataSource;
       const reply = await source.channelFiles(channelID, channelType, { page, limit: PAGE_SIZE });
       const items = reply.files.map(conversationFileOf).filter(({ url }) => url);
       return { items: items.sort((a, b) => b.timestamp - a.timestamp), next: reply.has_more ? page + 1 : undefined };
+    };
+    void this.files.start(pages);
+    // Anew, since the pages behind a recalled file have shifted, and one that is on its way may still hold it.
+    const stop = onRecall((messageId) => {
+      const { items, status } = this.files.getSnapshot();
+      if (status === 'loading' || items.some(({ id }) => id === messageId)) void this.files.start(pages);
     });
-    return () => this.files.clear();
+    return () => {
+      stop();
+      this.files.clear();
+    };
   }
 
   readonly setViewMode = (viewMode: ViewMode): void =>

@@ -1,9 +1,11 @@
+import { useEffect } from 'react';
 import type { FileMessageReference } from '@/conversation/ConversationHandle';
 import type { FilePreviewPaneParam } from '@/framework/registry/slots';
 import type { PreviewFile } from '@/messages/files/previewFile';
 import { HostFilePreviewSlot } from '../host/HostFilePreviewSlot';
 import { ConversationFilePane } from './ConversationFilePane';
 import { FilePreviewPanel } from './FilePreviewPanel';
+import { onRecall } from './onRecall';
 
 declare module '@/framework/registry/slots' {
   interface FilePreviewPaneParam {
@@ -24,6 +26,7 @@ declare module '@/framework/registry/slots' {
 
 export function FilePreviewPane(param: FilePreviewPaneParam) {
   const { file, place, onClose } = param;
+  useEffect(() => onRecall((id) => id === file.messageId && onClose()), [file.messageId, onClose]);
   if (file.hostPreview) return <HostFilePreviewSlot {...file.hostPreview} onClose={onClose} />;
   if (place === 'search') return <FilePreviewPanel file={file} showOpenExternal={false} onClose={onClose} />;
   return <ConversationFilePane {...param} />;

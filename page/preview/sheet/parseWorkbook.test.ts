@@ -1,5 +1,5 @@
 import { utils, write } from '@e965/xlsx';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { rowAt } from '../table/table';
 import { parseWorkbook } from './parseWorkbook';
 
@@ -17,6 +17,14 @@ it.each([
   [',,\n,,', [], []],
 ])('reads the values %j as they are written', (csv, columns, rows) => {
   expect(sheetsOf(new TextEncoder().encode(csv))).toEqual([{ name: 'Sheet1', columns, rows }]);
+});
+
+it.each(['xlsx', 'xls', 'xlml', 'csv'] as const)('reads Chinese from %s without a complaint', (bookType) => {
+  const bytes = write(utils.book_new(utils.aoa_to_sheet([['名称'], ['中文']])), { type: 'array', bookType });
+  const complain = vi.spyOn(console, 'error');
+  expect(sheetsOf(new Uint8Array(bytes))).toMatchObject([{ columns: ['名称'], rows: [['中文']] }]);
+  expect(complain).not.toHaveBeenCalled();
+  complain.mockRestore();
 });
 
 it('shows cells as their sheet does', () => {

@@ -1,16 +1,20 @@
 import { type CellObject, read, utils, type WorkSheet } from '@e965/xlsx';
 import { type Cell, packRow, packTable, TABLE_LIMIT, type Table } from '../table/table';
 
+/** Every binary format has a zero among its first bytes. */
+const HEAD_BYTES = 512;
+
 export interface Sheet extends Table {
   name: string;
 }
 
 /** The sheets of a workbook or of a file of comma-separated values, each cell as the sheet shows it. */
 export function parseWorkbook(bytes: Uint8Array): Sheet[] {
-  const workbook = read(bytes, {
-    type: 'array',
+  // Text is decoded here: told a code page, the reader complains that it has no tables for them.
+  const isText = !bytes.subarray(0, HEAD_BYTES).includes(0);
+  const workbook = read(isText ? new TextDecoder().decode(bytes) : bytes, {
+    type: isText ? 'string' : 'array',
     dense: true,
-    codepage: 65001,
     // In a text file 007 stays 007.
     raw: true,
     // A tiny file may claim a million rows.

@@ -6,6 +6,7 @@ import {
   SubmitAction,
   TextInput,
 } from 'adaptivecards/lib/card-elements';
+import { SizeUnit } from 'adaptivecards/lib/enums';
 import { GlobalSettings } from 'adaptivecards/lib/shared';
 import { Table } from 'adaptivecards/lib/table';
 import { isAgentProgressCard } from '@/im/conversation/changes/progressCard';
@@ -75,6 +76,7 @@ export function renderZunoCard(
   if (isAgentProgressCard(received)) enhanceAgentProgressLayout(element);
   if (renderProfile === KILN_RENDER_PROFILE) enhanceKilnChoiceCardHitAreas(element);
 
+  for (const each of elements.values()) if (each instanceof Table) sizeColumns(each);
   const tables = frameTables(elements, (text) => onAction({ type: 'copy', text }));
   let undoFallback: (() => void) | undefined;
   return {
@@ -135,6 +137,15 @@ function draw(card: AdaptiveCard, source: JsonObject): HTMLElement | undefined {
 
 function disableInputs(drawing: HTMLElement): void {
   for (const input of drawing.querySelectorAll('input, select, textarea')) input.setAttribute('disabled', '');
+}
+
+/** The renderer sizes each row alone. As tracks of one grid, the columns can make room for their longest word. */
+function sizeColumns(table: Table): void {
+  const tracks = Array.from({ length: table.getColumnCount() }, (_, index) => {
+    const { unit, physicalSize } = table.getColumnAt(index).width;
+    return unit === SizeUnit.Pixel ? `${physicalSize}px` : `minmax(min-content, ${physicalSize}fr)`;
+  });
+  table.renderedElement?.style.setProperty('grid-template-columns', tracks.join(' '));
 }
 
 /** A copy holds what shows at that moment, also after a toggle. */

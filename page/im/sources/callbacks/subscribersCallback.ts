@@ -1,4 +1,5 @@
 import { apiPath } from '@/framework/rest/apiPath';
+import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import { patchImChannelInfoOrgData } from '@/imClient/cache/channelInfo';
 import { type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
 import type { ChannelInfo, Subscriber } from '@/imClient/records';
@@ -10,6 +11,12 @@ const OWNER_WEIGHT = 999;
 
 const weightOf = ({ role }: Subscriber) => (role === GroupRole.owner ? OWNER_WEIGHT : (role ?? GroupRole.normal));
 
+/** Whoever was removed from a group learns it from this refusal, and must not keep its old members. */
+function nobodyIfShutOut(failure: unknown): ServerMember[] {
+  if (failure instanceof ApiFailure && failure.status === 403) return [];
+  throw failure;
+}
+
 /** Answers the owner first, then the managers. A thread has the members of its group. */
 export function createSyncSubscribersCallback(operations: {
   getMembers(path: string): Promise<ServerMember[] | undefined>;
@@ -20,7 +27,7 @@ export function createSyncSubscribersCallback(operations: {
   return async (channel: ChannelRef, version: number): Promise<Subscriber[]> => {
     const groupNo = (owningGroupOf(channel) ?? channel).channelID;
     const path = apiPath`groups/${groupNo}/membersync?version=${version}&limit=${MEMBERS_PER_SYNC}`;
-    const members = listOf(await operations.getMembers(path))
+    const members = listOf(await operations.getMembers(path).catch(nobodyIfShutOut))
       .map((member) => toSubscriber(member, operations.avatarUser))
       .sort((a, b) => weightOf(b) - weightOf(a));
 

@@ -9,6 +9,8 @@ import {
 } from '../../service/searchRecords';
 
 const KB = 1024;
+/** Beyond any file, and in bytes still a number that the service takes. */
+const MAX_KILOBYTES = 99_999_999_999;
 
 /** The service knows only extensions, so which file types they came from is kept beside the filters. */
 export interface FilterChoice {
@@ -78,7 +80,7 @@ export function withFileTypeToggled(choice: FilterChoice, key: string, categorie
 /** Anything but a whole number above 0 sets no bound. */
 export function bytesOfKilobytes(text: string): number | undefined {
   const kilobytes = Number.parseInt(text, 10);
-  return kilobytes > 0 ? kilobytes * KB : undefined;
+  return kilobytes > 0 ? Math.min(kilobytes, MAX_KILOBYTES) * KB : undefined;
 }
 
 export function kilobytesText(bytes: number | undefined): string {
