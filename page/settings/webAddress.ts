@@ -1,7 +1,6 @@
-import { ZERuv } from '@/framework/app/ZERuv';
-import { resolveWebOrigin } from '@/framework/rest/webOrigin';
+import { webOrigin } from '@/framework/navigation/docLink';
 
 /** Makes an address whole. A path means a page beside the web client, also when this page runs in the shell. */
 export function resolveWebAddress(address: string): string | undefined {
-  return URL.parse(address, resolveWebOrigin(location.origin, ZERuv.apiClient.config.apiURL) || undefined)?.href;
+  return URL.parse(address, webOrigin() || undefined)?.href;
 }

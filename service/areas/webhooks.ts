@@ -1,8 +1,7 @@
-import { MessageReasonCode } from '@/imClient/frames';
 import { requireRole } from '../domain/groups';
 import { forbidden, notFound } from '../domain/Refusal';
 import { groupRoom, threadRoom } from '../domain/rooms';
-import { checkRightToWrite } from '../domain/sending';
+import { mayWrite } from '../domain/sending';
 import { getThread } from '../domain/threads';
 import { nowInSeconds } from '../domain/time';
 import { postAsWebhook } from '../domain/webhookPosting';
@@ -81,7 +80,7 @@ function roomIn(call: Call): WebhookRoom {
 function roomToWriteIn(call: Call): WebhookRoom {
   const room = roomIn(call);
   requireRole(room.group, call.uid, 'member');
-  if (checkRightToWrite(call.service, room, call.uid) !== MessageReasonCode.reasonSuccess) throw forbidden();
+  if (!mayWrite(call.service, room, call.uid)) throw forbidden();
   return room;
 }
 

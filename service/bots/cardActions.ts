@@ -1,14 +1,13 @@
-import { isJsonObject, type JsonObject, MessageReasonCode } from '@/imClient/frames';
+import { isJsonObject, type JsonObject } from '@/imClient/frames';
 import { editMessage, getMessage } from '../domain/messageChanges';
 import { forbidden, invalid, notFound, Refusal } from '../domain/Refusal';
-import { enterRoom, type Room } from '../domain/rooms';
-import { checkRightToWrite } from '../domain/sending';
+import { enterRoom } from '../domain/rooms';
+import { mayWrite } from '../domain/sending';
 import { users } from '../domain/users';
 import type { Call } from '../http/api';
 import type { Fields } from '../http/Fields';
 import { channelIn } from '../http/requestParts';
 import { ContentType } from '../im/protocol';
-import type { Service } from '../service';
 import type { StoredMessage } from '../store/MessageLog';
 import { rowKey, table } from '../store/table';
 import type { Bot } from './bot';
@@ -41,10 +40,6 @@ export function takeCardAction({ service, uid, body }: Call, bots: Map<string, B
   const answer = listens && bots.get(fromUid)?.answerCard?.(submission);
   if (answer) editMessage(service, room, message, fromUid, { ...answer, space_id: message.payload.space_id });
   return { accepted: true, replay: false };
-}
-
-function mayWrite(service: Service, room: Room, uid: string): boolean {
-  return checkRightToWrite(service, room, uid) === MessageReasonCode.reasonSuccess;
 }
 
 /** In the card as it reads now. */

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import { MessageReasonCode, StreamFlag } from '@/imClient/frames';
+import { StreamFlag } from '@/imClient/frames';
 import { type CardKind, maySendCard } from '../domain/botSettings';
 import { roomCommand } from '../domain/commands';
 import { editMessage } from '../domain/messageChanges';
@@ -7,7 +7,7 @@ import { post } from '../domain/posting';
 import { spaceOfMessage } from '../domain/reading';
 import type { Room } from '../domain/rooms';
 import { randomId } from '../domain/secrets';
-import { checkRightToWrite } from '../domain/sending';
+import { mayWrite } from '../domain/sending';
 import { nameOf } from '../domain/users';
 import { ContentType } from '../im/protocol';
 import type { Service } from '../service';
@@ -31,8 +31,7 @@ export function voiceIn(service: Service, room: Room, uid: string, question: Sto
   }
 
   function checkGoing(): void {
-    const mayWrite = !stop.aborted && checkRightToWrite(service, room, uid) === MessageReasonCode.reasonSuccess;
-    if (!mayWrite || question.extra?.revoker) throw new AnswerCalledOff();
+    if (stop.aborted || !mayWrite(service, room, uid) || question.extra?.revoker) throw new AnswerCalledOff();
   }
 
   async function pause(ms: number): Promise<void> {

@@ -9,7 +9,7 @@ import { reactionRecord } from './messageRecords';
 import { forbidden, invalid, notFound, Refusal } from './Refusal';
 import { finishReminders } from './reminders';
 import { channelFields, peopleIn, type Room } from './rooms';
-import { checkRightToWrite } from './sending';
+import { checkRightToWrite, mayWrite } from './sending';
 import { isoTime, nowInSeconds } from './time';
 import { users } from './users';
 
@@ -60,7 +60,7 @@ export function editMessage(service: Service, room: Room, message: StoredMessage
   // An agent reports its progress by editing its card.
   const isEditable = message.payload.type === ContentType.text || message.payload.type === ContentType.interactiveCard;
   if (message.fromUid !== uid || message.extra?.revoker || !isEditable) throw forbidden();
-  if (checkRightToWrite(service, room, uid) !== MessageReasonCode.reasonSuccess) throw forbidden();
+  if (!mayWrite(service, room, uid)) throw forbidden();
   if (payload.type !== message.payload.type) throw invalid('content_edit');
   changeExtra(service, message, { edit: { payload, at: nowInSeconds() } });
   roomCommand(service, room, 'syncMessageExtra', { from: uid });

@@ -48,6 +48,10 @@ export function checkRightToWrite(service: Service, room: Room, uid: string): nu
   return shareASpace(service, uid, peer) ? MessageReasonCode.reasonSuccess : MessageReasonCode.reasonNotInWhitelist;
 }
 
+export function mayWrite(service: Service, room: Room, uid: string): boolean {
+  return checkRightToWrite(service, room, uid) === MessageReasonCode.reasonSuccess;
+}
+
 function checkGroup(group: Group, uid: string): number {
   const member = findMember(group, uid);
   if (!member) return MessageReasonCode.reasonSubscriberNotExist;

@@ -39,6 +39,14 @@ async function goTo(menuId: string) {
   ZERuv.mittBus.emit('vz:active-menu-changed', { menuId });
 }
 
+it('closes the open chat for another space, but not when that space is announced again', () => {
+  const close = vi.spyOn(ZERuv.endpoints, 'closeConversation');
+  mounted();
+  changeSpace();
+  changeSpace();
+  expect(close).toHaveBeenCalledOnce();
+});
+
 it('shows only the list of the current space', async () => {
   const { lists, shown } = mounted();
   await goTo('appbot');

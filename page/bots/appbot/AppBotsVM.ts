@@ -30,6 +30,7 @@ export class AppBotsVM extends ProviderListener {
   readonly #latestName = new LatestAnswer();
   readonly #latestOpening = new LatestAnswer();
   readonly #trackSearch = debounce(() => Zoz.shared.track('apps_searched'), SEARCH_PAUSE_MS);
+  #spaceId = '';
   #bots: AppBot[] = [];
   #removals: (() => void)[] = [];
 
@@ -41,8 +42,11 @@ export class AppBotsVM extends ProviderListener {
   override didMount(): void {
     this.#removals = [
       subscribeBus('space-changed', () => {
-        this.#resetSelection();
-        ZERuv.endpoints.closeConversation();
+        // A space that was just joined is announced again once its name is known.
+        if (ZERuv.shared.currentSpaceId !== this.#spaceId) {
+          this.#resetSelection();
+          ZERuv.endpoints.closeConversation();
+        }
         this.reload();
       }),
       // Going to any menu empties the right pane, and a chat that opened late would land in that menu's.
@@ -73,6 +77,7 @@ export class AppBotsVM extends ProviderListener {
 
   readonly reload = (): void => {
     const spaceId = ZERuv.shared.currentSpaceId;
+    this.#spaceId = spaceId;
     this.#latestRefresh.drop();
     this.#set({ state: 'loading', spaceName: '' });
     void this.#latestLoad.run(

@@ -1,8 +1,6 @@
 import { Zoz } from '@/framework/analytics/zoz';
-import { toast } from '@/framework/controls/toast';
+import { toastFailure } from '@/framework/controls/toastFailure';
 import { PagedList } from '@/framework/requests/pagedList';
-import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
-import { t } from '@/framework/text/i18n';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { recordOf } from '@/messages/payload';
@@ -88,7 +86,7 @@ export class MentionFreeVM extends ProviderListener {
       this.#switched.set(groupNo, { noMention: enabled });
       Zoz.shared.track('bot_no_mention_reply_toggled', { ai_id: this.#robotId, group_id: groupNo, enabled });
     } catch (error) {
-      toast.error(extractErrorMsg(error) || t('base.botManage.mentionFree.toggleFailed'));
+      toastFailure(error, 'base.botManage.mentionFree.toggleFailed');
     }
     this.busyGroups.delete(groupNo);
     this.notifyListener();

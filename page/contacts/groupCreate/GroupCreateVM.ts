@@ -1,9 +1,9 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
+import { toastFailure } from '@/framework/controls/toastFailure';
 import type { OrganizationalLayerOptions } from '@/framework/registry/endpointCommon';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
-import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imClient/channelIds';
@@ -98,7 +98,7 @@ export class GroupCreateVM extends ProviderListener {
       else await addChannelSubscribers(channel, uids);
       onClose();
     } catch (failure) {
-      toast.error(extractErrorMsg(failure) || t('base.api.error.unknown'));
+      toastFailure(failure);
       this.#patch({ isSubmitting: false });
     }
   }

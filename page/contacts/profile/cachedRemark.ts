@@ -1,10 +1,8 @@
-import {
-  getCurrentImChannelInfo,
-  notifyCurrentImChannelInfoListeners,
-  setCurrentImChannelInfoCache,
-} from '@/framework/im/currentImChannels';
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
-import type { ChannelInfo } from '@/imClient/records';
+import { Channel, type ChannelInfo } from '@/imClient/records';
+import { patchSavedChannelInfo } from '../operations/savedChannelInfo';
 
 export function withRemark(info: ChannelInfo, remark: string): ChannelInfo {
   return { ...info, orgData: { ...info.orgData, remark, displayName: remark || info.title } };
@@ -12,9 +10,9 @@ export function withRemark(info: ChannelInfo, remark: string): ChannelInfo {
 
 /** Shows a saved remark everywhere at once, also when the fetch that should confirm it fails. */
 export function cacheRemark(uid: string, remark: string): void {
-  const cached = getCurrentImChannelInfo({ channelID: uid, channelType: CHANNEL_TYPE_PERSON });
+  const channel = new Channel(uid, CHANNEL_TYPE_PERSON);
+  const cached = getCurrentImChannelInfo(channel);
   if (!cached) return;
-  const changed = withRemark(cached, remark);
-  setCurrentImChannelInfoCache(changed);
-  notifyCurrentImChannelInfoListeners(changed);
+  const { displayName } = withRemark(cached, remark).orgData;
+  patchSavedChannelInfo(channel, { orgData: { remark, displayName } }, captureCurrentImConversationSyncContext());
 }

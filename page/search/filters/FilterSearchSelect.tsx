@@ -1,9 +1,9 @@
 import { Check, ChevronDown, X } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, useId, useRef, useState } from 'react';
-import { ZERuv } from '@/framework/app/ZERuv';
 import { Chip } from '@/framework/controls/Chip';
 import { classNames } from '@/framework/controls/classNames';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
+import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import type { SearchSender } from '../service/searchRecords';
 import { FilterSection } from './FilterSection';
 import '@/framework/controls/choices.css';
@@ -15,6 +15,8 @@ export interface SelectOption {
   id: string;
   name: string;
   avatarUrl?: string;
+  /** Whose picture shows without an address of its own. */
+  channel: ChannelRef;
 }
 
 interface FilterSearchSelectProps {
@@ -34,7 +36,7 @@ interface FilterSearchSelectProps {
 }
 
 export function senderOption({ uid, name, avatarUrl }: SearchSender): SelectOption {
-  return { id: uid, name, avatarUrl: avatarUrl || ZERuv.shared.avatarUser(uid) };
+  return { id: uid, name, avatarUrl, channel: { channelID: uid, channelType: CHANNEL_TYPE_PERSON } };
 }
 
 /** A section of a filter in which any number of people or conversations is chosen, by typing a part of the name. */
@@ -95,9 +97,9 @@ export function FilterSearchSelect(props: FilterSearchSelectProps) {
         }}
       >
         <div className={classNames('vz-input vz-search-select__field', selected.length > 0 && 'has-values')}>
-          {selected.map(({ id, name, avatarUrl }) => (
+          {selected.map(({ id, name, avatarUrl, channel }) => (
             <Chip key={id} onClick={(event) => remove(event, id)}>
-              {avatarUrl && <VZAvatar src={avatarUrl} size={16} />}
+              <VZAvatar src={avatarUrl} channel={channel} size={16} />
               <span className="vz-search-select__name">{name}</span>
               <X size={12} />
             </Chip>
@@ -171,7 +173,7 @@ function OptionRow({ elementId, option, checked, active, onClick }: OptionRowPro
       onClick={onClick}
     >
       <span className="vz-checkbox__box">{checked && <Check size={12} />}</span>
-      {option.avatarUrl && <VZAvatar src={option.avatarUrl} size={20} />}
+      <VZAvatar src={option.avatarUrl} channel={option.channel} size={20} />
       <span className="vz-search-select__name">{option.name}</span>
     </div>
   );

@@ -79,7 +79,6 @@ async function loadReadableChannelOptions(query: string): Promise<SearchChannelO
       channelId: channel.channelID,
       channelType: channel.channelType,
       name,
-      avatarUrl: ZERuv.shared.avatarChannel(channel),
     }));
 }
 

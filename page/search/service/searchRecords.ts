@@ -22,7 +22,6 @@ export interface SearchChannelOption {
   channelId: string;
   channelType: number;
   name?: string;
-  avatarUrl?: string;
 }
 
 export interface GlobalSearchFilters extends ChannelSearchFilters {

@@ -1,9 +1,9 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
 import { toast } from '@/framework/controls/toast';
+import { toastFailure } from '@/framework/controls/toastFailure';
 import { type ConfirmHandle, vzConfirm } from '@/framework/controls/vzConfirm';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
-import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { SecretEditorState } from './SecretEditVM';
@@ -45,7 +45,7 @@ export class SecretsVM extends ProviderListener {
       (failure) => {
         this.secrets = undefined;
         this.hasFailed = true;
-        toast.error(extractErrorMsg(failure) || t('base.secrets.error.loadFailed'));
+        toastFailure(failure, 'base.secrets.error.loadFailed');
       },
     );
     this.notifyListener();
@@ -76,7 +76,7 @@ export class SecretsVM extends ProviderListener {
     try {
       await SecretsService.remove(secret_id);
     } catch (failure) {
-      toast.error(extractErrorMsg(failure) || t('base.secrets.error.deleteFailed'));
+      toastFailure(failure, 'base.secrets.error.deleteFailed');
       throw failure;
     }
     toast.success(t('base.secrets.toast.deleted'));

@@ -74,5 +74,9 @@ export function ChannelSelect({ dataSource, chosen, onChange }: SelectProps<Sear
 }
 
 function channelOption(channel: SearchChannelOption) {
-  return { id: conversationKey(channel), name: channel.name || channel.channelId, avatarUrl: channel.avatarUrl };
+  return {
+    id: conversationKey(channel),
+    name: channel.name || channel.channelId,
+    channel: { channelID: channel.channelId, channelType: channel.channelType },
+  };
 }
