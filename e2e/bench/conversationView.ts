@@ -43,7 +43,7 @@ async function longestTaskDuring(page: Page, steps: () => Promise<unknown>): Pro
   return Math.max(0, ...(await durations.jsonValue()));
 }
 
-async function scriptMs(devtools: CDPSession): Promise<number> {
+export async function scriptMs(devtools: CDPSession): Promise<number> {
   const { metrics } = await devtools.send('Performance.getMetrics');
   return (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN) * 1000;
 }

@@ -6,11 +6,13 @@ import { measure as conversationView } from './conversationView';
 import { measure as forwardAndAlerts } from './forwardAndAlerts';
 import { measure as groupPicker } from './groupPicker';
 import { measure as imRoundTrip } from './imRoundTrip';
+import { measure as mail } from './mail';
 import { measure as pageStart } from './pageStart';
 import { measure as preview } from './preview';
 import { measure as searchRoutes } from './searchRoutes';
 import { measure as settingsAndVoice } from './settingsAndVoice';
 import { measure as sidebar } from './sidebar';
+import { measure as skillMarket } from './skillMarket';
 import { measure as streaming } from './streaming';
 import { type BenchRow, formatTable, isOverBudget } from './table';
 
@@ -30,6 +32,8 @@ const BENCHMARKS = {
   preview,
   streaming,
   cards,
+  mail,
+  skillMarket,
 };
 
 const chosen = process.argv.slice(2);

@@ -6,6 +6,8 @@ export interface Question {
   /** Without the mention that called the bot. */
   text: string;
   inGroup: boolean;
+  /** Its creator asks, in their own chat. */
+  fromOwner?: boolean;
 }
 
 /** A bot's voice in the room where it was asked. Each step throws once the answer is called off. */

@@ -2,6 +2,7 @@ import { agents, reportAgent } from '../domain/agentCards';
 import { switchAllCards } from '../domain/botSettings';
 import { invalid } from '../domain/Refusal';
 import { getUser, users } from '../domain/users';
+import { withMailSetup } from '../mail/setupPrompt';
 import type { OutsideService } from '../outsideService';
 import { SAMPLE_APPS, SAMPLE_BOT, WORKSHOP } from '../sample/sampleIds';
 import type { Bot } from './bot';
@@ -19,7 +20,8 @@ const BOTS = new Map<string, Bot>([
 ]);
 
 export const botService: OutsideService = {
-  start: (service) => startBots(service, BOTS),
+  start: (service) =>
+    startBots(service, new Map([...BOTS].map(([uid, bot]) => [uid, withMailSetup(service, uid, bot)]))),
 
   routes(api) {
     api.post('message/card/action', (call) => takeCardAction(call, BOTS));

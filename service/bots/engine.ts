@@ -34,7 +34,9 @@ export function startBots(service: Service, bots: Map<string, Bot>): () => void 
     for (const [uid, bot] of bots) {
       if (!isAddressed(service, room, message, uid)) continue;
       const text = textOf(message.payload.content).replaceAll(`@${nameOf(service, uid)}`, '');
-      const question = { text: text.trim(), inGroup: room.kind !== 'direct' };
+      const inGroup = room.kind !== 'direct';
+      const fromOwner = !inGroup && users(service).get(uid)?.creatorUid === message.fromUid;
+      const question = { text: text.trim(), inGroup, fromOwner };
       enqueue(room, () => bot.answer(question, voiceIn(service, room, uid, message, running.signal)));
     }
   }

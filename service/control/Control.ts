@@ -2,6 +2,7 @@ import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import type { Next } from 'hono';
 import { WebSocketServer } from 'ws';
+import { isJsonObject } from '@/imClient/frames';
 import { changeAppConfig } from '../domain/appConfig';
 import { forbidden, internalFailure, invalid, Refusal } from '../domain/Refusal';
 import { API_PREFIX, type Api, refusalResponse } from '../http/api';
@@ -21,6 +22,8 @@ export const ECHO_PATH = '/__control/echo';
 
 const OBJECT_ROOT = '/file/';
 const MAX_LOGGED_REQUESTS = 20_000;
+/** More than any form holds. What is longer is a file, and a few of those would fill the memory. */
+const MAX_LOGGED_TEXT = 10_000;
 const STATUSES_WITHOUT_BODY = [204, 205, 304];
 
 export interface SeenRequest {
@@ -118,7 +121,7 @@ export class Control {
       query: http.req.query(),
       search,
       headers: http.req.header(),
-      body,
+      body: withoutFiles(body),
       time: Date.now(),
     });
     if (this.#requests.length > MAX_LOGGED_REQUESTS) this.#requests.shift();
@@ -130,6 +133,13 @@ export class Control {
     if (fault?.delayMs) await this.#faults.hold(fault.delayMs);
     if (fault?.drop) http.env.incoming.socket.destroy();
   }
+}
+
+function withoutFiles(body: unknown): unknown {
+  if (typeof body === 'string') return body.length > MAX_LOGGED_TEXT ? `(${body.length} characters)` : body;
+  if (Array.isArray(body)) return body.map(withoutFiles);
+  if (!isJsonObject(body)) return body;
+  return Object.fromEntries(Object.entries(body).map(([name, value]) => [name, withoutFiles(value)]));
 }
 
 function faultResponse(http: HttpContext, { status = 200, body }: Fault): Response {

@@ -50,6 +50,7 @@ const THINGS = {
   category: '分组',
   entry: '记录',
   webhook: 'Webhook',
+  mailbox: '邮箱',
   path: '接口',
 };
 

@@ -18,11 +18,11 @@ const DEFAULTS = {
   },
   docs_on: 1,
   docs_search_on: 1,
-  pmskein_on: 0,
+  pmskein_on: 1,
   pmpersonal_on: 0,
   drive_on: 1,
   drive_search_on: 1,
-  mail_on: 0,
+  mail_on: 1,
   zuno_assistant_uids: [],
   oidc_providers: [],
 };

@@ -48,6 +48,10 @@ export function findLoginById(service: Service, id: string): Login | undefined {
   return logins(service).get(id);
 }
 
+export function hasLogin(service: Service, uid: string): boolean {
+  return [...logins(service).values()].some((login) => login.uid === uid);
+}
+
 /** Revokes the tokens of the matching logins and kicks their connections. */
 export function endLogins(service: Service, matches: (login: Login) => boolean): void {
   for (const login of [...logins(service).values()].filter(matches)) {

@@ -30,14 +30,16 @@ type AddRoute<C> = (path: string, handler: Handler<C>, options?: { maxBodyBytes?
 type Routes<C> = Record<'get' | 'post' | 'put' | 'patch' | 'delete', AddRoute<C>>;
 
 /** Paths are relative to the set's root and need a valid token, unless added to `open`. */
-interface RouteSet extends Routes<Call> {
+export interface RouteSet extends Routes<Call> {
   open: Routes<OpenCall>;
 }
 
 /** What an area adds its routes to: the set under "/v1/". */
 export interface Api extends RouteSet {
-  /** The set under another root, such as "/summary/api/v1/". */
-  under(root: string): RouteSet;
+  /** The set under another root, such as "/summary/api/v1/". `reword` puts refusals in the terms of that interface. */
+  under(root: string, reword?: (refusal: Refusal) => Refusal): RouteSet;
+  /** Takes requests below another root for requests below this one, also in faults and the request log. */
+  alias(otherRoot: string, root: string): void;
   /** Those of all sets. Below them an unknown path is refused in JSON, and faults and the request log apply. */
   roots: ReadonlySet<string>;
   /** Open routes from the root of the origin, outside "/v1/". */
@@ -46,10 +48,14 @@ export interface Api extends RouteSet {
 
 export type Area = (api: Api) => void;
 
-export function createApi(app: App, service: Service): Api {
+export function createApi(app: App, service: Service, aliases: Map<string, string>): Api {
   const roots = new Set<string>();
 
-  function routes<C>(root: string, identify: (http: HttpContext) => C): Routes<OpenCall & C> {
+  function routes<C>(
+    root: string,
+    identify: (http: HttpContext) => C,
+    reword = (refusal: Refusal) => refusal,
+  ): Routes<OpenCall & C> {
     async function answer(http: HttpContext, handler: Handler<OpenCall & C>): Promise<Response> {
       const body = new Fields(await readJson(http));
       const result = await handler({
@@ -68,19 +74,27 @@ export function createApi(app: App, service: Service): Api {
     }
     function add(method: string): AddRoute<OpenCall & C> {
       return (path, handler, options) => {
-        const route = (http: HttpContext) => answer(http, handler);
+        const route = (http: HttpContext) =>
+          answer(http, handler).catch((error) => {
+            throw error instanceof Refusal ? reword(error) : error;
+          });
         app.on(method, root + path, limitBody(route, options?.maxBodyBytes));
       };
     }
     return { get: add('GET'), post: add('POST'), put: add('PUT'), patch: add('PATCH'), delete: add('DELETE') };
   }
 
-  function under(root: string): RouteSet {
+  function under(root: string, reword?: (refusal: Refusal) => Refusal): RouteSet {
     roots.add(root);
-    return { ...routes(root, (http) => identifyCaller(service, http)), open: routes(root, () => ({})) };
+    return { ...routes(root, (http) => identifyCaller(service, http), reword), open: routes(root, () => ({}), reword) };
   }
 
-  return { ...under(API_PREFIX), under, roots, site: routes('/', () => ({})) };
+  function alias(otherRoot: string, root: string): void {
+    roots.add(otherRoot);
+    aliases.set(otherRoot, root);
+  }
+
+  return { ...under(API_PREFIX), under, alias, roots, site: routes('/', () => ({})) };
 }
 
 function identifyCaller(service: Service, http: HttpContext) {

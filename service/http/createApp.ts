@@ -11,8 +11,10 @@ import { allowCrossOrigin } from './crossOrigin';
 import { servePage } from './servePage';
 
 /** "/api/v1/" is the same interface as "/v1/", and clients join base and path with one slash or two. */
-function routingPath(request: Request): string {
-  return getPath(request).replace(/^(\/api)?\/v1\/+/, API_PREFIX);
+function routingPath(request: Request, aliases: Map<string, string>): string {
+  const path = getPath(request).replace(/^(\/api)?\/v1\/+/, API_PREFIX);
+  for (const [otherRoot, root] of aliases) if (path.startsWith(otherRoot)) return path.replace(otherRoot, root);
+  return path;
 }
 
 /** All behind a webhook's id, since it holds the token. */
@@ -31,8 +33,9 @@ interface AppOptions {
 }
 
 export function createApp(service: Service, options: AppOptions): App {
-  const app: App = new Hono({ getPath: routingPath });
-  const api = createApi(app, service);
+  const aliases = new Map<string, string>();
+  const app: App = new Hono({ getPath: (request) => routingPath(request, aliases) });
+  const api = createApi(app, service, aliases);
 
   app.use(allowCrossOrigin);
   options.control?.install(app, api);

@@ -1,4 +1,6 @@
+import { ContentType } from '../im/protocol';
 import { CHART, CHECKLIST, DAWN, DUSK, INTERVIEWS, SIGN_UPS } from './attachments';
+import { SAMPLE_SHARES } from './sampleIds';
 import type { Scene } from './script';
 
 export const EVERYONE: Scene[] = [
@@ -9,6 +11,13 @@ export const EVERYONE: Scene[] = [
       ['bo', 'Welcome! The good coffee is on the second floor. ☕'],
       ['chen', '欢迎欢迎 🎉'],
       ['liming', '谢谢大家，请多关照。'],
+    ],
+  },
+  {
+    hoursAgo: 53,
+    lines: [
+      ['ann', { type: ContentType.summaryCard, share_id: SAMPLE_SHARES.route }],
+      ['chen', { type: ContentType.summaryCard, share_id: SAMPLE_SHARES.interviews }],
     ],
   },
   {

@@ -20,10 +20,11 @@ export const SAMPLE_GROUPS = {
   crew: 'crew',
 } as const;
 
-/** The short ids of the two threads of "Launch" and of the one of "Showcase". */
+/** The short ids of the two threads of "Launch", of the archived one of "全员" and of the one of "Showcase". */
 export const SAMPLE_THREADS = {
   releaseNotes: 'release-notes',
   pressKit: 'press-kit',
+  officeMove: 'office-move',
   packingList: 'packing-list',
 } as const;
 
@@ -38,7 +39,7 @@ export const SAMPLE_APPS = { weather: 'weather', translate: 'translate', rota: '
 /** Ann's categories in Acme. */
 export const SAMPLE_CATEGORIES = { product: 'product', people: 'people', later: 'later' } as const;
 
-/** One document of each kind, which all of Showroom may read, and one that only Tess may; then Bo's two in Acme. */
+/** One document of each kind, which all of Showroom may read, and one that only Tess may; then Bo's three in Acme. */
 export const SAMPLE_DOCUMENTS = {
   doc: 'brief',
   board: 'floor-plan',
@@ -47,4 +48,8 @@ export const SAMPLE_DOCUMENTS = {
   secret: 'secret',
   routeCardBrief: 'route-card-brief',
   routeBudget: 'route-budget',
+  onboardingGuide: 'onboarding-guide',
 } as const;
+
+/** The summaries that stand as cards in "全员". */
+export const SAMPLE_SHARES = { route: 'share-route', interviews: 'share-interviews' } as const;

@@ -13,8 +13,11 @@ import type { Attachment } from './attachments';
 /** A stretch of talk: who says what, from some hours before the service started. */
 export interface Scene {
   hoursAgo: number;
-  lines: [from: string, says: string | Attachment][];
+  lines: [from: string, says: string | Attachment | CardOfService][];
 }
+
+/** A message that belongs to an outside service, which fills in the rest with its own samples. */
+type CardOfService = { type: number; share_id: string };
 
 const SECONDS_BETWEEN_LINES = 70;
 
@@ -26,7 +29,7 @@ export function play(service: Service, room: Room, scenes: Scene[], now: number)
   for (const scene of scenes) {
     const say = talkIn(service, room, startOf(scene, now));
     for (const [from, says] of scene.lines) {
-      say(from, typeof says === 'string' ? says : attachmentPayload(service, says));
+      say(from, typeof says === 'string' || 'share_id' in says ? says : attachmentPayload(service, says));
     }
   }
 }

@@ -47,6 +47,32 @@ export interface ControlCommand {
   from_uid?: string;
 }
 
+interface ControlMail {
+  to: string;
+  from: string;
+  subject?: string;
+  text?: string;
+  html?: string;
+  /** The contents are base64. */
+  attachments?: { filename: string; contentType: string; content: string }[];
+  junk?: boolean;
+  count?: number;
+}
+
+interface ControlSummary {
+  /** Between two steps of what is written, of which a report has fifteen; 200 by default. */
+  paceMs?: number;
+  hold?: boolean;
+  step?: boolean;
+  failNext?: boolean;
+  cutStreamAfter?: number;
+  /** True for all that are open. */
+  errorOnStreams?: true | { task_id: number; scope?: 'personal' | 'team' };
+  samplePeopleAnswer?: boolean;
+  capabilities?: JsonObject;
+  forgetSessions?: boolean;
+}
+
 /** A call that was answered with a status outside 200 to 299. */
 class CallFailure extends Error {
   readonly status: number;
@@ -139,6 +165,34 @@ export async function startTestService(options: ServiceOptions = {}) {
       control('voice', change),
     /** The feedback received, and the text fields of the last transcription. */
     voiceReceived: () => request<{ feedback: JsonObject[]; transcription?: JsonObject }>('GET', '/__control/voice'),
+    /** Adds that many plugins to Acme's market, listed there or, if asked for, still under review. */
+    fillMarket: (crowd: { type: string; count: number; owner: string; state?: 'published' | 'pending' }) =>
+      request<{ ids: string[] }>('POST', '/__control/market/fill', crowd),
+    /** While Skein is off, nothing can be installed there. */
+    skein: (on: boolean) => control('skein', { on }),
+    /** Lets mail arrive in a mailbox of this service; "{n}" in the subject counts from 1. */
+    mail: (mail: ControlMail) => request<{ ids: string[] }>('POST', '/__control/mail', mail),
+    /** Plays the bot that asks for a mailbox: it starts a request, or its last one is denied or expires. */
+    mailAuth: (play: {
+      action: 'start' | 'deny' | 'expire';
+      bot: string;
+      space_id?: string;
+      mailbox?: string;
+      code?: string;
+      exchangeMs?: number;
+    }) => request<{ code: string; link: string }>('POST', '/__control/mail-auth', play),
+    /** Changes the pace and the luck of the summary service: see docs/service.md. */
+    summary: (change: ControlSummary) => control('summary', change),
+    /** Fills the list with tasks on which nothing works. */
+    summaryTasks: (crowd: { uid: string; count: number; status?: number; space_id?: string }) =>
+      request<{ task_ids: number[] }>('POST', '/__control/summary/tasks', crowd),
+    /** The creator shares a summary with a chat, by default with its own text. */
+    summaryShare: (share: { task_id: number; channel_id: string; channel_type: number; content?: string }) =>
+      request<{ share_id: string; message_id: string }>('POST', '/__control/summary/share', share),
+    /** A schedule is due now. */
+    runSchedule: (schedule_id: number) => control('summary/run-schedule', { schedule_id }),
+    /** Adds that many documents, "Document 1" and so on. */
+    addDocuments: (crowd: { owner: string; space_id: string; count: number }) => control('summary/documents', crowd),
     /** Announces the sample identity provider. */
     sso: (on = true) => control('sso', { on }),
     /** Plays a user's phone on a QR code, by default the newest one. */
@@ -161,6 +215,14 @@ export async function startTestService(options: ServiceOptions = {}) {
       path: string,
       body?: unknown,
     ) => request<T>(method, `/v1/${path.replace(/^\//, '')}`, body, session),
+
+    /** The same below another root, such as "/market/api/v1/", with the whole path. */
+    callAt: <T = JsonObject>(
+      session: Pick<TestSession, 'token' | 'spaceId'> | null,
+      method: string,
+      path: string,
+      body?: unknown,
+    ) => request<T>(method, path, body, session),
 
     /** Stores many messages at once, by default the texts "Message 1" to "Message <count>". Those connected get them. */
     seedMessages(seed: MessageTarget & { count: number; payload?: (number: number) => JsonObject }): void {

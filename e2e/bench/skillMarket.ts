@@ -1,0 +1,69 @@
+import { join } from 'node:path';
+import { SKILL_MD, textFile } from '@service/market/attachments';
+import { plugins } from '@service/market/plugins';
+import { startTestService } from '@service/testing/testService';
+import type { Page } from 'playwright-core';
+import { dist } from '../../scripts/lib/build.js';
+import { start } from '../chat/steps';
+import { launchBrowser } from '../support/browser';
+import { profileOptions } from '../support/profile';
+import { menu } from '../support/steps';
+import type { BenchRow } from './table';
+
+const CARDS = 1000;
+const STEP = `## Step\n\n${'A sentence of some words that says what to do next. '.repeat(12)}\n\n- One\n- Two\n\n`;
+const LONG_TEXT = STEP.repeat(300);
+
+/** Scrolls until that many cards are there. The browser reports only tasks of more than 50 ms, so 0 means none. */
+function scrollToCards(page: Page, cards: number) {
+  return page.locator('.vz-market-page__body').evaluate(async (body, wanted) => {
+    const frame = () => new Promise<number>(requestAnimationFrame);
+    const seen = { longestTask: 0, longestFrame: 0 };
+    const tasks = new PerformanceObserver((list) => {
+      seen.longestTask = Math.max(seen.longestTask, ...list.getEntries().map(({ duration }) => duration));
+    });
+    tasks.observe({ type: 'longtask' });
+    for (let before = await frame(); body.querySelectorAll('.vz-market-grid > *').length < wanted; ) {
+      body.scrollBy(0, 300);
+      const now = await frame();
+      seen.longestFrame = Math.max(seen.longestFrame, now - before);
+      before = now;
+    }
+    tasks.disconnect();
+    return seen;
+  }, cards);
+}
+
+/** From the click on the card to the first of its text. The rest of a long one follows by and by. */
+function timeDetail(page: Page, name: string): Promise<number> {
+  const card = page.getByRole('button', { name: new RegExp(`^${name}`) }).first();
+  return card.evaluate(async (element: HTMLElement) => {
+    const clicked = performance.now();
+    element.click();
+    while (!document.querySelector('dialog .vz-markdown li')) await new Promise(requestAnimationFrame);
+    return performance.now() - clicked;
+  });
+}
+
+export async function measure(): Promise<BenchRow[]> {
+  const service = await startTestService({ pageFolder: join(dist, 'page') });
+  const browser = await launchBrowser();
+  try {
+    const skill = plugins(service.service).get('release-notes');
+    if (skill) skill.pluginJson = { attachments: [textFile(SKILL_MD, LONG_TEXT)] };
+    await service.fillMarket({ type: 'skill', count: CARDS, owner: 'bo' });
+    const page = await start(await browser.newPage(await profileOptions(service, { user: 'ann' })));
+    await menu(page, 'Markets').click();
+    const detail = await timeDetail(page, 'release-notes');
+    await page.keyboard.press('Escape');
+    const { longestTask, longestFrame } = await scrollToCards(page, CARDS);
+    return [
+      { what: 'Skill of 200 KB: click to its first text', value: detail, unit: 'ms', budget: 500 },
+      { what: '1,000 skills by scrolling: longest task over 50 ms', value: longestTask, unit: 'ms', budget: 50 },
+      { what: '  longest frame', value: longestFrame, unit: 'ms', budget: 50 },
+    ];
+  } finally {
+    await browser.close();
+    await service.close();
+  }
+}

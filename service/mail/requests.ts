@@ -1,0 +1,47 @@
+import { invalid } from '../domain/Refusal';
+import type { Call } from '../http/api';
+import type { Fields } from '../http/Fields';
+import { MAX_MAIL_BYTES, type NewAttachment } from './attachments';
+import { getOwnMailbox, type Mailbox, type OutboundMode } from './mailboxes';
+import type { Mail } from './mails';
+
+const OUTBOUND_MODES: OutboundMode[] = ['manual_confirmation', 'automatic_send'];
+
+/** The caller's mailbox that the header names, for calls about its mail. */
+export function mailboxIn(call: Call): Mailbox {
+  return getOwnMailbox(call.service, call, call.http.req.header('x-zuno-mailbox-id') ?? '');
+}
+
+export function choiceIn<Choice extends string>(fields: Fields, name: string, choices: Choice[]): Choice {
+  const choice = choices.find((each) => each === fields.text(name));
+  if (!choice) throw invalid(name);
+  return choice;
+}
+
+export const outboundModeIn = (body: Fields) => choiceIn(body, 'outboundMode', OUTBOUND_MODES);
+
+export function addressesIn(body: Fields, name: 'to' | 'cc' | 'bcc' | 'forwardTargets'): string[] {
+  const addresses = body.has(name) ? body.texts(name) : [];
+  return addresses.map((address) => address.trim()).filter(Boolean);
+}
+
+export function headingsIn(body: Fields): Pick<Mail, 'to' | 'cc' | 'bcc' | 'subject'> {
+  const [to, cc, bcc] = [addressesIn(body, 'to'), addressesIn(body, 'cc'), addressesIn(body, 'bcc')];
+  return { to, cc, bcc, subject: body.optionalText('subject') ?? '' };
+}
+
+export function bodiesIn(body: Fields): Pick<Mail, 'text' | 'html'> {
+  const read = (name: string) => body.optionalText(name, MAX_MAIL_BYTES) ?? '';
+  return { text: read('text'), html: read('html') };
+}
+
+export function attachmentsIn(body: Fields): NewAttachment[] {
+  if (!body.has('attachments')) return [];
+  return body.items('attachments').map((item) => {
+    const content = item.optionalText('content', MAX_MAIL_BYTES) ?? '';
+    const bytes = Buffer.from(content, 'base64');
+    // Anything else, such as a whole data address, would silently become other bytes.
+    if (bytes.toString('base64') !== content) throw invalid('attachments');
+    return { filename: item.text('filename'), contentType: item.text('contentType'), bytes };
+  });
+}
