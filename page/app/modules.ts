@@ -5,9 +5,10 @@ import type { AppModule } from '@/framework/app/appModule';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
 import { BindModule } from '@/login/bind/BindModule';
 import { LoginModule } from '@/login/LoginModule';
-
-/** Keeps the place of a feature that this client doesn't have yet. */
-const reserved = (id: string): AppModule => ({ id: () => id, init() {} });
+import { MailModule } from '@/mail/MailModule';
+import { McpMarketModule } from '@/market/McpMarketModule';
+import { SkillMarketModule } from '@/market/SkillMarketModule';
+import { SummaryModule } from '@/summary/SummaryModule';
 
 /**
  * The features, in the order in which they register. The sign-in page loads all of these files, so a module only
@@ -19,9 +20,9 @@ export const modules: AppModule[] = [
   new LoginModule(),
   new BindModule(),
   new ContactsModule(),
-  reserved('SummaryModule'),
-  reserved('McpMarketModule'),
-  reserved('SkillMarketModule'),
+  new SummaryModule(),
+  new McpMarketModule(),
+  new SkillMarketModule(),
   new AppBotModule(),
-  reserved('MailModule'),
+  new MailModule(),
 ];

@@ -4,6 +4,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { resolveApiURL } from '@/framework/rest/resolveApiUrl';
 import { i18n } from '@/framework/text/i18n';
 import { configureHtmlAttachmentRuntime, storedAttachmentSession } from '@/preview/html/runtime/session';
+import { startSummaryAttentionPolling } from '@/summary/attention/startAttention';
 import { App } from './gate/App';
 import { preloadFirstScreen } from './gate/lateScreens';
 import { keepWayBackToLink } from './gate/wayBack';
@@ -22,6 +23,7 @@ export function startChat(): void {
 
   keepWayBackToLink();
   ZERuv.shared.startup();
+  startSummaryAttentionPolling();
   Zoz.shared.init();
   preloadFirstScreen();
   renderPage(<App />);

@@ -1,3 +1,5 @@
+import type { Fetch } from '@/framework/rest/http';
+
 /** A download was given up at its limit. */
 export class TooLargeError extends Error {
   /** What was announced, else what had arrived. */
@@ -17,9 +19,17 @@ export class StatusError extends Error {
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
-/** Downloads a file without the login. The size in a message is its sender's word, so the bytes are counted here. */
-export async function readBounded(url: string, limit: number, init?: RequestInit): Promise<Bytes> {
-  const response = await fetch(url, init);
+/**
+ * Downloads a file, without the login unless the caller sends it. The size in a message is its sender's word, so the
+ * bytes are counted here.
+ */
+export async function readBounded(
+  url: string,
+  limit: number,
+  init: RequestInit = {},
+  send: Fetch = fetch,
+): Promise<Bytes> {
+  const response = await send(url, init);
   const reader = response.body?.getReader();
   try {
     if (!response.ok) throw new StatusError(response);
@@ -29,7 +39,7 @@ export async function readBounded(url: string, limit: number, init?: RequestInit
     const chunks: Uint8Array[] = [];
     let size = 0;
     for (let step = await reader?.read(); step?.value; step = await reader?.read()) {
-      init?.signal?.throwIfAborted();
+      init.signal?.throwIfAborted();
       size += step.value.length;
       if (size > limit) throw new TooLargeError(size);
       chunks.push(step.value);

@@ -3,14 +3,12 @@ import type { JoinApprovalStatus } from '@/framework/registry/endpointCommon';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { loadMySpaces } from '@/im/spaces/mySpaces';
 import { callListeners } from '@/login/enterClient';
+import { isMailAuthorizePath, MAIL_AUTHORIZATION_RESOLVED_EVENT } from '@/mail/authorize/authorizeLink';
 import { joinPendingInvite } from '../invite/pendingInvite';
 import { chooseSpaceForNextPage } from '../space/currentSpace';
 import { chooseScreen, isLoginPath, type Screen, thisVisit, type Visit } from './chooseScreen';
 import { enterApplication, redirectAfterLogin } from './postLoginRedirect';
-import { isMailAuthorizePath } from './standalonePaths';
 import { clearStandaloneReturn, persistStandaloneReturn } from './standaloneReturn';
-
-const MAIL_AUTHORIZATION_RESOLVED = 'zuno-mail-authorization-resolved';
 
 /** The root gate: which one screen the window shows, and where a sign-in or a join leads. */
 export class GateVM extends ProviderListener {
@@ -42,9 +40,9 @@ export class GateVM extends ProviderListener {
 
   override didMount(): void {
     const { endpoints } = ZERuv;
-    window.addEventListener(MAIL_AUTHORIZATION_RESOLVED, clearStandaloneReturn);
+    window.addEventListener(MAIL_AUTHORIZATION_RESOLVED_EVENT, clearStandaloneReturn);
     this.#removals = [
-      () => window.removeEventListener(MAIL_AUTHORIZATION_RESOLVED, clearStandaloneReturn),
+      () => window.removeEventListener(MAIL_AUTHORIZATION_RESOLVED_EVENT, clearStandaloneReturn),
       endpoints.addOnNeedJoinSpace(() => {
         this.#showJoinSpace = true;
         this.notifyListener();

@@ -1,8 +1,9 @@
 import { getShellDocumentUrl, isShellDocument, replaceWithShellDocument } from '@/framework/desktop/shellDocument';
 import { loadPage } from '@/framework/navigation/loadPage';
 import { removeSidFromPath } from '@/framework/session/sessionScope';
+import { isMailAuthorizePath, resolveMailAuthorizeSearch } from '@/mail/authorize/authorizeLink';
 import type { StandaloneHandler } from './standalonePages';
-import { isMailAuthorizePath, isStandaloneSummaryPath, resolveMailAuthorizeSearch } from './standalonePaths';
+import { isStandaloneSummaryPath } from './standalonePaths';
 import { consumeStandaloneReturn } from './standaloneReturn';
 import { keepSessionForNextPage } from './standaloneSession';
 

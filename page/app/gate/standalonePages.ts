@@ -1,10 +1,9 @@
 import type { ReactNode } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { isMailAuthorizePath, MAIL_AUTHORIZE_PATH } from '@/mail/authorize/authorizeLink';
 import { adoptLastSpace } from '../space/currentSpace';
 import {
-  isMailAuthorizePath,
   isStandaloneSummaryPath,
-  MAIL_AUTHORIZE_PATH,
   parseStandaloneSummaryShareId,
   parseStandaloneSummaryTaskNo,
 } from './standalonePaths';
@@ -60,4 +59,5 @@ function applyStandaloneSummarySpaceFromQuery(search: string): void {
   const query = new URLSearchParams(search);
   const spaceId = query.get('sp') || query.get('space');
   if (spaceId) ZERuv.shared.currentSpaceId = spaceId;
+  else adoptLastSpace();
 }

@@ -6,9 +6,7 @@ import {
   sendDesktopUpdateApp,
 } from '@/framework/desktop/desktopBridge';
 import { CHAT_CONTENT_MIN_WIDTH } from '@/framework/layout/layoutWidths';
-import type { ContextRouteManager } from '@/framework/navigation/contextRouteManager';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import type { ViewStack } from '@/framework/viewQueue/viewStack';
 import { LazyOnboarding } from '@/login/onboarding/LazyOnboarding';
 import { shouldGateMainOnboarding } from '@/login/onboarding/seen';
 import { SpaceCreate } from '@/spaces/create/SpaceCreate';
@@ -74,8 +72,8 @@ export function MainPage() {
           onRenderTab={() => rail}
           contentLeft={<MainContentLeft vm={vm} />}
           contentRight={emptyState}
-          onLeftContext={(queue) => bindPane(ZERuv.routeLeft, queue)}
-          onRightContext={(queue) => bindPane(ZERuv.routeRight, queue)}
+          onLeftContext={(queue) => ZERuv.routeLeft.bind(queue)}
+          onRightContext={(queue) => ZERuv.routeRight.bind(queue)}
         />
         {me.panel}
         <SpaceDialogs vm={spaces} />
@@ -99,11 +97,4 @@ function SpaceDialogs({ vm }: { vm: SpacesVM }) {
       <SpaceCreate visible={vm.dialog === 'create'} {...host} />
     </>
   );
-}
-
-function bindPane(pane: ContextRouteManager, queue: ViewStack): void {
-  pane.setPush = (view) => queue.push(view);
-  pane.setReplaceToRoot = (view) => queue.replaceToRoot(view);
-  pane.setPop = () => queue.pop();
-  pane.setPopToRoot = () => queue.popToRoot();
 }

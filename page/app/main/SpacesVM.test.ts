@@ -83,6 +83,20 @@ it('keeps a switch whose list could not be loaded again, and says so', async () 
   expect([ZERuv.shared.currentSpaceId, localStorage.getItem('currentSpaceId')]).toEqual(['b', 'b']);
 });
 
+it('follows a named space only into one of the user’s own', async () => {
+  const { vm, answer } = open();
+  await answer(0, [a, b]);
+  vm.handleSpaceSelected('a');
+  const spacesAtAction = ['stranger', undefined, 'b'].map((named) => {
+    let seen: string | undefined;
+    ZERuv.enterSpace?.(named, () => {
+      seen = ZERuv.shared.currentSpaceId;
+    });
+    return seen;
+  });
+  expect(spacesAtAction).toEqual(['a', 'a', 'b']);
+});
+
 it('drops a held switch that another one has overtaken', async () => {
   const { vm, answer } = open();
   await answer(0, [a, b, c]);

@@ -48,6 +48,7 @@ export class SpacesVM extends ProviderListener {
 
   override didMount(): void {
     this.#mount = Symbol();
+    ZERuv.enterSpace = this.#enterNamedSpace;
     this.#removeConfigListener = ZERuv.remoteConfig.addConfigChangeListener(() => {
       if (ZERuv.remoteConfig.disableUserCreateSpace && this.dialog === 'create') this.showDialog(undefined);
     });
@@ -57,6 +58,7 @@ export class SpacesVM extends ProviderListener {
 
   override didUnMount(): void {
     this.#mount = undefined;
+    ZERuv.enterSpace = undefined;
     this.#removeConfigListener?.();
   }
 
@@ -71,12 +73,22 @@ export class SpacesVM extends ProviderListener {
     else ZERuv.endpoints.leaveConversation(() => this.handleSpaceSelected(spaceId));
   };
 
-  readonly handleSpaceSelected = (spaceId: string): void => {
+  readonly handleSpaceSelected = (spaceId: string): void => this.#select(spaceId);
+
+  #select(spaceId: string, afterSwitch?: () => void): void {
     const isCurrent = this.#captureContext();
     if (!isCurrent()) return;
     requestGuardedSpaceChange(spaceId, ZERuv.shared.currentSpaceId, requestMailWorkspaceSwitch, () => {
-      if (isCurrent()) void this.#applySpaceSelection(spaceId);
+      if (!isCurrent()) return;
+      void this.#applySpaceSelection(spaceId);
+      afterSwitch?.();
     });
+  }
+
+  readonly #enterNamedSpace = (spaceId: string | undefined, action: () => void): void => {
+    const isOther = spaceId !== ZERuv.shared.currentSpaceId && this.allSpaces.some((own) => own.space_id === spaceId);
+    if (spaceId && isOther) ZERuv.endpoints.leaveConversation(() => this.#select(spaceId, action));
+    else action();
   };
 
   /** Being mounted is not enough: a late list must not undo a newer choice of space, account or service. */

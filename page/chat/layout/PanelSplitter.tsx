@@ -1,15 +1,26 @@
 import { useLayoutEffect } from 'react';
 import { Splitter } from '@/framework/controls/Splitter';
-import { SPLITTER_DEFAULT_WIDTH, THREAD_MIN_WIDTH } from '@/framework/layout/layoutWidths';
+import { SPLITTER_DEFAULT_WIDTH } from '@/framework/layout/layoutWidths';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import { PanelWidthVM } from './PanelWidthVM';
+import { PanelWidthVM, PREVIEW_WIDTH, SUMMARY_WIDTH } from './PanelWidthVM';
 
-/** The handle of the preview's column. It publishes the width on the page, whose styles size the column by it. */
-export function PanelSplitter({ page }: { page: HTMLElement }) {
+const COLUMNS = {
+  preview: { width: PREVIEW_WIDTH, variable: '--vz-width-thread-panel', label: 'base.threadPanel.previewWidth' },
+  summary: { width: SUMMARY_WIDTH, variable: '--vz-width-summary-panel', label: 'base.chatPage.summaryWidth' },
+} as const;
+
+interface PanelSplitterProps {
+  page: HTMLElement;
+  column: keyof typeof COLUMNS;
+}
+
+/** The handle of a resizable column. It publishes the width on the page, whose styles size the column by it. */
+export function PanelSplitter({ page, column }: PanelSplitterProps) {
   const { t } = useI18n();
-  const vm = useViewModel(() => new PanelWidthVM(window.innerWidth, listWidthAt(page)));
-  const publish = () => page.style.setProperty('--vz-width-thread-panel', `${vm.width}px`);
+  const { width, variable, label } = COLUMNS[column];
+  const vm = useViewModel(() => new PanelWidthVM(window.innerWidth, listWidthAt(page), width));
+  const publish = () => page.style.setProperty(variable, `${vm.width}px`);
 
   useLayoutEffect(publish);
   useLayoutEffect(() => {
@@ -23,9 +34,9 @@ export function PanelSplitter({ page }: { page: HTMLElement }) {
   return (
     <Splitter
       className="vz-chat-panel__splitter"
-      label={t('base.threadPanel.previewWidth')}
+      label={t(label)}
       width={vm.width}
-      min={THREAD_MIN_WIDTH}
+      min={width.min}
       max={vm.maxWidth}
       active={vm.isDragging}
       onDragStart={() => vm.startDrag()}

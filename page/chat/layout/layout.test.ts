@@ -2,7 +2,7 @@ import { afterEach, describe, expect, it } from 'vitest';
 import { safeLocalStorage } from '@/framework/session/safeStorage';
 import { buildThreadStub } from '@/im/model/threads';
 import { resolveChatLayout } from './layoutRule';
-import { PanelWidthVM } from './PanelWidthVM';
+import { PanelWidthVM, SUMMARY_WIDTH } from './PanelWidthVM';
 import {
   isPreviewInThreadContext,
   layoutKindOf,
@@ -81,4 +81,18 @@ describe('the width of the preview', () => {
     vm.reset();
     expect([vm.width, safeLocalStorage.getItem(KEY)]).toEqual([432, '432']);
   });
+});
+
+it('gives the summaries all but the least width of the conversation, and never less than their own', () => {
+  const vm = new PanelWidthVM(1400, 300, SUMMARY_WIDTH);
+  const widest = (container: number) => {
+    vm.measure(container);
+    vm.startDrag();
+    vm.dragBy(-2000);
+    return vm.width;
+  };
+  expect([760, 900, 1400].map(widest)).toEqual([328, 468, 720]);
+  vm.reset();
+  expect([vm.width, safeLocalStorage.getItem('vz-summary-panel-width')]).toEqual([360, '360']);
+  safeLocalStorage.removeItem('vz-summary-panel-width');
 });

@@ -35,7 +35,8 @@ export function SidePanels({ panels, view, page }: PanelProps & { page: HTMLElem
       {state.showThreadPanel && <ThreadColumn panels={panels} view={view} page={page} />}
       {state.showChannelSearch && <SearchColumn panels={panels} view={view} />}
       {state.showSummaryPanel && (
-        <Column>
+        <Column kind="summary">
+          {panels.layout === 'split' && <PanelSplitter page={page} column="summary" />}
           <Pane>
             <Supplied draw={() => endpoints.chatSummaryPanel(channel, panels.closeSummary, state.summaryPanelView)} />
           </Pane>
@@ -60,7 +61,7 @@ export function SidePanels({ panels, view, page }: PanelProps & { page: HTMLElem
   );
 }
 
-function Column({ kind, children }: { kind?: 'resizable' | 'whole'; children: ReactNode }) {
+function Column({ kind, children }: { kind?: 'resizable' | 'summary' | 'whole'; children: ReactNode }) {
   return (
     <div className={classNames('vz-chat-panel', kind && `vz-chat-panel--${kind}`)} data-desktop-overlay>
       <ErrorBoundary>{children}</ErrorBoundary>
@@ -85,7 +86,7 @@ function ThreadColumn({ panels, view, page }: PanelProps & { page: HTMLElement }
 
   return (
     <Column kind={inThread ? 'whole' : isResizable ? 'resizable' : undefined}>
-      {isResizable && <PanelSplitter page={page} />}
+      {isResizable && <PanelSplitter page={page} column="preview" />}
       {groupNo && (!file || previewHadThreadShell) && (
         <Pane className="vz-chat-pane--threads" covered={!!file && !(inThread && layout === 'split')}>
           <ThreadPanel

@@ -1,5 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { APIClient } from '@/framework/rest/apiClient';
+import { APIClient, type GetOptions } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
 import type { ServerUser } from '@/im/convert/serverRecords';
 
@@ -15,8 +15,8 @@ interface FriendRequest {
 /** The requests about people's profiles. */
 export const UserService = {
   /** With a group number the answer also tells how the user belongs to that group. */
-  async getUserProfile(uid: string, groupNo = ''): Promise<ServerUser> {
-    return APIClient.shared.get(apiPath`users/${uid}`, { param: { group_no: groupNo } });
+  async getUserProfile(uid: string, groupNo = '', options?: GetOptions): Promise<ServerUser> {
+    return APIClient.shared.get(apiPath`users/${uid}`, { ...options, param: { group_no: groupNo } });
   },
 
   /** An empty text removes the remark. */

@@ -77,6 +77,11 @@ export class ZERuv extends ProviderListener {
   // Installed by the main window while it is mounted.
   static currentMenuId?: string;
   static switchToMenuById?: (menuId: string, afterSwitch?: () => void) => void;
+  /**
+   * For an address or a card that names a space, which anybody can write. The window enters the space only if it is
+   * one of the user's, and stays where it is otherwise. Then the action runs, unless the user chooses not to leave.
+   */
+  static enterSpace?: (spaceId: string | undefined, action: () => void) => void;
 
   // Installed by the summary module.
   static searchChatCandidates?: (query: { keyword?: string; space_id?: string }) => Promise<unknown[]>;

@@ -13,6 +13,8 @@ export interface ConfirmOptions extends ModalOptions {
   okText?: ReactNode;
   cancelText?: ReactNode;
   okType?: 'primary' | 'danger';
+  /** For a question that Enter must not answer by habit. A dangerous one always does. */
+  startsOnCancel?: boolean;
   onOk?: ConfirmAction;
   onCancel?: ConfirmAction;
   width?: number | string;
@@ -24,6 +26,7 @@ export function ConfirmDialog({ options, onClose }: { options: ConfirmOptions; o
   const [pending, setPending] = useState<'onOk' | 'onCancel'>();
   const { title, content, okText, cancelText, okType, closable = false, mask, maskClosable, closeOnEsc } = options;
   const danger = okType === 'danger';
+  const { startsOnCancel = danger } = options;
 
   // A button loses the focus while it is disabled. After a failure it gets it back, so that Enter tries again.
   const pressed = useRef<Element | null>(null);
@@ -41,11 +44,10 @@ export function ConfirmDialog({ options, onClose }: { options: ConfirmOptions; o
     result.then(onClose, () => setPending(undefined));
   }
 
-  // Enter must never destroy something by habit, so a dangerous question starts on Cancel.
   const footer = (
     <>
       <VZButton
-        autoFocus={danger}
+        autoFocus={startsOnCancel}
         disabled={!!pending}
         loading={pending === 'onCancel'}
         onClick={(event) => run('onCancel', event)}
@@ -54,7 +56,7 @@ export function ConfirmDialog({ options, onClose }: { options: ConfirmOptions; o
       </VZButton>
       <VZButton
         variant={danger ? 'danger' : 'primary'}
-        autoFocus={!danger}
+        autoFocus={!startsOnCancel}
         disabled={!!pending}
         loading={pending === 'onOk'}
         onClick={(event) => run('onOk', event)}

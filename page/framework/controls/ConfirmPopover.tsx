@@ -6,6 +6,8 @@ import './ConfirmPopover.css';
 
 interface ConfirmPopoverProps {
   title: string;
+  /** What the title leaves open. */
+  content?: string;
   okText?: string;
   cancelText?: string;
   danger?: boolean;
@@ -15,7 +17,15 @@ interface ConfirmPopoverProps {
 }
 
 /** A short question beside the button that raised it, for a deed too small for a dialog. */
-export function ConfirmPopover({ title, okText, cancelText, danger, onConfirm, children }: ConfirmPopoverProps) {
+export function ConfirmPopover({
+  title,
+  content,
+  okText,
+  cancelText,
+  danger,
+  onConfirm,
+  children,
+}: ConfirmPopoverProps) {
   const { t } = useI18n();
   const trigger = useRef<HTMLButtonElement>(null);
   const [open, setOpen] = useState(false);
@@ -37,7 +47,8 @@ export function ConfirmPopover({ title, okText, cancelText, danger, onConfirm, c
         ariaLabel={title}
         className="vz-confirm-popover"
       >
-        <p>{title}</p>
+        {content ? <b>{title}</b> : <p>{title}</p>}
+        {content && <p>{content}</p>}
         <div className="vz-confirm-popover__actions">
           <VZButton size="sm" onClick={() => setOpen(false)}>
             {cancelText ?? t('base.common.cancel')}

@@ -5,9 +5,18 @@ import { useFieldAttributes } from './Field';
 import './VZInput.css';
 import './Select.css';
 
+export interface SelectOption<Value extends string> {
+  value: Value;
+  label: string;
+  disabled?: boolean;
+  /** Shown while it is chosen, but not among those to choose from. */
+  hidden?: boolean;
+}
+
 interface SelectProps<Value extends string> extends Omit<ComponentProps<'select'>, 'size' | 'onChange' | 'children'> {
   size?: 'sm' | 'md';
-  options: readonly { value: Value; label: string; disabled?: boolean }[];
+  /** An entry with `options` of its own is a group with a heading. */
+  options: readonly (SelectOption<Value> | { label: string; options: readonly SelectOption<Value>[] })[];
   value: Value;
   onChange(value: Value): void;
 }
@@ -28,13 +37,25 @@ export function Select<Value extends string>({
         onChange={(event) => onChange(event.target.value as Value)}
         {...attributes}
       >
-        {options.map(({ value, label, disabled }) => (
-          <option key={value} value={value} disabled={disabled}>
-            {label}
-          </option>
-        ))}
+        {options.map((entry) =>
+          'options' in entry ? (
+            <optgroup key={entry.label} label={entry.label}>
+              {entry.options.map(drawOption)}
+            </optgroup>
+          ) : (
+            drawOption(entry)
+          ),
+        )}
       </select>
       <ChevronDown aria-hidden />
     </div>
+  );
+}
+
+function drawOption({ value, label, ...state }: SelectOption<string>) {
+  return (
+    <option key={value} value={value} {...state}>
+      {label}
+    </option>
   );
 }

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { ContextMenus, type ContextMenusHandle } from '../controls/contextMenu/ContextMenus';
 import { openMenuByKey } from '../controls/contextMenu/menuKeys';
 import { Field } from '../controls/Field';
+import { HoverCard } from '../controls/HoverCard';
 import { MenuItem, MenuSeparator, MenuTitle } from '../controls/Menu';
 import { MenuButton } from '../controls/MenuButton';
 import { Tooltip } from '../controls/Tooltip';
@@ -29,6 +30,7 @@ export function FloatingExamples() {
         <Tooltip content={say('你不是管理员', 'You aren’t an administrator')}>
           <VZButton disabled>{say('提示', 'Tooltip')}</VZButton>
         </Tooltip>
+        <SourceCard />
       </Line>
       <ToastButtons />
       <VZModal
@@ -48,6 +50,25 @@ export function FloatingExamples() {
         </div>
       </VZModal>
     </Sample>
+  );
+}
+
+function SourceCard() {
+  const say = useSay();
+  const [isPinned, setPinned] = useState(false);
+  return (
+    <HoverCard
+      label={say('来源', 'Source')}
+      isPinned={isPinned}
+      onPinnedChange={setPinned}
+      preview={say('停留时显示摘要。', 'A glance while the pointer rests.')}
+      trigger={(attributes) => <VZButton {...attributes}>{say('悬停卡片', 'Hover card')}</VZButton>}
+    >
+      <p>{say('点击后固定，并可以使用其中的按钮。', 'A click pins it, and its buttons can be used.')}</p>
+      <VZButton size="sm" onClick={() => setPinned(false)}>
+        {say('查看原文', 'Open original')}
+      </VZButton>
+    </HoverCard>
   );
 }
 

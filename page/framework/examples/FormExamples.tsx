@@ -6,6 +6,8 @@ import { Field } from '../controls/Field';
 import { IconButton } from '../controls/IconButton';
 import { IconClick } from '../controls/IconClick';
 import { InputEdit } from '../controls/InputEdit';
+import { NumberField } from '../controls/NumberField';
+import { RadioGroup } from '../controls/RadioGroup';
 import { Search } from '../controls/Search';
 import { Switch } from '../controls/Switch';
 import { VZButton } from '../controls/VZButton';
@@ -107,6 +109,8 @@ function Choices() {
   const say = useSay();
   const [on, setOn] = useState(true);
   const [day, setDay] = useState<Date>();
+  const [days, setDays] = useState<number | undefined>(7);
+  const [audience, setAudience] = useState('me');
   return (
     <Sample title={say('选择', 'Choices')}>
       <div className="vz-examples__grid">
@@ -126,6 +130,19 @@ function Choices() {
         <Switch disabled>{say('停用', 'Disabled')}</Switch>
       </div>
       <DateField label={say('开始日期', 'Start date')} value={day} onChange={setDay} />
+      <Field label={say('间隔天数', 'Interval in days')}>
+        <NumberField value={days} min={1} max={99} onChange={setDays} />
+      </Field>
+      <RadioGroup
+        ariaLabel={say('可见范围', 'Audience')}
+        cards
+        options={[
+          { value: 'me', label: say('仅自己', 'Only me'), note: say('其他人看不到', 'Nobody else sees it') },
+          { value: 'all', label: say('我的组织', 'My organization') },
+        ]}
+        value={audience}
+        onChange={setAudience}
+      />
       <Search placeholder={say('搜索', 'Search')} />
     </Sample>
   );

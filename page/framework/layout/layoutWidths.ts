@@ -18,9 +18,9 @@ const THREAD_MAX_WIDTH = 1600;
 export const THREAD_DEFAULT_WIDTH = 432;
 const THREAD_STORAGE_KEY = 'vz-thread-panel-width';
 
-const SUMMARY_MIN_WIDTH = 320;
-const SUMMARY_MAX_WIDTH = 720;
-const SUMMARY_DEFAULT_WIDTH = 360;
+export const SUMMARY_MIN_WIDTH = 320;
+export const SUMMARY_MAX_WIDTH = 720;
+export const SUMMARY_DEFAULT_WIDTH = 360;
 const SUMMARY_STORAGE_KEY = 'vz-summary-panel-width';
 
 /** A side panel takes at most this share of what the left column leaves of the window. */

@@ -1,11 +1,20 @@
 import type { ReactNode } from 'react';
+import type { ViewStack } from '../viewQueue/viewStack';
 
-/** The navigation stack of one pane. The main window fills the four slots; until then the operations do nothing. */
+/** The navigation stack of one pane. The window that has the pane fills the slots; until then nothing happens. */
 export class ContextRouteManager {
   setPush: ((view: ReactNode) => void) | undefined;
   setReplaceToRoot: ((view: ReactNode) => void) | undefined;
   setPop: (() => void) | undefined;
   setPopToRoot: (() => void) | undefined;
+
+  /** Leads to the pane's stack. */
+  bind(stack: ViewStack): void {
+    this.setPush = (view) => stack.push(view);
+    this.setReplaceToRoot = (view) => stack.replaceToRoot(view);
+    this.setPop = () => stack.pop();
+    this.setPopToRoot = () => stack.popToRoot();
+  }
 
   push(view: ReactNode): void {
     this.setPush?.(view);

@@ -21,6 +21,8 @@ it('writes the address only when it differs', () => {
   route.syncPath('/');
   route.syncPath('mail/', 'replace');
   expect([push.mock.calls.length, location.href]).toEqual([1, 'https://web.example/mail']);
+  route.syncPath('/s/share/abc?sp=acme');
+  expect([route.currentPath, location.href]).toEqual(['/s/share/abc', 'https://web.example/s/share/abc?sp=acme']);
 });
 
 it("keeps the route of the shell's document in memory", () => {

@@ -70,10 +70,11 @@ export class RouteManager {
     return this.#registry.invoke<ReactNode>(EndpointID.routePrefix + normalizeRoutePath(path), param);
   }
 
-  /** Makes the path current and writes it into the address. Never throws. */
+  /** Makes the path current and writes it into the address, there with its query. Never throws. */
   syncPath(path: string, mode: 'push' | 'replace' = 'push'): void {
     this.currentPath = normalizeRoutePath(path);
-    if (hasRouteInAddress() && location.pathname + location.search !== this.currentPath) this.#writeAddress(mode);
+    const address = this.currentPath + (/\?[^#]*/.exec(path)?.[0] ?? '');
+    if (hasRouteInAddress() && location.pathname + location.search !== address) this.#writeAddress(mode, address);
   }
 
   renderCurrentPath(path: string, param?: unknown): void {
@@ -127,9 +128,9 @@ export class RouteManager {
     return verdict === 'passed';
   }
 
-  #writeAddress(mode: 'push' | 'replace'): void {
+  #writeAddress(mode: 'push' | 'replace', address = this.currentPath): void {
     try {
-      history[mode === 'push' ? 'pushState' : 'replaceState']({}, '', this.currentPath);
+      history[mode === 'push' ? 'pushState' : 'replaceState']({}, '', address);
     } catch {
       // An address that cannot change must not stop a menu click half-way.
     }

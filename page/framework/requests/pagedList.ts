@@ -1,8 +1,16 @@
 import { ListenerList } from '../registry/listenerList';
 import { LatestAnswer } from './latestAnswer';
 
-/** Asks for the page at a cursor, or for the first one. The last page has no `next`. */
-export type PageSource<Item, Cursor> = (cursor?: Cursor) => Promise<{ items: readonly Item[]; next?: Cursor }>;
+export interface Page<Item, Cursor> {
+  items: readonly Item[];
+  /** The last page has none. */
+  next?: Cursor;
+  /** How many items the whole list has, where the service says so. */
+  total?: number;
+}
+
+/** Asks for the page at a cursor, or for the first one. The signal fires when the answer no longer counts. */
+export type PageSource<Item, Cursor> = (cursor: Cursor | undefined, signal: AbortSignal) => Promise<Page<Item, Cursor>>;
 
 export interface PagedListState<Item> {
   items: readonly Item[];
@@ -11,6 +19,7 @@ export interface PagedListState<Item> {
   status: 'idle' | 'loading' | 'failed';
   error?: unknown;
   hasMore: boolean;
+  total?: number;
 }
 
 /** A list that comes page by page. The newest request wins, a failed page is never skipped, and no item is there twice. */
@@ -21,6 +30,7 @@ export class PagedList<Item, Cursor = number> {
   #state: PagedListState<Item> = { items: [], step: 'first', status: 'idle', hasMore: false };
   #source?: PageSource<Item, Cursor>;
   #next?: Cursor;
+  #running = new AbortController();
 
   constructor(idOf: (item: Item) => string | number) {
     this.#idOf = idOf;
@@ -49,20 +59,25 @@ export class PagedList<Item, Cursor = number> {
   /** Empties the list and drops the answers that are on their way. */
   clear(): void {
     this.#latest.drop();
+    this.#running.abort();
     this.#publish({ items: [], step: 'first', status: 'idle', hasMore: false });
   }
 
   async #request(step: 'first' | 'more'): Promise<void> {
     const source = this.#source;
     if (!source) return;
-    this.#publish({ items: this.#state.items, step, status: 'loading', hasMore: step === 'more' });
+    this.#running.abort();
+    this.#running = new AbortController();
+    const { signal } = this.#running;
+    const { items: listed, total: listedTotal } = this.#state;
+    this.#publish({ items: listed, step, status: 'loading', hasMore: step === 'more', total: listedTotal });
     await this.#latest.run(
-      () => source(this.#next),
-      ({ items, next }) => {
+      () => source(this.#next, signal),
+      ({ items, next, total }) => {
         this.#next = next;
         const all = step === 'more' ? [...this.#state.items, ...items] : items;
         const once = [...new Map(all.map((item) => [this.#idOf(item), item])).values()];
-        this.#publish({ items: once, step, status: 'idle', hasMore: next !== undefined });
+        this.#publish({ items: once, step, status: 'idle', hasMore: next !== undefined, total });
       },
       (error) => this.#publish({ ...this.#state, status: 'failed', error }),
     );

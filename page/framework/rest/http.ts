@@ -26,6 +26,8 @@ export interface HttpRequest {
 
 export interface HttpReply<Data = unknown> {
   status: number;
+  /** Empty where the protocol has none. */
+  statusText?: string;
   headers: Headers;
   data: Data;
 }
@@ -76,7 +78,8 @@ export async function sendHttp<Data = unknown>(request: HttpRequest, send: Fetch
     const url = buildUrl(request);
     const showsProgress = onUploadProgress && typeof XMLHttpRequest !== 'undefined';
     const response = await (showsProgress ? sendWithProgress(url, init, onUploadProgress) : send(url, init));
-    reply = { status: response.status, headers: response.headers, data: await readBody(response, request) };
+    const { status, statusText } = response;
+    reply = { status, statusText, headers: response.headers, data: await readBody(response, request) };
   } catch {
     if (request.signal?.aborted) throw new HttpError('canceled', { code: 'ERR_CANCELED' });
     if (deadline.signal.aborted) throw new HttpError(`timeout of ${timeout}ms exceeded`, { code: 'ECONNABORTED' });

@@ -2,7 +2,8 @@ import { isJsonObject } from '@/imClient/frames';
 import { t } from '../text/i18n';
 import { HttpError } from './http';
 
-const SESSION_CODES = [
+/** Each says that the login is no longer valid. */
+export const SESSION_CODES = [
   'err.shared.auth.required',
   'err.shared.auth.token_missing',
   'err.shared.auth.token_invalid',

@@ -11,10 +11,14 @@ const AUTH_STORAGE_KEYS = [
 
 export const AUTH_STORAGE_PREFIXES = [...CROSS_TAB_KEYS, 'realname_verified', 'real_name', 'realname_verified_at'];
 
+/** Of a chat's conversation with the summary agent, which would show the next account what this one quoted. */
+const AGENT_CHAT_PREFIX = 'agent-chat-';
+
 const POST_LOGOUT_KEY = 'zuno_oidc_post_logout_cleanup';
 
 const isAuthKey = (key: string) =>
-  AUTH_STORAGE_KEYS.includes(key) || AUTH_STORAGE_PREFIXES.some((prefix) => key.startsWith(prefix));
+  AUTH_STORAGE_KEYS.includes(key) ||
+  [...AUTH_STORAGE_PREFIXES, AGENT_CHAT_PREFIX].some((prefix) => key.startsWith(prefix));
 
 /** Removes the stored sessions of every session id, so that no new window can take one over. */
 export function clearAuthStorage(): void {

@@ -12,6 +12,7 @@ const INSTALLED_SLOTS = [
   'prohibitwordsService',
   'currentMenuId',
   'switchToMenuById',
+  'enterSpace',
   'searchChatCandidates',
   'openSummaryDetail',
   'openSummarySharePreview',

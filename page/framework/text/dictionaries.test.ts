@@ -18,12 +18,13 @@ describe.each([...new Set(dictionaries.map((entry) => entry.namespace))])('the "
     expect(await shapeOf('en-US')).toEqual(await shapeOf('zh-CN'));
   });
 
-  it('has Chinese in its English texts only to name the language, and in every term of the service', async () => {
+  // A connector's configuration has Chinese placeholders in every locale.
+  it('has Chinese in its English texts only as a name or quotation, and in every term of the service', async () => {
     const chinese = new Map(await textsOf(namespace, 'zh-CN'));
     const wrong = (await textsOf(namespace, 'en-US')).filter(([key, text]) =>
       key.includes('serverTerms.')
         ? text !== chinese.get(key)
-        : /\p{Script=Han}/u.test(text.replace(/(简体)?中文/, '')),
+        : /\p{Script=Han}/u.test(text.replace(/(简体)?中文|<把这里换成你的 …>/, '')),
     );
     expect(wrong).toEqual([]);
   });

@@ -1,6 +1,6 @@
 import type base from './base/zh-CN';
 import type baseSignIn from './base.signIn/zh-CN';
-import { I18nService } from './i18nService';
+import { I18nService, type NamespaceTexts } from './i18nService';
 import type { TextPaths } from './textTree';
 
 /**
@@ -20,8 +20,19 @@ export const i18n = new I18nService<TextKey>().init({
   },
 });
 
-/** Fetches the large "base" dictionary, which the sign-in page goes without. Rejects when that fails. */
+/** The texts that the sign-in page goes without, until they are wanted. */
+let lateTexts: Map<string, NamespaceTexts> | undefined = new Map();
+
+/** For a feature that shows nothing before the main window: its texts come together with the "base" dictionary. */
+export function registerLateTexts(namespace: string, texts: NamespaceTexts): void {
+  if (lateTexts) lateTexts.set(namespace, texts);
+  else i18n.registerNamespace(namespace, texts);
+}
+
+/** Fetches the large "base" dictionary and all late texts. Rejects when one of them fails. */
 export function loadBaseTexts(): Promise<void> {
+  for (const [namespace, texts] of lateTexts ?? []) i18n.registerNamespace(namespace, texts);
+  lateTexts = undefined;
   i18n.registerNamespace('base', { 'zh-CN': () => import('./base/zh-CN'), 'en-US': () => import('./base/en-US') });
   return i18n.require();
 }

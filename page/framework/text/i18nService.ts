@@ -5,7 +5,7 @@ import { type TextLoader, TextTable } from './textTable';
 import { fillPlaceholders, type TextTree, type TextValues } from './textTree';
 
 /** A namespace's texts by locale: at hand, or fetched when that locale is first needed. */
-type NamespaceTexts = Readonly<Record<string, TextTree | TextLoader | undefined>>;
+export type NamespaceTexts = Readonly<Record<string, TextTree | TextLoader | undefined>>;
 
 interface TextOptions {
   /** Reads another locale than the current one. While that one is not loaded, the current one stands in. */

@@ -17,7 +17,7 @@ export interface ForwardReport {
   failures: ForwardFailure[];
 }
 
-interface ForwardOutcome {
+export interface ForwardOutcome {
   kind: 'success' | 'partial' | 'all-failed';
   failed: number;
   total: number;

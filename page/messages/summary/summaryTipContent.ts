@@ -2,7 +2,7 @@ import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { createSummaryTipPayload } from '@/im/services/messageClasses';
 import { NoticeContent, textOf } from '@/imClient/contents';
 
-/** The notice that the summary module sends to a group. Received, it is a notice like any other. @public */
+/** The notice that the summary module sends to a group. Received, it is a notice like any other. */
 export class SummaryTipContent extends NoticeContent {
   constructor() {
     super();

@@ -79,7 +79,7 @@ function headingsIn(area: HTMLElement | null): HTMLElement[] {
 }
 
 /** The first sections at once and the rest batch by batch, so that the window goes on answering. */
-function useDrawnSections(sections: Section[]): Section[] {
+export function useDrawnSections(sections: Section[]): Section[] {
   const [count, setCount] = useState(() => endOfBatch(sections, 0));
   useEffect(() => {
     if (count >= sections.length) return;

@@ -5,10 +5,8 @@ import { IconButton } from '@/framework/controls/IconButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import './VZAvatarEditor.css';
 
-const EDITOR_SIZE = 262;
-const EDITOR_BORDER = 70;
-/** More than half a side, so that the crop shows as a circle. */
-const EDITOR_BORDER_RADIUS = 280;
+/** The radius is more than half a side, so that the crop shows as a circle. */
+const CIRCLE: CropFrame = { size: 262, border: 70, radius: 280 };
 const FRAME_COLOR: [number, number, number, number] = [255, 255, 255, 0.6];
 const DEFAULT_SCALE = 1.2;
 const MIN_SCALE = 0.5;
@@ -23,15 +21,24 @@ export interface VZAvatarEditorHandle {
   getImageScaledToCanvas(): HTMLCanvasElement | undefined;
 }
 
+/** In pixels: the crop's side, what shows around it, and how round its corners are. */
+export interface CropFrame {
+  size: number;
+  border: number;
+  radius: number;
+}
+
 interface VZAvatarEditorProps {
   file: File;
+  /** By default a circle. */
+  frame?: CropFrame;
   /** The file is no picture that the browser can read. */
   onLoadFailure?: () => void;
   ref?: Ref<VZAvatarEditorHandle>;
 }
 
 /** Crops a picked picture. It brings the cropping library along. */
-export function VZAvatarEditor({ file, onLoadFailure, ref }: VZAvatarEditorProps) {
+export function VZAvatarEditor({ file, frame = CIRCLE, onLoadFailure, ref }: VZAvatarEditorProps) {
   const { t } = useI18n();
   const editor = useRef<AvatarEditorRef>(null);
   const loaded = useRef<File>(undefined);
@@ -52,10 +59,10 @@ export function VZAvatarEditor({ file, onLoadFailure, ref }: VZAvatarEditorProps
         <AvatarEditor
           ref={editor}
           image={file}
-          width={EDITOR_SIZE}
-          height={EDITOR_SIZE}
-          border={EDITOR_BORDER}
-          borderRadius={EDITOR_BORDER_RADIUS}
+          width={frame.size}
+          height={frame.size}
+          border={frame.border}
+          borderRadius={frame.radius}
           color={FRAME_COLOR}
           scale={scale}
           style={EDITOR_CANVAS_STYLE}

@@ -334,6 +334,7 @@ export default {
   'chatPage.searchModuleName': 'Search',
   'chatPage.selectionCount': '{{count}} messages selected',
   'chatPage.startGroup': 'Create group chat',
+  'chatPage.summaryWidth': 'Width of the summaries',
   'chatPage.threadPanel': 'Threads',
   'chatPage.title': 'Chats',
   'chatPage.toJoinRequest': 'Go to the request to join',

@@ -321,6 +321,7 @@ export default {
   'chatPage.searchModuleName': '搜索',
   'chatPage.selectionCount': '已选择 {{count}} 条消息',
   'chatPage.startGroup': '创建群聊',
+  'chatPage.summaryWidth': '总结宽度',
   'chatPage.threadPanel': '子区',
   'chatPage.title': '会话',
   'chatPage.toJoinRequest': '跳到进群申请',
