@@ -1,0 +1,34 @@
+// The number on the menu. It comes from several readers at once: polls, refreshes, the list, other windows. Each says at
+// what time its count was true, and the latest of these times wins, whatever the order of the answers.
+import { ZERuv } from '@/framework/app/ZERuv';
+
+/** Clocks of two windows agree, but for what a message takes. */
+const FUTURE_TOLERANCE_MS = 1000;
+
+let shown = { count: 0, sampleAt: Number.NEGATIVE_INFINITY };
+
+export function getSummaryAttentionBadge(): number {
+  return shown.count;
+}
+
+/** Shows a count that this window has read. */
+export function commitSummaryAttentionBadge(count: number, sampleAt: number): void {
+  if (sampleAt >= shown.sampleAt) show(count, sampleAt);
+}
+
+/** Takes a count from another window, if it tells anything new. */
+export function acceptRemoteAttentionCount(count: number, sampleAt: number): void {
+  if (sampleAt > shown.sampleAt && sampleAt <= Date.now() + FUTURE_TOLERANCE_MS) show(count, sampleAt);
+}
+
+/** For another space or account, of which nothing is known yet. */
+export function clearSummaryAttentionBadge(): void {
+  show(0, Number.NEGATIVE_INFINITY);
+}
+
+function show(count: number, sampleAt: number): void {
+  const whole = Number.isFinite(count) ? Math.max(0, Math.trunc(count)) : 0;
+  const isNew = whole !== shown.count;
+  shown = { count: whole, sampleAt };
+  if (isNew) ZERuv.menus.refresh();
+}

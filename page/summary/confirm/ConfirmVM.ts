@@ -1,0 +1,98 @@
+import { bus } from '@/framework/app/bus';
+import { toast } from '@/framework/controls/toast';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { type TextKey, t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { refreshSummaryAttentionBadge } from '../attention/readAttention';
+import { failureText, toastSummaryFailure } from '../detail/model/failures';
+import { confirmParticipation, declineParticipation, getParticipants } from '../service/calls/members';
+import { getSummaryDetail } from '../service/calls/tasks';
+import type { SummaryParticipant, SummarySource, SummaryTask, SummaryTaskId } from '../service/records';
+
+const PAGE_API = { getSummaryDetail, getParticipants, confirmParticipation, declineParticipation };
+
+/** An invitation to a team summary, and the sources that the user would bring along. */
+export class ConfirmVM extends ProviderListener {
+  detail?: SummaryTask;
+  participants: readonly SummaryParticipant[] = [];
+  sources: readonly SummarySource[] = [];
+  isLoading = true;
+  error = '';
+  isSubmitting = false;
+
+  readonly #taskId: SummaryTaskId;
+  readonly #api: typeof PAGE_API;
+  readonly #latest = new LatestAnswer();
+  #isMounted = false;
+
+  constructor(taskId: SummaryTaskId, api = PAGE_API) {
+    super();
+    this.#taskId = taskId;
+    this.#api = api;
+  }
+
+  override didMount(): void {
+    this.#isMounted = true;
+    this.load();
+  }
+
+  override didUnMount(): void {
+    this.#isMounted = false;
+    this.#latest.drop();
+  }
+
+  readonly load = (): void => {
+    this.#set({ isLoading: true, error: '' });
+    void this.#latest.run(
+      () => Promise.all([this.#api.getSummaryDetail(this.#taskId), this.#api.getParticipants(this.#taskId)]),
+      ([detail, participants]) => this.#set({ detail, participants, sources: detail.sources ?? [], isLoading: false }),
+      (failure) => this.#set({ error: failureText(failure, 'summary.common.loadingFailed'), isLoading: false }),
+    );
+  };
+
+  readonly choose = (sources: readonly SummarySource[]): void => this.#set({ sources });
+
+  readonly confirm = async (): Promise<void> => {
+    if (this.sources.length === 0) {
+      toast.warning(t('summary.confirmPage.sourceRequired'));
+      return;
+    }
+    const isDone = await this.#submit(
+      () => this.#api.confirmParticipation(this.#taskId, [...this.sources]),
+      'summary.confirmPage.confirmed',
+      'summary.confirmPage.confirmFailed',
+    );
+    if (isDone) this.load();
+  };
+
+  /** Answers whether the service took it. */
+  readonly decline = (): Promise<boolean> =>
+    this.#submit(
+      () => this.#api.declineParticipation(this.#taskId),
+      'summary.confirmPage.declined',
+      'summary.common.operationFailed',
+    );
+
+  async #submit(send: () => Promise<void>, done: TextKey, failed: TextKey): Promise<boolean> {
+    if (this.isSubmitting) return false;
+    this.#set({ isSubmitting: true });
+    try {
+      await send();
+      // The lists show who takes part, and so does the task's own page.
+      bus.emit('summary-list-refresh-requested');
+      void refreshSummaryAttentionBadge();
+      if (this.#isMounted) toast.success(t(done));
+      return this.#isMounted;
+    } catch (failure) {
+      if (this.#isMounted) toastSummaryFailure(failure, failed);
+      return false;
+    } finally {
+      this.#set({ isSubmitting: false });
+    }
+  }
+
+  #set(change: Partial<ConfirmVM>): void {
+    Object.assign(this, change);
+    this.notifyListener();
+  }
+}

@@ -1,0 +1,128 @@
+import { ArrowLeft, CircleCheck, CircleX, Clock } from 'lucide-react';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { IconButton } from '@/framework/controls/IconButton';
+import { Notice } from '@/framework/controls/Notice';
+import { Skeleton } from '@/framework/controls/Skeleton';
+import { Tag } from '@/framework/controls/Tag';
+import { VZButton } from '@/framework/controls/VZButton';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { openSummaryTask } from '../pages/rightPane';
+import { SourceSelector } from '../selectors/SourceSelector';
+import { getParticipantStatusLabel, getParticipantTone } from '../service/labels';
+import { ParticipantStatus, type SummaryParticipant, type SummaryTaskId, TaskStatus } from '../service/records';
+import { formatDate } from '../service/times';
+import { ConfirmVM } from './ConfirmVM';
+import './SummaryConfirmPage.css';
+
+export interface SummaryConfirmPageProps {
+  taskId: SummaryTaskId;
+  onBack?(): void;
+  onDeclined?(): void;
+}
+
+/** Where an invited person says with which chats they take part in a team summary. */
+export function SummaryConfirmPage({
+  taskId,
+  onBack,
+  onDeclined = () => ZERuv.routeLeft.popToRoot(),
+}: SummaryConfirmPageProps) {
+  const { t } = useI18n();
+  const vm = useViewModel(() => new ConfirmVM(taskId));
+
+  /** Whoever opened the page by its address hasn't seen the task yet. */
+  function goToTask() {
+    ZERuv.routeLeft.popToRoot();
+    openSummaryTask(taskId);
+  }
+
+  async function decline() {
+    if (await vm.decline()) onDeclined();
+  }
+
+  const failed = t('summary.common.loadingFailed');
+  const retry = (
+    <VZButton size="sm" onClick={vm.load}>
+      {t('summary.common.retry')}
+    </VZButton>
+  );
+  return (
+    <div className="vz-summary-confirm">
+      <header>
+        <IconButton icon={<ArrowLeft />} label={t('summary.chatSummary.back')} onClick={onBack ?? goToTask} />
+        <h2>{t('summary.confirmPage.title')}</h2>
+      </header>
+      {vm.isLoading && !vm.detail && <Skeleton label={t('summary.common.loading')} face={0} />}
+      {vm.error && (
+        <Notice tone="warning" action={retry}>
+          <b>{failed}</b>
+          {vm.error !== failed && <p>{vm.error}</p>}
+        </Notice>
+      )}
+      {vm.detail && !vm.error && <Invitation vm={vm} onDecline={() => void decline()} />}
+    </div>
+  );
+}
+
+function Invitation({ vm, onDecline }: { vm: ConfirmVM; onDecline(): void }) {
+  const { t } = useI18n();
+  const { detail, participants, sources, isSubmitting } = vm;
+  return (
+    <>
+      <section>
+        <h3>{t('summary.confirmPage.inviteTitle')}</h3>
+        <p>
+          {t('summary.confirmPage.timeRange')}
+          {`${formatDate(detail?.time_range_start)} ~ ${formatDate(detail?.time_range_end)}`}
+        </p>
+      </section>
+      <section>
+        <h3>{t('summary.confirmPage.sourcePrompt')}</h3>
+        <SourceSelector value={sources} onChange={vm.choose} />
+      </section>
+      <section>
+        <h3>{t('summary.participant.statusTitleWithColon')}</h3>
+        <ul className="vz-summary-confirm__people">
+          {participants.map((participant) => (
+            <ParticipantRow key={participant.user_id} participant={participant} />
+          ))}
+        </ul>
+      </section>
+      {detail?.status === TaskStatus.WAITING_CONFIRM && (
+        <footer>
+          <VZButton variant="ghost" className="vz-summary-confirm__reject" disabled={isSubmitting} onClick={onDecline}>
+            {t('summary.action.reject')}
+          </VZButton>
+          <VZButton
+            variant="primary"
+            loading={isSubmitting}
+            disabled={sources.length === 0}
+            onClick={() => void vm.confirm()}
+          >
+            {t('summary.confirmPage.submit')}
+          </VZButton>
+        </footer>
+      )}
+    </>
+  );
+}
+
+const ICONS = {
+  [ParticipantStatus.PENDING]: Clock,
+  [ParticipantStatus.CONFIRMED]: CircleCheck,
+  [ParticipantStatus.DECLINED]: CircleX,
+};
+
+function ParticipantRow({ participant }: { participant: SummaryParticipant }) {
+  const { t } = useI18n();
+  const { user_id: id, user_name, status = ParticipantStatus.PENDING, confirmed_at } = participant;
+  const Icon = ICONS[status] ?? Clock;
+  return (
+    <li>
+      <Icon size={16} aria-hidden />
+      <span>{user_name || t('summary.common.userFallback', { values: { id } })}</span>
+      {confirmed_at && <time>{formatDate(confirmed_at)}</time>}
+      <Tag tone={getParticipantTone(status)}>{getParticipantStatusLabel(status)}</Tag>
+    </li>
+  );
+}

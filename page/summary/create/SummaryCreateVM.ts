@@ -1,0 +1,125 @@
+import { Zoz } from '@/framework/analytics/zoz';
+import { toast } from '@/framework/controls/toast';
+import { cutText, type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
+import { t } from '@/framework/text/i18n';
+import { debounce } from '@/framework/timing/debounce';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { failureText } from '../detail/model/failures';
+import { createSummary } from '../service/calls/tasks';
+import { themeLenBucket } from '../service/labels';
+import type { TopicTemplate } from '../service/records';
+import { limitTemplateSummaryContent, SUMMARY_INPUT_MAX_LENGTH } from '../service/requestTexts';
+import { promptOf } from '../templates/templateChoice';
+import { announceTask, type CreationSetting, originProperties } from './announceTask';
+import { type ChosenSources, createTaskBody } from './createBody';
+
+const TYPING_PAUSE_MS = 600;
+
+interface AppliedTemplate {
+  label: string;
+  kind: 'preset' | 'custom';
+}
+
+/** The form of a summary that one request starts. */
+export class SummaryCreateVM extends ProviderListener {
+  topic = '';
+  /** It outlives a topic that is cleared by hand. */
+  template?: AppliedTemplate;
+  isSubmitting = false;
+  /** Why the last try failed. */
+  error?: string;
+
+  readonly #setting: () => CreationSetting;
+  readonly #sources: ChosenSources & { canUseDocuments: boolean };
+  readonly #trackTyping = debounce(() => {
+    const { length } = this.topic.trim();
+    if (length > 0) Zoz.shared.track('smart_summary_theme_input', { theme_len_bucket: themeLenBucket(length) });
+  }, TYPING_PAUSE_MS);
+  #isOpen = false;
+
+  constructor(setting: () => CreationSetting, sources: ChosenSources & { canUseDocuments: boolean }) {
+    super();
+    this.#setting = setting;
+    this.#sources = sources;
+  }
+
+  override didMount(): void {
+    this.#isOpen = true;
+  }
+
+  override didUnMount(): void {
+    this.#isOpen = false;
+    this.#trackTyping.cancel();
+  }
+
+  get canSubmit(): boolean {
+    return this.topic.trim() !== '' && !this.isSubmitting;
+  }
+
+  readonly type = (text: string): void => {
+    this.#setTopic(text);
+    this.#trackTyping();
+  };
+
+  readonly addDictation = (text: string, target: DictationTarget, range: TextRange): void =>
+    this.#setTopic(withTranscription(this.topic, text, target, range));
+
+  /** Of a template's text, only what follows its label of the content is limited. */
+  #setTopic(text: string): void {
+    const limit = this.template ? limitTemplateSummaryContent : cutText;
+    this.topic = limit(text, SUMMARY_INPUT_MAX_LENGTH);
+    this.notifyListener();
+  }
+
+  readonly applyTemplate = (template: TopicTemplate): void => {
+    const kind = template.is_custom ? 'custom' : 'preset';
+    Zoz.shared.track('smart_summary_template_applied', { template_type: kind, source: 'create_page' });
+    this.topic = promptOf(template);
+    this.template = { label: template.label, kind };
+    this.notifyListener();
+  };
+
+  readonly dropTemplate = (): void => {
+    this.topic = '';
+    this.template = undefined;
+    this.notifyListener();
+  };
+
+  readonly submit = async (): Promise<void> => {
+    if (!this.canSubmit) return;
+    const { chats, documents, members, canUseDocuments } = this.#sources;
+    if (documents.length > 0 && !canUseDocuments) {
+      toast.warning(t('summary.create.documentSourceUnavailable'));
+      return;
+    }
+    this.#trackTyping.cancel();
+    this.isSubmitting = true;
+    this.error = undefined;
+    this.notifyListener();
+    const setting = this.#setting();
+    const { channel } = setting;
+    let taskId: number;
+    try {
+      const task = await createSummary(createTaskBody(this.topic, this.#sources, channel), {
+        ...originProperties(setting),
+        trigger_mode: 'normal',
+        mode: 'normal',
+        channel_count: chats.length,
+        channel_ids: chats.map(({ chat_id }) => chat_id).join(','),
+        participant_count: members.length,
+        ...(this.template && { template_source: this.template.kind }),
+      });
+      taskId = task.task_id;
+      if (!(taskId > 0)) throw new Error('create summary returned no task_id');
+    } catch (failure) {
+      this.error = failureText(failure, 'summary.common.createFailed');
+      toast.error(this.error);
+      return;
+    } finally {
+      this.isSubmitting = false;
+      this.notifyListener();
+    }
+    const channelId = channel?.channelID ?? '';
+    announceTask({ taskId, channelId, text: 'summary.create.success' }, setting, this.#isOpen);
+  };
+}

@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { safeLocalStorage } from '@/framework/session/safeStorage';
+import { resetApp } from '@/framework/testing/testApp';
+import { envelope, streamed, stubSummary } from '../../service/testing/stubSummary';
+import type { CreationSetting } from '../announceTask';
+import { loadTexts } from '../testing/loadTexts';
+import { AgentChatVM } from './AgentChatVM';
+
+beforeEach(loadTexts);
+afterEach(resetApp);
+
+const event = (name: string, data: object) => `event: ${name}\ndata: ${JSON.stringify(data)}\n\n`;
+const reply = (text: string) => streamed(event('done', { reply: text, session_id: 's1' }));
+const keys = () => safeLocalStorage.keys().filter((key) => key.startsWith('agent-chat-'));
+
+function openChat(setting: CreationSetting = {}) {
+  const vm = new AgentChatVM(() => setting, { chats: [] });
+  vm.didMount();
+  const say = (text: string) => {
+    vm.type(text);
+    vm.send();
+  };
+  return { vm, say, idle: () => vi.waitUntil(() => !vm.isAnswering) };
+}
+
+it('counts on within a phase, and a reply without words shows as such', async () => {
+  const retrieve = (count?: number) => event('progress', { phase: 'retrieve', step: 'x', count });
+  stubSummary(() => streamed(retrieve(10), retrieve(), event('progress', { phase: 'compose' }), event('done', {})));
+  const { vm, say, idle } = openChat();
+  say('  Launch ');
+  await idle();
+  expect(vm.process?.steps.map(({ phase, count }) => [phase, count])).toEqual([
+    ['retrieve', 10],
+    ['compose', undefined],
+  ]);
+  expect(vm.messages.map(({ content }) => content)).toEqual(['Launch', '(no reply)']);
+});
+
+it('asks again in one piece after a passing failure only', async () => {
+  const failure = (transient: boolean) => streamed(event('error', { code: 1, message: 'no', transient }));
+  let isTransient = true;
+  const requests = stubSummary(({ path }) =>
+    path === 'agent/chat' ? envelope({ reply: 'whole', session_id: 's2' }) : failure(isTransient),
+  );
+  const { vm, say, idle } = openChat();
+  say('one');
+  await idle();
+  isTransient = false;
+  say('two');
+  await idle();
+  expect(vm.messages.map(({ content }) => content)).toEqual(['one', 'whole', 'two']);
+  const [streamedRequest, wholeRequest, ...others] = requests.map(({ body }) => body);
+  expect(wholeRequest).toEqual(streamedRequest);
+  expect(others).toMatchObject([{ message: 'two', session_id: 's2' }]);
+});
+
+it('a summary that is saved during a reply ends the chat for good', async () => {
+  let answerLate = (_reply: Response) => {};
+  const late = new Promise<Response>((resolve) => {
+    answerLate = resolve;
+  });
+  const answers = [() => reply('draft'), () => new Response('', { status: 503 }), () => late];
+  stubSummary(({ path }) => {
+    if (path === 'summaries/agent') return envelope({ task_id: 7 });
+    return answers.shift()?.() ?? envelope({});
+  });
+  const onSubmit = vi.fn();
+  const { vm, say, idle } = openChat({ onSubmit });
+  say('one');
+  await idle();
+  expect(keys()).toHaveLength(2);
+  say('two');
+  await vi.waitUntil(() => answers.length === 0);
+  vm.changeSaveTitle('Launch');
+  await vm.save();
+  answerLate(envelope({ reply: 'late', session_id: 's1' }));
+  await late;
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(onSubmit).toHaveBeenCalledExactlyOnceWith(7);
+  expect([vm.messages, keys()]).toEqual([[], []]);
+});
+
+it('refining a summary begins a new chat, and a refused save keeps it', async () => {
+  safeLocalStorage.setItem('agent-chat-session:__workbench__', 'old');
+  const requests = stubSummary(({ path }) => (path === 'summaries/agent' ? envelope(null, 40001) : reply('draft')));
+  const { vm, say, idle } = openChat({ derivedFromTask: { task_id: 4, title: 'Beta' } });
+  say('shorter');
+  await idle();
+  vm.changeSaveTitle('Beta');
+  await vm.save();
+  expect(requests.map(({ path }) => path)).toEqual(['agent/chat/stream', 'summaries/agent']);
+  expect(requests[0]?.body).toMatchObject({ profile: 'summary_refine', referenced_task_ids: [4] });
+  expect([vm.saveTitle, vm.messages.length, keys().length]).toEqual(['Beta', 2, 3]);
+});

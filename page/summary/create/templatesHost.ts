@@ -1,0 +1,24 @@
+import { Zoz } from '@/framework/analytics/zoz';
+import { toast } from '@/framework/controls/toast';
+import { t } from '@/framework/text/i18n';
+import { toastSummaryFailure } from '../detail/model/failures';
+import { TEMPLATE_FAILURES, type TemplatesHost } from '../templates/TemplatesVM';
+
+const SUCCESSES = {
+  created: 'summary.templates.custom.createSuccess',
+  saved: 'summary.templates.custom.saveSuccess',
+  reset: 'summary.templates.custom.resetSuccess',
+  deleted: 'summary.templates.custom.deleteSuccess',
+} as const;
+
+/** The creation page says in toasts what became of a change. */
+export const templatesHost: TemplatesHost = {
+  onDone(deed, { id }) {
+    if (deed === 'created') Zoz.shared.track('template_created', { object_id: id, template_type: 'summary_topic' });
+    toast.success(t(SUCCESSES[deed]));
+  },
+  onFailed(deed, failure) {
+    toastSummaryFailure(failure, TEMPLATE_FAILURES[deed]);
+    return undefined;
+  },
+};

@@ -1,0 +1,88 @@
+import { Notice } from '@/framework/controls/Notice';
+import { VZButton } from '@/framework/controls/VZButton';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { TaskStatus } from '../service/records';
+import { useDetail } from './detailContext';
+import {
+  isByPerson,
+  isInvited,
+  isMultiCollab,
+  isMultiCollabRegenerating,
+  personalReady,
+  personalShowsMetadata,
+  shouldShowMySubmit,
+  shouldShowProcessingCard,
+  shouldShowWorkflowCard,
+  shownPersonalStream,
+} from './model/detailRules';
+import { GroupResult } from './views/GroupResult';
+import { MemberStatus } from './views/MemberStatus';
+import { ParticipantReports } from './views/ParticipantReports';
+import { PersonalSummary } from './views/PersonalSummary';
+import {
+  CancelledStatus,
+  FailedStatus,
+  InvitationBanner,
+  ProcessingCard,
+  RefineStatus,
+  StreamedResult,
+  TeamGenerating,
+  WaitingStatus,
+} from './views/StatusViews';
+import { TeamSummary } from './views/TeamSummary';
+
+/** What the page shows under the title, by the task's kind and state. */
+export function DetailBody() {
+  const { state } = useDetail();
+  const { detail, refinement, edit } = state;
+  if (!detail) return null;
+  const { status } = detail;
+  const isForPeople = isByPerson(state);
+  return (
+    <>
+      {isInvited(state) && <InvitationBanner />}
+      {refinement && <RefineStatus target={refinement.target} />}
+      {isForPeople ? <PeopleViews /> : <ChatViews />}
+      {status === TaskStatus.FAILED && <FailedStatus hasMetadata={!personalShowsMetadata(state)} />}
+      {status === TaskStatus.CANCELLED && <CancelledStatus />}
+      {status === TaskStatus.WAITING_CONFIRM && <WaitingStatus />}
+      {!isForPeople && (status === TaskStatus.COMPLETED || edit) && <GroupResult />}
+    </>
+  );
+}
+
+function ChatViews() {
+  const { state } = useDetail();
+  return shouldShowProcessingCard(state) && !personalReady(state) && <ProcessingCard />;
+}
+
+function PeopleViews() {
+  const { t } = useI18n();
+  const { state } = useDetail();
+  const ownText = shownPersonalStream(state);
+  const teamText = state.teamStreamingContent?.trim();
+  return (
+    <>
+      {!isMultiCollab(state) && <PersonalSummary />}
+      {isMultiCollabRegenerating(state) && (shouldShowWorkflowCard(state) ? <ProcessingCard /> : <TeamGenerating />)}
+      {shouldShowMySubmit(state) && <SubmitBar />}
+      {teamText && <StreamedResult title={t('summary.detail.teamSummary')} content={teamText} />}
+      {ownText && <StreamedResult content={ownText} />}
+      {!teamText && <TeamSummary />}
+      <MemberStatus />
+      <ParticipantReports />
+    </>
+  );
+}
+
+/** The team waits for the user's report. */
+function SubmitBar() {
+  const { t } = useI18n();
+  const { task } = useDetail().actions;
+  const submit = (
+    <VZButton size="sm" variant="primary" onClick={() => task.submitPersonal()}>
+      {t('summary.detail.submitToAll')}
+    </VZButton>
+  );
+  return <Notice action={submit}>{t('summary.detail.mySubmitHint')}</Notice>;
+}

@@ -1,0 +1,154 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { toast } from '@/framework/controls/toast';
+import { resetApp } from '@/framework/testing/testApp';
+import { SourceType, SummaryMode, type SummaryTask, TriggerType } from '../service/records';
+import { envelope, streamed, stubSummary } from '../service/testing/stubSummary';
+import { createDetailActions } from './createDetailActions';
+import { forwardedText } from './export/ExportVM';
+import { addMemberTarget } from './members/AddMember';
+import { SummaryDetailVM } from './model/SummaryDetailVM';
+import { reportOf, stateOf, TEAM, taskOf } from './testing/task';
+
+const VERSIONS = { keep_limit: 3, versions: [2, 1].map((version) => ({ version, result_id: 68 + version })) };
+
+const messaging = {
+  getCurrentUser: () => ({ uid: 'ann', displayName: 'Ann' }),
+  loadConversationMembers: async () => [],
+  openConversation() {},
+  notifySummaryCompleted: async () => {},
+  requestForward: vi.fn(),
+  subscribeInvalidation: () => () => {},
+};
+
+let close = () => {};
+afterEach(() => {
+  close();
+  resetApp();
+});
+
+/** A loaded page. The service answers each path as `answers` says, and any other with plain success. */
+async function open(task: Partial<SummaryTask>, answers: Record<string, () => Response | Promise<Response>> = {}) {
+  const requests = stubSummary(({ method, path }) => {
+    const answer = answers[`${method} ${path}`];
+    if (answer) return answer();
+    if (path === 'summaries/7') return envelope(taskOf(task));
+    if (path.includes('versions?')) return envelope(VERSIONS);
+    return path.endsWith('/personal')
+      ? envelope(reportOf({ version: 2 }))
+      : envelope({ members: [], participants: [] });
+  });
+  const vm = new SummaryDetailVM(() => ({ taskId: 7 }), messaging);
+  vm.didMount();
+  close = () => vm.didUnMount();
+  const sent = (method: string, path: string) =>
+    requests.filter((request) => request.method === method && request.path === path).map(({ body }) => body);
+  await vi.waitFor(() => expect(vm.state.versions.versions).toHaveLength(2));
+  return { vm, sent, actions: createDetailActions(vm) };
+}
+
+const event = (fields: object) => `data: ${JSON.stringify(fields)}\n\n`;
+
+it('saves an edit once, keeps its text over a refusal, and gives way to a newer one', async () => {
+  const refusals = [() => Response.json({ code: 50000, message: 'Busy' }, { status: 500 })];
+  refusals.push(() => Response.json({ code: 40900, message: 'Stale' }, { status: 409 }));
+  const { vm, actions, sent } = await open({}, { 'PUT summaries/7/edit': () => refusals.shift()?.() ?? envelope({}) });
+  const warn = vi.spyOn(toast, 'warning');
+  actions.editing.start('result');
+  actions.editing.type('Mine');
+  await Promise.all([actions.editing.save(), actions.editing.save()]);
+  expect([vm.state.edit?.content, vm.state.edit?.isSaving]).toEqual(['Mine', false]);
+  expect(sent('PUT', 'summaries/7/edit')).toEqual([{ content: 'Mine', base_result_id: 70 }]);
+
+  const reopened = createDetailActions(vm);
+  expect(vm.state.edit?.content).toBe('Mine');
+  await reopened.editing.save();
+  expect([vm.state.edit, warn.mock.lastCall?.[0]]).toEqual([undefined, 'Content has changed. Please refresh.']);
+});
+
+it('lays a refinement over the old text, and replaces that only by a whole outcome', async () => {
+  const bodies = [
+    [event({ type: 'delta', delta: 'Half' })],
+    [
+      event({ type: 'delta', delta: 'Sho' }),
+      event({ type: 'delta', content: 'Short' }),
+      event({ type: 'done', result_id: 72, version: 3 }),
+    ],
+  ];
+  const { vm, actions, sent } = await open(
+    {},
+    { 'POST summaries/7/refine/stream': () => streamed(...(bodies.shift() ?? [])) },
+  );
+  const success = vi.spyOn(toast, 'success');
+
+  actions.regenerate.open();
+  actions.regenerate.type('x'.repeat(2500));
+  expect(actions.regenerate.textLength).toBe(2000);
+  actions.regenerate.type('shorter');
+  const broken = actions.regenerate.confirm();
+  actions.editing.start('result');
+  expect([vm.state.edit, vm.state.detail?.result?.content]).toEqual([undefined, 'On time [1].']);
+  await broken;
+  expect(vm.state).toMatchObject({ refinement: undefined, detail: { result: { content: 'On time [1].' } } });
+
+  actions.regenerate.open();
+  actions.regenerate.type('shorter');
+  await actions.regenerate.confirm();
+  expect(vm.state.detail).toMatchObject({ result_id: 72, result: { content: 'Short', version: 3 } });
+  expect(success).toHaveBeenLastCalledWith('Refinement successful, updated to version 3');
+  expect(sent('POST', 'summaries/7/refine/stream')).toHaveLength(2);
+});
+
+it('looks at an older version and brings it back once', async () => {
+  const { vm, actions, sent } = await open(
+    { result: { content: 'New', version: 2 } },
+    { 'GET summaries/7/versions/69': () => envelope({ result_id: 69, version: 1, content: 'Old' }) },
+  );
+  const [, old] = vm.state.versions.versions;
+  if (!old) throw new Error('The history is missing');
+  actions.versions.select(old);
+  await vi.waitFor(() => expect(vm.state.versionPreview?.version?.content).toBe('Old'));
+  await Promise.all([actions.versions.restore(old), actions.versions.restore(old)]);
+  expect([sent('POST', 'summaries/7/versions/69/restore').length, vm.state.versionPreview]).toEqual([1, undefined]);
+});
+
+it('lets an agent’s task be completed before it is scheduled', async () => {
+  const agent = { trigger_type: TriggerType.AGENT, generation_requirement: '' };
+  const source = { source_id: 'launch', source_type: SourceType.GROUP_CHAT };
+  const range = { time_range_start: '2025-01-01T00:00:00Z', time_range_end: '2025-01-02T00:00:00Z' };
+  const answers = { 'GET summaries/7': () => envelope(taskOf({ ...agent, ...saved, sources: [source], ...range })) };
+  let saved = {};
+  const { actions, sent } = await open({}, answers);
+  actions.scheduling.open();
+  expect([actions.scheduling.config, actions.regenerate.maySubmit]).toEqual([undefined, false]);
+  actions.regenerate.type('The launch');
+  saved = { generation_requirement: 'The launch' };
+  await actions.regenerate.confirm();
+  expect(sent('PUT', 'summaries/7/generation-config')).toEqual([{ topic: 'The launch' }]);
+  expect(actions.scheduling.config?.generationInstruction).toBe('The launch');
+});
+
+it('forwards the text that the page shows, without its markers', async () => {
+  const { actions } = await open({ result: { content: 'Ready [1]. See `a[0]`.', version: 2 } });
+  actions.exporting.forward();
+  expect(messaging.requestForward.mock.lastCall?.[0]).toMatchObject({ content: 'Ready. See `a[0]`.' });
+  const alone = { summary_mode: SummaryMode.BY_PERSON };
+  expect(forwardedText(stateOf({ detail: taskOf(alone), personalResult: reportOf() }))).toBe('Mine');
+  expect(forwardedText(stateOf({ detail: taskOf({ ...alone, participants: TEAM }) }))).toBe('On time [1].');
+});
+
+it.each([
+  [
+    { origin_channel_id: 'bo', origin_channel_type: SourceType.DIRECT_MESSAGE },
+    { channelID: 'bo', channelType: 1 },
+  ],
+  [
+    {
+      sources: [SourceType.DOCUMENT, SourceType.GROUP_CHAT].map((type) => ({
+        source_id: `s${type}`,
+        source_type: type,
+      })),
+    },
+    { channelID: 's1', channelType: 2 },
+  ],
+  [{}, undefined],
+])('offers new members from %j', (task, channel) => expect(addMemberTarget(taskOf(task))).toEqual(channel));

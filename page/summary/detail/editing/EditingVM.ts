@@ -1,0 +1,91 @@
+import { toast } from '@/framework/controls/toast';
+import { t } from '@/framework/text/i18n';
+import { editSummary, personalDraftSummary, personalEditSummary } from '../../service/calls/results';
+import { SummaryFailure } from '../../service/httpClient';
+import { canStartMainEdit, isByPerson } from '../model/detailRules';
+import { toastSummaryFailure } from '../model/failures';
+import type { SummaryDetailVM } from '../model/SummaryDetailVM';
+import type { EditTarget, SummaryEdit } from '../model/state';
+
+const HTTP_CONFLICT = 409;
+
+/** What was typed and neither saved nor dropped, by user and task: who leaves the page finds it there again. */
+const unfinishedEdits = new Map<string, SummaryEdit>();
+
+/** Changes a result by hand. The text lies with the page, so no load can take it away. */
+export class EditingVM {
+  readonly #vm: SummaryDetailVM;
+  readonly #key: string;
+
+  constructor(vm: SummaryDetailVM) {
+    this.#vm = vm;
+    this.#key = JSON.stringify([vm.state.uid, vm.props.taskId]);
+    const edit = unfinishedEdits.get(this.#key);
+    if (edit) vm.patch({ edit });
+  }
+
+  start(target: EditTarget): void {
+    const { state } = this.#vm;
+    if (state.restoringVersionId !== undefined || state.edit) return;
+    // A refinement is about to write another text in its place.
+    if (state.refinement || (target === 'result' && !canStartMainEdit(state))) {
+      toast.error(t('summary.detail.editUnavailable'));
+      return;
+    }
+    const { detail, personalResult } = state;
+    const isOwnReport = target !== 'result' || isByPerson(state);
+    const content = (isOwnReport ? personalResult?.content : detail?.result?.content) ?? '';
+    const baseResultId = (isOwnReport ? personalResult?.id : detail?.result_id) ?? 0;
+    this.#vm.patch({
+      edit: { target, baseResultId, initialContent: content, content, isSaving: false },
+      personalExpanded: true,
+      versionPanelOpen: false,
+      versionPreview: undefined,
+    });
+  }
+
+  type(content: string): void {
+    const { edit } = this.#vm.state;
+    if (edit) this.#keep({ ...edit, content });
+  }
+
+  cancel(): void {
+    unfinishedEdits.delete(this.#key);
+    this.#vm.patch({ edit: undefined });
+  }
+
+  /** Its outcome is told even to who has left the page meanwhile. */
+  async save(): Promise<void> {
+    const { taskId, state } = this.#vm;
+    const { edit } = state;
+    if (taskId === undefined || !edit || edit.isSaving) return;
+    unfinishedEdits.delete(this.#key);
+    this.#vm.patch({ edit: { ...edit, isSaving: true } });
+    try {
+      await store(taskId, edit, isByPerson(state));
+      toast.success(t('summary.editor.saveSuccess'));
+    } catch (failure) {
+      const isConflict = failure instanceof SummaryFailure && failure.status === HTTP_CONFLICT;
+      if (!isConflict) {
+        this.#keep(edit);
+        toastSummaryFailure(failure, 'summary.editor.saveFailed');
+        return;
+      }
+      const isDraft = edit.target === 'draft';
+      toast.warning(t(isDraft ? 'summary.editor.draftAlreadySubmitted' : 'summary.editor.contentUpdated'));
+    }
+    this.#vm.patch({ edit: undefined });
+    void this.#vm.loadDetail();
+  }
+
+  #keep(edit: SummaryEdit): void {
+    unfinishedEdits.set(this.#key, edit);
+    this.#vm.patch({ edit });
+  }
+}
+
+function store(taskId: number, { target, content, baseResultId }: SummaryEdit, isForPeople: boolean): Promise<void> {
+  if (target === 'draft') return personalDraftSummary(taskId, content);
+  if (target === 'report' || isForPeople) return personalEditSummary(taskId, content);
+  return editSummary(taskId, content, baseResultId);
+}

@@ -1,0 +1,151 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { type TextKey, t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { refreshSummaryAttentionBadge } from '../../attention/readAttention';
+import { sendSummaryEvent } from '../../events';
+import { addMembers, leaveSummary, removeMember, respondToTask } from '../../service/calls/members';
+import { submitPersonalResult } from '../../service/calls/results';
+import { cancelSummary, deleteSummary } from '../../service/calls/tasks';
+import { isDocumentSummaryDetail } from '../model/detailRules';
+import { toastSummaryFailure } from '../model/failures';
+import type { SummaryDetailVM } from '../model/SummaryDetailVM';
+
+/** What the user does with the task as a whole and with its people. */
+export class TaskActions extends ProviderListener {
+  isAddingMembers = false;
+  /** One deed at a time: a second press must not repeat the first. */
+  isBusy = false;
+
+  readonly #vm: SummaryDetailVM;
+
+  constructor(vm: SummaryDetailVM) {
+    super();
+    this.#vm = vm;
+  }
+
+  respond(answer: 'accept' | 'reject'): void {
+    void this.#run(
+      (taskId) => respondToTask(taskId, answer),
+      'summary.common.operationFailed',
+      () => {
+        toast.success(t(answer === 'accept' ? 'summary.action.accepted' : 'summary.action.rejected'));
+        void this.#vm.loadDetail();
+        this.#vm.sendStatusChange();
+        this.#tellLists();
+      },
+    );
+  }
+
+  submitPersonal(): void {
+    void this.#run(submitPersonalResult, 'summary.detail.submitFailed', () => {
+      toast.success(t('summary.detail.submitSuccess'));
+      void this.#vm.loadDetail();
+      this.#tellLists();
+    });
+  }
+
+  cancel(): void {
+    void this.#run(
+      (taskId) => cancelSummary(taskId, 'detail'),
+      'summary.common.operationFailed',
+      () => {
+        toast.success(t('summary.detail.cancelSuccess'));
+        void this.#vm.loadDetail();
+      },
+    );
+  }
+
+  leave(): void {
+    const leave = async (taskId: number) => {
+      await leaveSummary(taskId);
+      this.#vm.refreshLists();
+    };
+    void this.#run(leave, 'summary.detail.leaveFailed', () => {
+      toast.success(t('summary.detail.leaveSuccess'));
+      this.#closePage();
+    });
+  }
+
+  /** Deletes the task for everybody. */
+  remove(): void {
+    const { origin_channel_id: channelId = '' } = this.#vm.state.detail ?? {};
+    const remove = async (taskId: number) => {
+      await deleteSummary(taskId, 'detail');
+      sendSummaryEvent('chat-summary-deleted', { taskId, channelId });
+      this.#vm.refreshLists();
+      void refreshSummaryAttentionBadge();
+    };
+    void this.#run(remove, 'summary.common.deleteFailed', () => {
+      toast.success(t('summary.list.deleteSuccess'));
+      this.#closePage();
+    });
+  }
+
+  viewConfirm(): void {
+    const { taskId, state, props } = this.#vm;
+    if (taskId === undefined || isDocumentSummaryDetail(state)) return;
+    if (props.onViewConfirm) props.onViewConfirm(taskId);
+    else ZERuv.routeLeft.push(ZERuv.route.get('/summary/confirm', { taskId, onBack: () => ZERuv.routeLeft.pop() }));
+  }
+
+  removeMember(uid: string): void {
+    void this.#run(
+      (taskId) => removeMember(taskId, uid),
+      'summary.detail.removeMemberFailed',
+      () => {
+        toast.success(t('summary.detail.removeMemberSuccess'));
+        void this.#vm.loadDetail();
+      },
+    );
+  }
+
+  openAddMember(): void {
+    if (this.#vm.state.detail) this.#set({ isAddingMembers: true });
+  }
+
+  readonly closeAddMember = (): void => this.#set({ isAddingMembers: false });
+
+  addMembers(uids: string[]): Promise<void> {
+    return this.#run(
+      (taskId) => addMembers(taskId, uids),
+      'summary.detail.addMemberFailed',
+      () => {
+        toast.success(t('summary.detail.addMemberSuccess'));
+        this.closeAddMember();
+        void this.#vm.loadDetail();
+      },
+    );
+  }
+
+  /** What the page says and does afterwards concerns nobody once it has closed. */
+  async #run(deed: (taskId: number) => Promise<void>, failedText: TextKey, onDone: () => void): Promise<void> {
+    const { taskId } = this.#vm;
+    if (taskId === undefined || this.isBusy) return;
+    this.#set({ isBusy: true });
+    const outcome = await deed(taskId).then(
+      () => ({ failure: undefined }),
+      (failure: unknown) => ({ failure: failure ?? new Error() }),
+    );
+    this.#set({ isBusy: false });
+    if (!this.#vm.isOpen) return;
+    if (outcome.failure) toastSummaryFailure(outcome.failure, failedText);
+    else onDone();
+  }
+
+  #tellLists(): void {
+    if (this.#vm.taskId !== undefined) sendSummaryEvent('summary-task-regenerated', { taskIds: [this.#vm.taskId] });
+    void refreshSummaryAttentionBadge();
+  }
+
+  #closePage(): void {
+    const { onAfterMutate } = this.#vm.props;
+    if (onAfterMutate) onAfterMutate();
+    else ZERuv.routeRight.popToRoot();
+  }
+
+  #set(change: Partial<TaskActions>): void {
+    Object.assign(this, change);
+    this.notifyListener();
+  }
+}

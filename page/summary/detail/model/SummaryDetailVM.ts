@@ -1,0 +1,350 @@
+import { Zoz } from '@/framework/analytics/zoz';
+import { bus, subscribeBus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { i18n, t } from '@/framework/text/i18n';
+import { titleContextStore } from '@/framework/title/titleContextStore';
+import { listenToSummaryEvent, sendSummaryEvent } from '../../events';
+import { getMembers } from '../../service/calls/members';
+import { listSummaryVersions } from '../../service/calls/results';
+import { getSchedule } from '../../service/calls/schedules';
+import { batchStatus, getSummaryDetail } from '../../service/calls/tasks';
+import { isTerminalStatus } from '../../service/labels';
+import type { SummaryMessagingPort } from '../../service/messaging';
+import { consumeSummaryDetailAction, type SummaryDetailAction } from '../../service/pendingActions';
+import {
+  SummaryMode,
+  type SummaryTask,
+  type SummaryTaskId,
+  type SummaryTaskReference,
+  TaskStatus,
+} from '../../service/records';
+import type { SummaryStreamScope } from '../../service/streams';
+import { DetailStore } from './DetailStore';
+import { isInvited, isMultiPerson, taskHeading } from './detailRules';
+import { failureText } from './failures';
+import { PersonalReport } from './PersonalReport';
+import { ResultStream, type StreamEnd } from './ResultStream';
+import { markRead } from './readMarks';
+import { StatusPoll } from './StatusPoll';
+import { NO_PROGRESS } from './state';
+import { VersionLoader } from './VersionLoader';
+
+const TITLE_KEY = 'summary';
+
+const OUTCOMES: Partial<Record<TaskStatus, string>> = {
+  [TaskStatus.COMPLETED]: 'completed',
+  [TaskStatus.FAILED]: 'failed',
+  [TaskStatus.CANCELLED]: 'cancelled',
+};
+
+export interface SummaryDetailProps {
+  /** A standalone link gives the task's number instead of its id. */
+  taskId?: SummaryTaskId;
+  /** For the page that goes with the list: it names itself there and in the window's title. */
+  emitSelection?: boolean;
+  /** What follows when the user has left or deleted the task. The pane is emptied without it. */
+  onAfterMutate?(): void;
+  onViewConfirm?(taskId: number): void;
+  onContinueRefine?(task: SummaryTaskReference): void;
+  messaging?: SummaryMessagingPort;
+}
+
+/** One task, followed for as long as its page is open: by its streams, by polls, and by what the lists tell. */
+export class SummaryDetailVM extends DetailStore {
+  readonly messaging: SummaryMessagingPort;
+  readonly #props: () => SummaryDetailProps;
+
+  // Each has its own newest request, so that none can make another's answer disappear.
+  readonly #record = new LatestAnswer();
+  readonly #schedule = new LatestAnswer();
+  readonly #members = new LatestAnswer();
+  readonly #versions = new VersionLoader(this, 'versions', listSummaryVersions);
+  readonly #report = new PersonalReport(this, {
+    onLoadFailed: () => this.#dropQueuedAction((action) => action !== 'schedule'),
+    onFinished: () => this.#noticeFinishedReport(),
+  });
+
+  readonly #statusPoll = new StatusPoll(() => void this.#checkStatus());
+  readonly #streams = {
+    personal: new ResultStream('personal', {
+      onText: (streamingContent) => this.patch({ streamingContent }),
+      onStage: (stage) => this.#report.reachStage(stage),
+      onEnd: (end) => this.#endStream('personal', end),
+    }),
+    team: new ResultStream('team', {
+      onText: (teamStreamingContent) => this.patch({ teamStreamingContent }),
+      onEnd: (end) => this.#endStream('team', end),
+    }),
+  };
+
+  /** As the service last told it, whatever the page shows ahead of time. */
+  #lastKnownStatus?: TaskStatus;
+  #isCompletionTracked = false;
+  #isSpeaking = false;
+
+  constructor(props: () => SummaryDetailProps, messaging: SummaryMessagingPort) {
+    super();
+    this.#props = props;
+    this.messaging = messaging;
+  }
+
+  get props(): SummaryDetailProps {
+    return this.#props();
+  }
+
+  get taskId(): number | undefined {
+    const { taskId } = this.props;
+    return typeof taskId === 'number' ? taskId : this.state.detail?.task_id;
+  }
+
+  override didMount(): void {
+    super.didMount();
+    const stops = [
+      listenToSummaryEvent('summary-status-change', ({ taskIds }) => this.#hearOfChange(taskIds)),
+      listenToSummaryEvent(
+        'summary-batch-heartbeat',
+        ({ taskIds }) => this.#isMeant(taskIds) && this.#statusPoll.hearList(),
+      ),
+      listenToSummaryEvent('summary-list-unmount', () => this.#statusPoll.loseList()),
+      // What a list's card can do may have changed this task.
+      subscribeBus('summary-list-refresh-requested', () => !this.#isSpeaking && void this.loadDetail()),
+      i18n.subscribe(() => this.#publishTitle()),
+    ];
+    this.signal.addEventListener('abort', () => {
+      for (const stop of stops) stop();
+    });
+    void this.loadDetail();
+    this.#announce('summary-detail-active');
+  }
+
+  override didUnMount(): void {
+    this.#announce('summary-detail-inactive');
+    titleContextStore.clear(TITLE_KEY, this);
+    for (const answers of [this.#record, this.#schedule, this.#members]) answers.drop();
+    this.#statusPoll.stop();
+    this.#report.stop();
+    this.#streams.personal.close();
+    this.#streams.team.close();
+    super.didUnMount();
+  }
+
+  // Loading
+
+  /** Loads the record and all that hangs on it. What the page shows stays until the answer is there. */
+  readonly loadDetail = async (): Promise<void> => {
+    const { taskId } = this.props;
+    if (taskId === undefined || !this.isOpen) return;
+    this.patch({ loading: true, error: undefined });
+    await this.#record.run(
+      () => getSummaryDetail(taskId),
+      (detail) => {
+        this.#takeRecord(detail);
+        this.#publishTitle();
+        this.#follow(detail);
+        this.#loadAround(detail);
+        const { status, result_id } = detail;
+        if (status === TaskStatus.COMPLETED && result_id) void markRead(detail.task_id, { team_result_id: result_id });
+      },
+      (failure) => {
+        this.patch({ loading: false, error: failureText(failure, 'summary.common.loadingFailed') });
+        if (typeof taskId === 'number') consumeSummaryDetailAction(taskId, ZERuv.shared.currentSpaceId);
+      },
+    );
+  };
+
+  readonly loadPersonalResult = (): Promise<void> => this.#withTask((taskId) => this.#report.load(taskId));
+
+  readonly loadPersonalVersions = (): Promise<void> => this.#withTask((taskId) => this.#report.loadVersions(taskId));
+
+  readonly loadVersions = (): Promise<void> => this.#withTask((taskId) => this.#versions.load(taskId));
+
+  readonly loadMembers = (): Promise<void> =>
+    this.#withTask(async (taskId) => {
+      this.patch({ membersLoading: true });
+      await this.#members.run(
+        () => getMembers(taskId),
+        (members) => this.patch({ members, membersLoading: false }),
+        () => this.patch({ membersLoading: false }),
+      );
+    });
+
+  readonly loadSchedule = async (scheduleId: number): Promise<void> => {
+    this.patch({ scheduleLoading: true });
+    await this.#schedule.run(
+      () => getSchedule(scheduleId),
+      (scheduleItem) => this.patch({ scheduleItem, scheduleLoading: false }),
+      () => {
+        this.#dropQueuedAction((action) => action === 'schedule');
+        this.patch({ scheduleItem: undefined, scheduleLoading: false });
+      },
+    );
+  };
+
+  async #withTask(load: (taskId: number) => Promise<void>): Promise<void> {
+    if (this.taskId !== undefined && this.isOpen) await load(this.taskId);
+  }
+
+  #takeRecord(detail: SummaryTask): void {
+    const previous = this.#lastKnownStatus;
+    this.#lastKnownStatus = detail.status;
+    this.messaging.notifySummaryCompleted(previous, detail).catch((failure) => {
+      console.warn('[SummaryDetailPage] completion notice failed', failure);
+    });
+    const hasEnded = isTerminalStatus(detail.status);
+    this.patch({
+      detail,
+      loading: false,
+      ...(hasEnded && { workflow: NO_PROGRESS }),
+      // Nothing will take the place of what a failed run has left.
+      ...(hasEnded && detail.status !== TaskStatus.COMPLETED && { streamingContent: undefined }),
+      ...(!this.#streams.team.isOpen && { teamStreamingContent: undefined }),
+    });
+    if (previous !== undefined && previous !== detail.status) this.#trackCompletion(detail.status);
+  }
+
+  #loadAround({ status, result, schedule_id, summary_mode }: SummaryTask): void {
+    if (status === TaskStatus.COMPLETED && result) void this.loadVersions();
+    if (schedule_id) {
+      void this.loadSchedule(schedule_id);
+    } else {
+      this.#schedule.drop();
+      this.patch({ scheduleItem: undefined, scheduleLoading: false });
+    }
+    if (summary_mode === SummaryMode.BY_PERSON) {
+      void this.loadPersonalResult();
+      void this.loadMembers();
+    }
+  }
+
+  /** Whoever waits for an action that can't happen now is told. */
+  #dropQueuedAction(accepts: (action: SummaryDetailAction) => boolean): void {
+    if (this.taskId === undefined) return;
+    const dropped = consumeSummaryDetailAction(this.taskId, ZERuv.shared.currentSpaceId, accepts);
+    if (dropped) toast.error(t('summary.common.loadingFailed'));
+  }
+
+  // Following a run
+
+  #follow({ task_id, status, summary_mode }: SummaryTask): void {
+    const { personal, team } = this.#streams;
+    if (isTerminalStatus(status)) {
+      this.#statusPoll.stop();
+      personal.close();
+      team.close();
+      this.patch({ teamStreamingContent: undefined });
+      return;
+    }
+    this.#statusPoll.start();
+    if (summary_mode !== SummaryMode.BY_PERSON) return;
+    // Who hasn't accepted yet has no report, and a stream that fails isn't tried again.
+    if (!isInvited(this.state)) personal.open(task_id);
+    if (isMultiPerson(this.state)) team.open(task_id);
+  }
+
+  #endStream(scope: SummaryStreamScope, end: StreamEnd): void {
+    // A finished text stays until the stored one takes its place.
+    if (end !== 'done') this.#clearStream(scope);
+    if (end === 'cut') this.#statusPoll.start();
+    else void this.loadDetail();
+  }
+
+  #clearStream(scope: SummaryStreamScope): void {
+    this.patch(scope === 'team' ? { teamStreamingContent: undefined } : { streamingContent: undefined });
+  }
+
+  /** A run that has just been ordered may be streamed again. */
+  followNewRun(scope: SummaryStreamScope): void {
+    this.#clearStream(scope);
+    if (this.taskId !== undefined && this.isOpen) this.#streams[scope].startOver(this.taskId);
+  }
+
+  /** The user's own report is written anew: the page shows its first stage at once. */
+  startPersonalRun(): void {
+    this.followNewRun('personal');
+    void this.#withTask((taskId) => this.#report.startOver(taskId));
+    void this.loadMembers();
+  }
+
+  #noticeFinishedReport(): void {
+    if (this.taskId !== undefined) sendSummaryEvent('summary-task-regenerated', { taskIds: [this.taskId] });
+    void this.loadMembers();
+  }
+
+  async #checkStatus(): Promise<void> {
+    const { taskId } = this;
+    if (taskId === undefined) return;
+    const statuses = await batchStatus([taskId]).catch(() => []);
+    const status = statuses.find(({ id }) => id === taskId)?.status;
+    if (this.isOpen && status !== undefined && status !== this.#lastKnownStatus) await this.#lookAgain();
+  }
+
+  /** Reads the record because its status has changed elsewhere. Only opening the task marks its result as read. */
+  async #lookAgain(): Promise<void> {
+    const { taskId } = this;
+    // A load of the record that is out may have been answered before the change.
+    if (taskId === undefined || !this.state.detail || this.state.loading) return this.loadDetail();
+    const before = this.#lastKnownStatus;
+    await this.#record.run(
+      () => getSummaryDetail(taskId),
+      (detail) => {
+        this.#takeRecord(detail);
+        if (isTerminalStatus(detail.status)) this.#statusPoll.stop();
+        else this.#statusPoll.start();
+        if (detail.status !== before) this.#loadAround(detail);
+      },
+      () => undefined,
+    );
+  }
+
+  #trackCompletion(status: TaskStatus): void {
+    const result = OUTCOMES[status];
+    if (result && !this.#isCompletionTracked) Zoz.shared.track('smart_summary_completed', { result });
+    this.#isCompletionTracked = result !== undefined;
+  }
+
+  // Between this page and the lists
+
+  /** Tells the lists that this task has changed. */
+  sendStatusChange(): void {
+    const { taskId } = this;
+    if (taskId !== undefined) this.#speak(() => sendSummaryEvent('summary-status-change', { taskIds: [taskId] }));
+  }
+
+  refreshLists(): void {
+    this.#speak(() => bus.emit('summary-list-refresh-requested'));
+  }
+
+  /** All listen to the same events. */
+  #speak(send: () => void): void {
+    this.#isSpeaking = true;
+    send();
+    this.#isSpeaking = false;
+  }
+
+  #hearOfChange(taskIds: number[]): void {
+    // The page's own word isn't a list's: nobody else may be looking at the task.
+    if (this.#isSpeaking || !this.#isMeant(taskIds)) return;
+    this.#statusPoll.hearList();
+    void this.#lookAgain();
+  }
+
+  #isMeant(taskIds: number[] | undefined): boolean {
+    return this.taskId !== undefined && (taskIds?.includes(this.taskId) ?? false);
+  }
+
+  #announce(event: 'summary-detail-active' | 'summary-detail-inactive'): void {
+    if (this.props.emitSelection && this.taskId !== undefined) sendSummaryEvent(event, { taskId: this.taskId });
+  }
+
+  #publishTitle(): void {
+    const { detail } = this.state;
+    if (!this.props.emitSelection || !detail) return;
+    const primaryTitle = taskHeading(detail);
+    const menu = ZERuv.menus.menusList().find(({ id }) => id === TITLE_KEY);
+    const moduleTitle = menu?.title || t('summary.menu.title');
+    if (primaryTitle) titleContextStore.set(TITLE_KEY, { primaryTitle, moduleTitle }, this);
+    else titleContextStore.clear(TITLE_KEY, this);
+  }
+}

@@ -1,0 +1,70 @@
+// What a schedule asks for at every run: the request that the summary was made from, and the wishes voiced since.
+import { savedGenerationRequirement } from '../../service/generationConfig';
+import type { SummaryVersion } from '../../service/records';
+import type { DetailState } from './state';
+
+const isReset = ({ operation_type = 'generate' }: SummaryVersion) =>
+  ['generate', 'regenerate', 'scheduled_generate'].includes(operation_type);
+
+const noteOf = ({ operation_note }: SummaryVersion) => operation_note?.trim() ?? '';
+
+const lines = (...texts: string[]) => texts.filter(Boolean).join('\n');
+
+function versionsInOrder({ versions, personalVersions }: DetailState): SummaryVersion[] {
+  return [...versions.versions, ...personalVersions.versions].sort((a, b) => a.version - b.version);
+}
+
+/** The feedback given since the text was last written from scratch. */
+export function refinementNotesSinceLastReset(state: DetailState): string[] {
+  const versions = versionsInOrder(state);
+  return feedbackIn(versions.slice(versions.findLastIndex(isReset) + 1));
+}
+
+function feedbackIn(versions: SummaryVersion[]): string[] {
+  return versions
+    .filter(({ operation_type }) => operation_type === 'refine')
+    .map(noteOf)
+    .filter(Boolean);
+}
+
+export function defaultScheduleInstruction(state: DetailState): string {
+  const pending = state.pendingScheduleInstruction.trim();
+  if (pending) return pending;
+  const versions = versionsInOrder(state);
+  // A version that doesn't say how it came about says nothing of the request either.
+  const isRequest = (version: SummaryVersion) => Boolean(version.operation_type) && isReset(version);
+  const request = versions.filter(isRequest).map(noteOf).findLast(Boolean);
+  const feedback = feedbackIn(versions.slice(versions.findLastIndex(isRequest) + 1));
+  return lines(request ?? savedGenerationRequirement(state.detail).trim(), ...feedback);
+}
+
+/** Completes a schedule's own instruction by what was asked for since. */
+export function scheduleInstructionForConfig(state: DetailState, instruction = ''): string {
+  const own = instruction.trim();
+  if (!own) return defaultScheduleInstruction(state);
+  return lines(own, ...refinementNotesSinceLastReset(state).filter((note) => !own.includes(note)));
+}
+
+type InstructionChange = Pick<DetailState, 'pendingScheduleInstruction' | 'scheduleItem'>;
+
+/** After a refinement: later runs heed it too. */
+export function appendInstruction(state: DetailState, note: string): Partial<InstructionChange> {
+  const { scheduleItem, pendingScheduleInstruction, detail } = state;
+  if (!note.trim()) return {};
+  const base = scheduleItem?.generation_instruction || pendingScheduleInstruction || detail?.title;
+  const instruction = lines(base?.trim() ?? '', note.trim());
+  return {
+    pendingScheduleInstruction: instruction,
+    scheduleItem: scheduleItem && { ...scheduleItem, generation_instruction: instruction },
+  };
+}
+
+/** After writing from scratch: the new request is all that counts. */
+export function resetInstruction({ scheduleItem }: DetailState, text: string): Partial<InstructionChange> {
+  const instruction = text.trim();
+  if (!instruction) return {};
+  return {
+    pendingScheduleInstruction: instruction,
+    scheduleItem: scheduleItem && { ...scheduleItem, title: instruction, generation_instruction: instruction },
+  };
+}

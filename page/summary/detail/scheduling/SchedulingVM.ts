@@ -1,0 +1,184 @@
+import { Zoz } from '@/framework/analytics/zoz';
+import { toast } from '@/framework/controls/toast';
+import { type TextKey, t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { refreshSummaryAttentionBadge } from '../../attention/readAttention';
+import { confirmSchedule, createSchedule, toggleSchedule, updateSchedule } from '../../service/calls/schedules';
+import {
+  hasGenerationTimeRange,
+  savedGenerationRequirement,
+  supportsGenerationConfig,
+} from '../../service/generationConfig';
+import { type SummaryTask, TimeRangeType, TriggerType } from '../../service/records';
+import {
+  DEFAULT_CONFIG,
+  type ScheduleConfig,
+  scheduleItemToConfig,
+  scheduleToParams,
+  shouldReactivateOnSave,
+} from '../../service/scheduleRules';
+import {
+  buildScheduleParticipants,
+  canDisableLegacyDocumentSchedule,
+  isDocumentSummaryDetail,
+  isMembersReadyForSave,
+  isMultiPerson,
+} from '../model/detailRules';
+import { toastSummaryFailure } from '../model/failures';
+import type { SummaryDetailVM } from '../model/SummaryDetailVM';
+import { defaultScheduleInstruction, scheduleInstructionForConfig } from '../model/scheduleInstruction';
+import type { DetailState } from '../model/state';
+
+/** Each person confirms a recurring team summary once. */
+const EVERYBODY_CONFIRMS = 1;
+
+interface SchedulingHost {
+  /** An agent's task may have kept too little to be run again. */
+  completeForSchedule(onCompleted: () => void): void;
+}
+
+/** The schedule that writes the summary again and again. */
+export class SchedulingVM extends ProviderListener {
+  /** While the dialog is open. */
+  config?: ScheduleConfig;
+  isSaving = false;
+  isDisabling = false;
+  isConfirming = false;
+
+  readonly #vm: SummaryDetailVM;
+  readonly #host: SchedulingHost;
+
+  constructor(vm: SummaryDetailVM, host: SchedulingHost) {
+    super();
+    this.#vm = vm;
+    this.#host = host;
+  }
+
+  readonly open = (): void => {
+    const { state, taskId } = this.#vm;
+    const { detail, scheduleItem } = state;
+    if (!detail) return;
+    const refusal = findRefusal(state, detail);
+    if (refusal) {
+      toast.warning(t(refusal));
+      return;
+    }
+    if (!scheduleItem && lacksSettings(detail)) {
+      this.#host.completeForSchedule(this.open);
+      return;
+    }
+    Zoz.shared.track('smart_summary_timer_dialog_opened', { summary_id: taskId });
+    const config = scheduleItem
+      ? {
+          ...scheduleItemToConfig(scheduleItem),
+          generationInstruction: scheduleInstructionForConfig(state, scheduleItem.generation_instruction),
+        }
+      : { ...DEFAULT_CONFIG, generationInstruction: defaultScheduleInstruction(state) };
+    this.#set({ config });
+  };
+
+  readonly close = (): void => this.#set({ config: undefined });
+
+  readonly save = async (config: ScheduleConfig): Promise<void> => {
+    const { taskId, state } = this.#vm;
+    const { detail, scheduleItem } = state;
+    if (taskId === undefined || !detail || this.isSaving) return;
+    if (isDocumentSummaryDetail(state) || !isMembersReadyForSave(state)) {
+      const isDocument = isDocumentSummaryDetail(state);
+      toast.warning(
+        t(isDocument ? 'summary.detail.documentScheduleUnsupported' : 'summary.detail.membersLoadingRetry'),
+      );
+      return;
+    }
+
+    const participants = buildScheduleParticipants(state);
+    const fields = {
+      ...scheduleToParams(config),
+      generation_instruction: config.generationInstruction?.trim() ?? '',
+      scope: 'task' as const,
+      task_id: taskId,
+      ...(participants.length > 0 && { participants }),
+      ...(isMultiPerson(state) && { confirm_policy: EVERYBODY_CONFIRMS }),
+    };
+    this.#set({ isSaving: true });
+    try {
+      let scheduleId: number;
+      if (scheduleItem) {
+        const saved = await updateSchedule(scheduleItem.schedule_id, fields, config);
+        scheduleId = saved?.schedule_id || scheduleItem.schedule_id;
+        if (shouldReactivateOnSave(scheduleItem)) await toggleSchedule(scheduleId, true, taskId);
+        toast.success(t('summary.detail.scheduleSaved'));
+      } else {
+        const { title, summary_mode, sources = [] } = detail;
+        const range = { time_range_type: TimeRangeType.LAST_7_DAYS };
+        const created = await createSchedule({ title, summary_mode, sources, ...range, ...fields }, config);
+        scheduleId = created.schedule_id;
+        toast.success(t('summary.detail.scheduleCreated'));
+      }
+      if (!this.#vm.isOpen) return;
+      // The task's next change of schedule must be an update, also before its record is read again.
+      this.#vm.patchDetail({ schedule_id: scheduleId });
+      void this.#vm.loadSchedule(scheduleId);
+      this.close();
+    } catch (failure) {
+      if (this.#vm.isOpen) toastSummaryFailure(failure, 'summary.common.saveFailed');
+    } finally {
+      this.#set({ isSaving: false });
+    }
+  };
+
+  readonly disable = async (): Promise<void> => {
+    const { taskId, state } = this.#vm;
+    const { scheduleItem } = state;
+    if (!scheduleItem || this.isDisabling) return;
+    if (isDocumentSummaryDetail(state) && !canDisableLegacyDocumentSchedule(state)) return;
+    this.#set({ isDisabling: true });
+    try {
+      const answer = await toggleSchedule(scheduleItem.schedule_id, false, taskId);
+      if (!this.#vm.isOpen) return;
+      toast.success(t('summary.detail.scheduleDisabled'));
+      this.#vm.patch({ scheduleItem: { ...scheduleItem, ...answer, is_active: false } });
+      this.close();
+    } catch (failure) {
+      if (this.#vm.isOpen) toastSummaryFailure(failure, 'summary.common.operationFailed');
+    } finally {
+      this.#set({ isDisabling: false });
+    }
+  };
+
+  readonly confirmParticipation = async (): Promise<void> => {
+    const { taskId, state } = this.#vm;
+    const { scheduleItem } = state;
+    if (!scheduleItem || this.isConfirming || isDocumentSummaryDetail(state)) return;
+    this.#set({ isConfirming: true });
+    try {
+      await confirmSchedule(scheduleItem.schedule_id, taskId);
+      void refreshSummaryAttentionBadge();
+      if (!this.#vm.isOpen) return;
+      toast.success(t('summary.detail.scheduleConfirmed'));
+      void this.#vm.loadSchedule(scheduleItem.schedule_id);
+    } catch (failure) {
+      if (this.#vm.isOpen) toastSummaryFailure(failure, 'summary.common.operationFailed');
+    } finally {
+      this.#set({ isConfirming: false });
+    }
+  };
+
+  #set(change: Partial<SchedulingVM>): void {
+    Object.assign(this, change);
+    this.notifyListener();
+  }
+}
+
+function findRefusal(state: DetailState, detail: SummaryTask): TextKey | undefined {
+  if (isDocumentSummaryDetail(state)) return 'summary.detail.documentScheduleUnsupported';
+  if (!detail.permissions?.can_schedule) return 'summary.generation.schedulePermissionDenied';
+  if (!detail.sources?.length && !state.scheduleItem) return 'summary.generation.scheduleSourceFixed';
+  const isAgent = detail.trigger_type === TriggerType.AGENT;
+  return isAgent && !supportsGenerationConfig(detail) ? 'summary.generation.serviceUpgradeRequired' : undefined;
+}
+
+function lacksSettings(detail: SummaryTask): boolean {
+  const isComplete = savedGenerationRequirement(detail).trim() && hasGenerationTimeRange(detail);
+  return detail.trigger_type === TriggerType.AGENT && !isComplete;
+}

@@ -1,0 +1,144 @@
+import { Forward, History, RefreshCw, Sparkles, Trash2 } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { Zoz } from '@/framework/analytics/zoz';
+import { CutText } from '@/framework/controls/CutText';
+import { IconButton } from '@/framework/controls/IconButton';
+import { Tooltip } from '@/framework/controls/Tooltip';
+import { VZButton, type VZButtonProps } from '@/framework/controls/VZButton';
+import { vzConfirm } from '@/framework/controls/vzConfirm';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { isReferenceable } from '../../service/labels';
+import { TaskStatus, TriggerType } from '../../service/records';
+import { useDetail } from '../detailContext';
+import { getActiveVersionContext, isCreator, isMultiCollab, taskHeading } from '../model/detailRules';
+import { MoreMenu } from './MoreMenu';
+import { ScheduleConfirmation, ScheduleLine } from './ScheduleViews';
+
+export function DetailHeader() {
+  const { t } = useI18n();
+  const { detail } = useDetail().state;
+  if (!detail) return null;
+  const { creator_bot_name: bot, creator_name: owner } = detail;
+  return (
+    <>
+      <header className="vz-summary-detail__header" data-desktop-chrome="header">
+        <div className="vz-summary-detail__titles">
+          <h2>
+            <CutText>{taskHeading(detail) || t('summary.detail.defaultTitle')}</CutText>
+          </h2>
+          <ScheduleLine />
+          {bot && owner && <CutText>{t('summary.detail.botCreatedByFor', { values: { bot, owner } })}</CutText>}
+        </div>
+        <HeaderActions />
+        <MoreMenu />
+      </header>
+      <ScheduleConfirmation />
+    </>
+  );
+}
+
+function HeaderActions() {
+  const { t } = useI18n();
+  const { state, actions } = useDetail();
+  const { detail, personalResult } = state;
+  if (!detail) return null;
+  const { status, trigger_type, result } = detail;
+  const isCompleted = status === TaskStatus.COMPLETED;
+  const hasText = [result?.content, personalResult?.content].some((text) => text?.trim());
+  const mayRegenerate = isCreator(state) || isMultiCollab(state);
+  return (
+    <>
+      {isCompleted && isReferenceable(detail) && (
+        <VZButton variant="primary" icon={<Sparkles />} onClick={() => actions.regenerate.continueRefine()}>
+          {t('summary.detail.continueRefine')}
+        </VZButton>
+      )}
+      <VersionsButton />
+      {isCompleted && (
+        <HeaderAction
+          icon={<Forward />}
+          disabled={trigger_type === TriggerType.AGENT && !hasText}
+          onClick={() => actions.exporting.forward()}
+        >
+          {t('summary.detail.forwardToChat')}
+        </HeaderAction>
+      )}
+      {(isCompleted || status === TaskStatus.CANCELLED) && mayRegenerate && (
+        <HeaderAction
+          icon={<RefreshCw />}
+          data-testid="summary-detail-regenerate-btn"
+          onClick={() => actions.regenerate.open()}
+        >
+          {t('summary.detail.regenerate')}
+        </HeaderAction>
+      )}
+      {status === TaskStatus.FAILED && (
+        <HeaderAction icon={<RefreshCw />} onClick={() => actions.regenerate.retry()}>
+          {t('summary.summaryCard.retry')}
+        </HeaderAction>
+      )}
+      {isCreator(state) && <DeleteButton />}
+    </>
+  );
+}
+
+function VersionsButton() {
+  const { t } = useI18n();
+  const { vm, state, actions } = useDetail();
+  const context = getActiveVersionContext(state);
+  if (!context) return null;
+  const { versionPanelOpen } = state;
+  const { length } = context.versions;
+
+  function toggle() {
+    const props = { summary_id: vm.taskId, version_count: length };
+    if (!versionPanelOpen) Zoz.shared.track('smart_summary_version_history_opened', props);
+    actions.versions.togglePanel();
+  }
+  return (
+    <HeaderAction icon={<History />} aria-expanded={versionPanelOpen} onClick={toggle}>
+      {t('summary.detail.versionRecords')} {length}
+    </HeaderAction>
+  );
+}
+
+function DeleteButton() {
+  const { t } = useI18n();
+  const { state, actions } = useDetail();
+  const { title, task_no } = state.detail ?? {};
+
+  function ask() {
+    vzConfirm({
+      title: t('summary.summaryCard.deleteTitle'),
+      content: t('summary.summaryCard.deleteContent', { values: { title: title || task_no } }),
+      okText: t('summary.common.delete'),
+      okType: 'danger',
+      onOk: () => actions.task.remove(),
+    });
+  }
+  return (
+    <IconButton
+      icon={<Trash2 />}
+      label={t('summary.common.delete')}
+      className="vz-summary-detail__danger"
+      data-testid="summary-detail-delete-btn"
+      onClick={ask}
+    />
+  );
+}
+
+/** In a narrow pane only its icon has room, and a tooltip says what it does. */
+function HeaderAction({ children, ...button }: VZButtonProps & { icon: ReactNode }) {
+  const [isNarrow, setNarrow] = useState(false);
+  return (
+    <Tooltip content={isNarrow && children}>
+      <VZButton
+        variant="ghost"
+        {...button}
+        onPointerEnter={({ currentTarget }) => setNarrow(currentTarget.clientWidth <= currentTarget.clientHeight)}
+      >
+        {children}
+      </VZButton>
+    </Tooltip>
+  );
+}

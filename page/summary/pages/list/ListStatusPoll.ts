@@ -1,0 +1,44 @@
+import { sendSummaryEvent } from '../../events';
+import { batchStatus } from '../../service/calls/tasks';
+import { canCancel } from '../../service/labels';
+import type { BatchStatusEntry, SummaryTask } from '../../service/records';
+
+const INTERVAL_MS = 2000;
+
+/** Follows the unfinished tasks of a list, for as long as there are any. An open task's page relies on it too. */
+export class ListStatusPoll {
+  readonly #onAnswer: (entries: BatchStatusEntry[]) => void;
+  readonly #ask: typeof batchStatus;
+  #timer?: ReturnType<typeof setInterval>;
+  #taskIds: number[] = [];
+  #isAsking = false;
+
+  constructor(onAnswer: (entries: BatchStatusEntry[]) => void, ask = batchStatus) {
+    this.#onAnswer = onAnswer;
+    this.#ask = ask;
+  }
+
+  /** The rows are others now, or have other states. */
+  follow(tasks: readonly SummaryTask[]): void {
+    this.#taskIds = tasks.filter(({ status }) => canCancel(status)).map(({ task_id }) => task_id);
+    if (this.#taskIds.length === 0) this.stop();
+    else this.#timer ??= setInterval(() => void this.#poll(), INTERVAL_MS);
+  }
+
+  stop(): void {
+    clearInterval(this.#timer);
+    this.#timer = undefined;
+  }
+
+  async #poll(): Promise<void> {
+    if (this.#isAsking) return;
+    this.#isAsking = true;
+    const taskIds = this.#taskIds;
+    // A failure waits for the next time.
+    const entries = await this.#ask(taskIds).catch(() => undefined);
+    this.#isAsking = false;
+    if (!entries || this.#timer === undefined) return;
+    sendSummaryEvent('summary-batch-heartbeat', { taskIds });
+    this.#onAnswer(entries);
+  }
+}

@@ -1,0 +1,263 @@
+import { Zoz } from '@/framework/analytics/zoz';
+import { subscribeBus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { t } from '@/framework/text/i18n';
+import { debounce } from '@/framework/timing/debounce';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { commitSummaryAttentionBadge } from '../../attention/badge';
+import { failureText } from '../../detail/model/failures';
+import { listenToSummaryEvent, sendSummaryEvent } from '../../events';
+import { type ListSummariesQuery, listSummaries } from '../../service/calls/tasks';
+import { isTerminalStatus } from '../../service/labels';
+import type { BatchStatusEntry, SummaryTask, SummaryTaskList, TaskStatus } from '../../service/records';
+import { openSummaryCreation, openSummaryTask } from '../rightPane';
+import { CardCommands } from './cardCommands';
+import { ListStatusPoll } from './ListStatusPoll';
+import { fetchSummaryListPrefix, SummaryPaginationDriftError } from './listPrefix';
+
+const PAGE_SIZE = 20;
+const CHAT_PAGE_SIZE = 50;
+const SEARCH_PAUSE_MS = 400;
+const LOAD_MORE_RETRY_COOLDOWN_MS = 3000;
+
+type Shown = Pick<
+  SummaryListVM,
+  'items' | 'total' | 'keyword' | 'isLoading' | 'isLoadingMore' | 'error' | 'activeTaskId'
+>;
+type Patch = (task: SummaryTask) => SummaryTask;
+
+/** With the workbench there is one way to a new summary, and two without it. */
+type CreationMode = 'unified' | 'normal' | 'agent';
+
+export interface SummaryListHost {
+  /** Lists only what was made from this chat. It stands beside the chat then, and the rest comes from its host. */
+  channelId?: string;
+  onViewDetail?(taskId: number): void;
+  onContinueOptimize?(task: SummaryTask): void;
+  onCreateNew?(mode: CreationMode): void;
+}
+
+/** The user's summaries in the current space, or those that were made from one chat. */
+export class SummaryListVM extends ProviderListener {
+  items: readonly SummaryTask[] = [];
+  total = 0;
+  keyword = '';
+  status?: TaskStatus;
+  isLoading = true;
+  isLoadingMore = false;
+  error?: string;
+  /** Its page is open. */
+  activeTaskId?: number;
+
+  readonly commands = new CardCommands(this);
+  readonly pageSize: number;
+  readonly #host: () => SummaryListHost;
+  readonly #channelId?: string;
+  readonly #loads = new LatestAnswer();
+  readonly #poll = new ListStatusPoll((entries) => this.#takeStatuses(entries));
+  readonly #searchSoon = debounce(() => void this.#search(), SEARCH_PAUSE_MS);
+  /** What was read since the page opened. A load that began before still brings the older row. */
+  readonly #patches: Patch[] = [];
+  #nextMoreAt = 0;
+  #stops: (() => void)[] = [];
+
+  constructor(host: () => SummaryListHost) {
+    super();
+    this.#host = host;
+    this.#channelId = host().channelId;
+    this.pageSize = this.#channelId ? CHAT_PAGE_SIZE : PAGE_SIZE;
+  }
+
+  get hasMore(): boolean {
+    return this.items.length < this.total;
+  }
+
+  override didMount(): void {
+    void this.load();
+    this.#stops = [
+      subscribeBus('summary-space-changed', () => this.#enterSpace()),
+      subscribeBus('summary-list-refresh-requested', () => void this.load()),
+      subscribeBus('vz:nav-menu-activated', ({ menuId }) => menuId === 'summary' && void this.load()),
+      listenToSummaryEvent('summary-task-regenerated', () => void this.load()),
+      listenToSummaryEvent('summary-read', (read) => this.#patch(readPatch(read))),
+      listenToSummaryEvent('summary-detail-active', ({ taskId }) => this.#update({ activeTaskId: taskId })),
+      listenToSummaryEvent('summary-detail-inactive', ({ taskId }) => {
+        if (taskId === this.activeTaskId) this.#update({ activeTaskId: undefined });
+      }),
+    ];
+  }
+
+  override didUnMount(): void {
+    for (const stop of this.#stops.splice(0)) stop();
+    this.#loads.drop();
+    this.#searchSoon.cancel();
+    this.#poll.stop();
+    sendSummaryEvent('summary-list-unmount');
+  }
+
+  readonly open = (task: SummaryTask): void => {
+    Zoz.shared.track('smart_summary_opened', { summary_id: task.task_id, status: task.status });
+    this.openTask(task.task_id);
+  };
+
+  openTask(taskId: number): void {
+    this.#update({ activeTaskId: taskId });
+    (this.#host().onViewDetail ?? openSummaryTask)(taskId);
+  }
+
+  continueOptimizing(task: SummaryTask): void {
+    const { onContinueOptimize } = this.#host();
+    if (onContinueOptimize) onContinueOptimize(task);
+    else sendSummaryEvent('summary-open-chat-with-reference', task);
+  }
+
+  create(mode: CreationMode): void {
+    Zoz.shared.track('smart_summary_create_clicked');
+    if (mode === 'agent') Zoz.shared.track('smart_summary_mode_switched', { mode });
+    const { onCreateNew } = this.#host();
+    if (onCreateNew) onCreateNew(mode);
+    else openSummaryCreation({ source: 'summary_list', legacyInitialMode: mode === 'agent' ? 'agent' : 'normal' });
+  }
+
+  /** The first page anew. What is listed stays in view until the answer; a quiet load leaves a failure unsaid. */
+  readonly load = async ({ quietly = false } = {}): Promise<boolean> => {
+    const isCurrent = this.#beginLoad();
+    const startedAt = Date.now();
+    const knownPatches = this.#patches.length;
+    this.#nextMoreAt = 0;
+    this.#update({ isLoading: true, isLoadingMore: false, ...(!quietly && { error: undefined }) });
+    try {
+      const list = await listSummaries({ ...this.#query(), page: 1, page_size: this.pageSize });
+      if (!isCurrent()) return false;
+      // The counters are the user's own, whatever the filter.
+      if (!this.#channelId) commitSummaryAttentionBadge(list.attention_count, startedAt);
+      this.#show(list, knownPatches);
+      this.#update({ isLoading: false, error: undefined });
+      return true;
+    } catch (failure) {
+      if (!isCurrent()) return false;
+      const error = quietly ? this.error : failureText(failure, 'summary.common.loadingFailed');
+      this.#update({ isLoading: false, error });
+      return false;
+    }
+  };
+
+  /** Safe to call whenever the list's end is near the view. */
+  readonly loadMore = async (): Promise<void> => {
+    if (this.isLoading || this.isLoadingMore || !this.hasMore || Date.now() < this.#nextMoreAt) return;
+    const isCurrent = this.#beginLoad();
+    const knownPatches = this.#patches.length;
+    this.#update({ isLoadingMore: true });
+    try {
+      const list = await this.#loadWithNextPage(isCurrent);
+      if (!list || !isCurrent()) return;
+      this.#show(list, knownPatches);
+      this.#update({ isLoadingMore: false, error: undefined });
+    } catch (failure) {
+      if (!isCurrent()) return;
+      this.#nextMoreAt = Date.now() + LOAD_MORE_RETRY_COOLDOWN_MS;
+      // Anything else is tried again by the next scrolling.
+      const hasMoved = failure instanceof SummaryPaginationDriftError;
+      this.#update({ isLoadingMore: false, ...(hasMoved && { error: t('summary.common.loadingFailed') }) });
+    }
+  };
+
+  search(keyword: string): void {
+    this.#update({ keyword });
+    this.#searchSoon();
+  }
+
+  filter(status: TaskStatus | undefined): void {
+    Zoz.shared.track('smart_summary_status_filtered', { status: status ?? 'all' });
+    this.#searchSoon.cancel();
+    this.status = status;
+    void this.load();
+  }
+
+  async #search(): Promise<void> {
+    const hasAnswer = await this.load();
+    if (hasAnswer && this.keyword.trim()) {
+      Zoz.shared.track('smart_summary_searched', { has_result: this.total > 0 });
+    }
+  }
+
+  /** Another space's rows must not stand there while its list loads, or when that fails. */
+  #enterSpace(): void {
+    this.#poll.stop();
+    this.#update({ items: [], total: 0, activeTaskId: undefined });
+    void this.load();
+  }
+
+  #query(): ListSummariesQuery {
+    return { status: this.status, keyword: this.keyword || undefined, origin_channel_id: this.#channelId };
+  }
+
+  #beginLoad(): () => boolean {
+    const isNewest = this.#loads.begin();
+    const spaceId = ZERuv.shared.currentSpaceId;
+    return () => isNewest() && spaceId === ZERuv.shared.currentSpaceId;
+  }
+
+  /** What is listed and the page after it. When the list has moved meanwhile, all of it is read again. */
+  async #loadWithNextPage(isCurrent: () => boolean): Promise<SummaryTaskList | undefined> {
+    const { items, total, pageSize } = this;
+    const page = Math.floor(items.length / pageSize) + 1;
+    const next = await listSummaries({ ...this.#query(), page, page_size: pageSize });
+    if (!isCurrent()) return undefined;
+    const ids = [...items, ...next.items].map(({ task_id }) => task_id);
+    const isWhole = new Set(ids).size === ids.length && ids.length === Math.min(total, page * pageSize);
+    if (next.total !== total || !isWhole) return fetchSummaryListPrefix(this.#query(), page * pageSize, isCurrent);
+    // The rows that are shown may have new states since.
+    return { ...next, items: [...this.items, ...next.items] };
+  }
+
+  #show({ items, total }: SummaryTaskList, knownPatches: number): void {
+    const patches = this.#patches.slice(knownPatches);
+    this.items = items.map((task) => patches.reduce((patched, patch) => patch(patched), task));
+    this.total = total;
+    this.#poll.follow(this.items);
+  }
+
+  #patch(patch: Patch): void {
+    this.#patches.push(patch);
+    this.#update({ items: this.items.map(patch) });
+  }
+
+  #takeStatuses(entries: readonly BatchStatusEntry[]): void {
+    const statuses = new Map(entries.map(({ id, status }) => [id, status]));
+    const changed = this.items.filter(({ task_id, status }) => {
+      const next = statuses.get(task_id);
+      // An answer that was overtaken by the list itself must not wake up a task that has ended.
+      return next !== undefined && next !== status && !isTerminalStatus(status);
+    });
+    if (changed.length === 0) return;
+    const taskIds = changed.map(({ task_id }) => task_id);
+    const items = this.items.map((task) =>
+      taskIds.includes(task.task_id) ? { ...task, status: statuses.get(task.task_id) ?? task.status } : task,
+    );
+    this.#poll.follow(items);
+    this.#update({ items });
+    // An ended task has more to show than its status.
+    if (taskIds.some((id) => isTerminalStatus(statuses.get(id) as TaskStatus))) void this.load({ quietly: true });
+    sendSummaryEvent('summary-status-change', { taskIds });
+  }
+
+  #update(change: Partial<Shown>): void {
+    Object.assign(this, change);
+    this.notifyListener();
+  }
+}
+
+function readPatch(read: WindowEventMap['summary-read']['detail']): Patch {
+  return (task) => {
+    if (task.task_id !== read.taskId) return task;
+    const hasPendingSubmission = read.hasPendingSubmission ?? task.has_pending_submission;
+    return {
+      ...task,
+      is_unread: read.isUnread ?? false,
+      has_pending_submission: hasPendingSubmission,
+      needs_attention: read.hasPendingSubmission || (read.needsAttention ?? task.has_pending_invitation),
+    };
+  };
+}

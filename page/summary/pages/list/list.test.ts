@@ -1,0 +1,154 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { bus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { resetApp } from '@/framework/testing/testApp';
+import { clearSummaryAttentionBadge, getSummaryAttentionBadge } from '../../attention/badge';
+import { taskOf } from '../../detail/testing/task';
+import { sendSummaryEvent } from '../../events';
+import { type SummaryTask, TaskStatus, TriggerType } from '../../service/records';
+import { envelope, stubSummary } from '../../service/testing/stubSummary';
+import { readCard } from './cardRules';
+import { SummaryListVM } from './SummaryListVM';
+
+const { PENDING, WAITING_CONFIRM, PROCESSING, COMPLETED, FAILED, CANCELLED } = TaskStatus;
+const team = (own?: 0 | 1 | 2) => [
+  { user_id: 'ann', status: own },
+  { user_id: 'bo', status: 1 as const },
+];
+
+describe('a card', () => {
+  const card = (change: Partial<SummaryTask>, uid = 'ann') => readCard(taskOf(change), uid);
+
+  it.each<[string, Partial<SummaryTask>, string, string | undefined]>([
+    ['the topic', { title: 'T', topic: 'The launch' }, 'The launch', undefined],
+    ['an agent’s title', { trigger_type: TriggerType.AGENT, title: 'T', topic: 'The launch' }, 'T', 'The launch'],
+    ['an agent’s number', { trigger_type: TriggerType.AGENT, title: '', topic: 'The launch' }, 'S1007', 'The launch'],
+  ])('is headed by %s', (_, change, title, topic) => {
+    expect(card(change)).toMatchObject({ title, topic });
+  });
+
+  it('of a team waits for whoever is asked, and only for them', () => {
+    const task = { status: PROCESSING, creator_id: 'bo' };
+    expect(card({ ...task, participants: team() })).toMatchObject({
+      status: PENDING,
+      isInvited: true,
+      isGenerating: false,
+    });
+    expect(card({ ...task, participants: team(1) })).toMatchObject({
+      status: PROCESSING,
+      isInvited: false,
+      isGenerating: true,
+    });
+    expect(card({ ...task, participants: [{ user_id: 'ann' }] })).toMatchObject({ isInvited: false });
+    const submitting = card({ ...task, participants: team(1), has_pending_submission: true });
+    expect(submitting).toMatchObject({ status: PENDING, isInvited: false, isGenerating: false });
+  });
+
+  it.each<[string, Partial<SummaryTask>, string]>([
+    ['a running one', { status: PROCESSING }, 'cancel delete'],
+    ['one that waits for people', { status: WAITING_CONFIRM }, 'cancel delete'],
+    ['a failed one', { status: FAILED }, 'retry edit delete'],
+    ['a cancelled one', { status: CANCELLED }, 'delete'],
+    ['a finished one', { status: COMPLETED }, 'regenerate edit schedule delete'],
+    ['one that can be quoted', { referenceable: true }, 'continue regenerate edit schedule delete'],
+    ['a finished one of a team', { participants: team(1) }, 'regenerate edit delete'],
+    ['one that the user takes part in', { creator_id: 'bo', participants: team(1) }, 'leave'],
+    ['one of others', { creator_id: 'bo' }, ''],
+  ])('offers for %s what is allowed', (_, change, actions) => {
+    expect(card(change).actions.join(' ')).toBe(actions);
+  });
+});
+
+describe('the list', () => {
+  let tasks: SummaryTask[];
+  let vm: SummaryListVM;
+  let answer: (() => Response | undefined) | undefined;
+  let requests: ReturnType<typeof stubSummary>;
+
+  const ids = () => vm.items.map(({ task_id }) => task_id);
+  const settle = () => vi.advanceTimersByTimeAsync(0);
+  const countdown = (from: number) => Array.from({ length: from }, (_, index) => taskOf({ task_id: from - index }));
+
+  function answerList(path: string): Response {
+    const query = new URLSearchParams(path.split('?')[1]);
+    const [page, size] = [Number(query.get('page')), Number(query.get('page_size'))];
+    const items = tasks.slice((page - 1) * size, page * size);
+    return envelope({ items, total: tasks.length, attention_count: 3 });
+  }
+
+  async function openList(count: number, channelId?: string) {
+    tasks = countdown(count);
+    answer = undefined;
+    requests = stubSummary(({ path }) => answer?.() ?? answerList(path));
+    vm = new SummaryListVM(() => ({ channelId }));
+    vm.didMount();
+    await settle();
+  }
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+  });
+  afterEach(() => {
+    vm.didUnMount();
+    clearSummaryAttentionBadge();
+    resetApp();
+  });
+
+  it('is read again when it has moved under the reader, and gives up when that goes on', async () => {
+    await openList(130);
+    for (const _ of Array(3)) await vm.loadMore();
+    tasks = countdown(131);
+    await vm.loadMore();
+    expect(ids()).toEqual(
+      countdown(131)
+        .slice(0, 100)
+        .map(({ task_id }) => task_id),
+    );
+
+    // More rows than come in one answer can't be read while each answer finds another list.
+    answer = () => {
+      tasks = countdown(tasks.length + 1);
+      return undefined;
+    };
+    await vm.loadMore();
+    expect([vm.error, ids().length]).toEqual(['Failed to load', 100]);
+    const asked = requests.length;
+    await vm.loadMore();
+    expect(requests).toHaveLength(asked);
+
+    answer = undefined;
+    vi.setSystemTime(Date.now() + 3001);
+    while (vm.hasMore) await vm.loadMore();
+    expect([vm.error, new Set(ids()).size]).toEqual([undefined, tasks.length]);
+  });
+
+  it('shows no row of another space, even when the new one’s list fails', async () => {
+    await openList(3);
+    answer = () => envelope(null, 50000, 'Try later');
+    ZERuv.shared.currentSpaceId = 'lab';
+    bus.emit('summary-space-changed');
+    expect(ids()).toEqual([]);
+    await settle();
+    expect([ids(), vm.error]).toEqual([[], 'Try later']);
+  });
+
+  it('remembers what was read while a load was on its way', async () => {
+    await openList(2);
+    tasks = tasks.map((task) => ({ ...task, is_unread: true, needs_attention: true }));
+    const load = vm.load();
+    sendSummaryEvent('summary-read', { taskId: 2, isUnread: false, needsAttention: false });
+    await load;
+    expect(vm.items.map(({ needs_attention }) => needs_attention)).toEqual([false, true]);
+  });
+
+  it('feeds the badge, unless it is that of a chat', async () => {
+    await openList(1, 'launch');
+    expect([requests[0]?.path, getSummaryAttentionBadge()]).toEqual([
+      'summaries?origin_channel_id=launch&page=1&page_size=50',
+      0,
+    ]);
+    vm.didUnMount();
+    await openList(1);
+    expect(getSummaryAttentionBadge()).toBe(3);
+  });
+});

@@ -1,0 +1,85 @@
+// The ways into the feature for cards and links in chats. Anybody can write one, so the space that it names is entered
+// only if it is one of the user's.
+import { ZERuv } from '@/framework/app/ZERuv';
+import { lateCode } from '@/framework/late/lateCode';
+import { t } from '@/framework/text/i18n';
+import type { Channel } from '@/imClient/records';
+import type { SummaryTaskId } from '../service/records';
+import { SummarySharePreviewFeature } from './lazyViews';
+import { putSummaryPage } from './rightPane';
+
+const taskCalls = lateCode(() => import('../service/calls/tasks'));
+
+const openingShares = new Set<string>();
+
+export function openSummaryDetail(taskId: SummaryTaskId, spaceId?: string): void {
+  enterSummaries(spaceId, () => putSummaryPage(ZERuv.route.get('/summary/detail', { taskId })));
+}
+
+export function openSummarySharePreview(shareId: string, spaceId?: string, originChannel?: Channel): void {
+  enterSpace(spaceId, () => {
+    const host = ZERuv.shared.baseContext;
+    const close = () => host?.hideGlobalModal();
+    function openDetail() {
+      close();
+      void openSummaryShareDetail(shareId, spaceId, originChannel);
+    }
+    host?.showGlobalModal({
+      width: 800,
+      closable: false,
+      className: 'vz-share-dialog',
+      ariaLabel: t('summary.share.fullTitle'),
+      onCancel: close,
+      body: <SummarySharePreviewFeature shareId={shareId} onClose={close} onOpenDetail={openDetail} />,
+    });
+  });
+}
+
+/** Whoever may open the summary itself gets that. A share that can't be fetched says so on its page. */
+export async function openSummaryShareDetail(
+  shareId: string,
+  spaceId?: string,
+  originChannel?: Channel,
+): Promise<void> {
+  if (openingShares.has(shareId)) return;
+  openingShares.add(shareId);
+  const share = await taskCalls
+    .load()
+    .then(({ getSummaryShare }) => getSummaryShare(shareId, spaceId))
+    .catch(() => undefined);
+  openingShares.delete(shareId);
+
+  if (share?.source_accessible) {
+    openSummaryDetail(share.snapshot.task_id, share.snapshot.space_id || spaceId);
+    return;
+  }
+  enterSummaries(spaceId, () => {
+    // The space that the window is really in, for that is where a reload asks.
+    const space = encodeURIComponent(ZERuv.shared.currentSpaceId);
+    ZERuv.route.syncPath(`/s/share/${encodeURIComponent(shareId)}?sp=${space}`);
+    putSummaryPage(ZERuv.route.get('/summary/share', { shareId, originChannel }));
+  });
+}
+
+function enterSummaries(spaceId: string | undefined, open: () => void): void {
+  const spaceBefore = ZERuv.shared.currentSpaceId;
+  function goToMenu() {
+    const { currentMenuId, switchToMenuById } = ZERuv;
+    const show = () => {
+      ZERuv.routeLeft.popToRoot();
+      open();
+    };
+    if (switchToMenuById && currentMenuId !== 'summary') switchToMenuById('summary', show);
+    else show();
+  }
+  enterSpace(spaceId, () => {
+    // Another space has closed the conversation already, after the same question.
+    if (ZERuv.shared.currentSpaceId === spaceBefore) ZERuv.endpoints.leaveConversation(goToMenu);
+    else goToMenu();
+  });
+}
+
+function enterSpace(spaceId: string | undefined, proceed: () => void): void {
+  if (ZERuv.enterSpace) ZERuv.enterSpace(spaceId, proceed);
+  else proceed();
+}

@@ -1,0 +1,83 @@
+import { ArrowLeft } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { EmptyState } from '@/framework/controls/EmptyState';
+import { Skeleton } from '@/framework/controls/Skeleton';
+import { VZButton } from '@/framework/controls/VZButton';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { titleContextStore } from '@/framework/title/titleContextStore';
+import { useViewModel } from '@/framework/viewModel/useViewModel';
+import type { Channel } from '@/imClient/records';
+import { SourceType, type SummaryShareSnapshot } from '../../service/records';
+import { SelectedSourcesPanel } from './SelectedSourcesPanel';
+import { ShareVM } from './ShareVM';
+import { SummaryShareContent } from './SummaryShareContent';
+import './SummaryShareDetailPage.css';
+
+interface SummaryShareDetailPageProps {
+  shareId: string;
+  /** The chat that the user came from. */
+  originChannel?: Channel;
+}
+
+/** A shared summary on a page of its own, for whoever may not open the summary itself. */
+export function SummaryShareDetailPage({ shareId, originChannel }: SummaryShareDetailPageProps) {
+  const { t } = useI18n();
+  const vm = useViewModel(() => new ShareVM(shareId));
+  const { snapshot, hasFailed } = vm;
+  if (snapshot) return <Snapshot snapshot={snapshot} originChannel={originChannel} />;
+  if (!hasFailed) return <Skeleton label={t('summary.share.loading')} face={0} />;
+  return (
+    <EmptyState
+      error
+      title={t('summary.share.unavailable')}
+      action={<VZButton onClick={() => void vm.load()}>{t('summary.share.retry')}</VZButton>}
+    />
+  );
+}
+
+function Snapshot({ snapshot, originChannel }: { snapshot: SummaryShareSnapshot; originChannel?: Channel }) {
+  const { t } = useI18n();
+  const title = snapshot.title.trim();
+  useWindowTitle(title);
+  const { source_name } = snapshot;
+  return (
+    <article className="vz-share-page">
+      <header className="vz-share-page__head" data-desktop-chrome="header">
+        {originChannel && (
+          <VZButton
+            size="sm"
+            variant="ghost"
+            icon={<ArrowLeft />}
+            onClick={() => ZERuv.endpoints.showConversation(originChannel)}
+          >
+            {t('summary.share.backToChat')}
+          </VZButton>
+        )}
+        <h2 title={title}>{title || t('summary.share.defaultTitle')}</h2>
+      </header>
+      <div className="vz-share-page__body">
+        <SummaryShareContent snapshot={snapshot} />
+        <SelectedSourcesPanel
+          sources={
+            source_name
+              ? [{ source_type: SourceType.DIRECT_MESSAGE, source_id: 'snapshot-source', source_name }]
+              : undefined
+          }
+        />
+      </div>
+    </article>
+  );
+}
+
+function useWindowTitle(primaryTitle: string): void {
+  const { locale, t } = useI18n();
+  const [owner] = useState(() => Symbol('shared summary'));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the menu's title follows the locale
+  useEffect(() => {
+    if (!primaryTitle) return;
+    const moduleTitle = ZERuv.menus.menusList().find(({ id }) => id === 'summary')?.title || t('summary.menu.title');
+    titleContextStore.set('summary', { primaryTitle, moduleTitle }, owner);
+    return () => titleContextStore.clear('summary', owner);
+  }, [primaryTitle, locale, owner]);
+}

@@ -1,0 +1,94 @@
+import { useState } from 'react';
+import { Field } from '@/framework/controls/Field';
+import { Notice } from '@/framework/controls/Notice';
+import { toast } from '@/framework/controls/toast';
+import { VZButton } from '@/framework/controls/VZButton';
+import { VZModal } from '@/framework/controls/VZModal';
+import { VZTextArea } from '@/framework/controls/VZTextArea';
+import { cutText } from '@/framework/format/dictatedText';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { DEFAULT_CONFIG, type ScheduleConfig, validateScheduleConfig } from '../service/scheduleRules';
+import { type Rhythm, RhythmFields, toScheduleConfig } from './RhythmFields';
+import './ScheduleConfigModal.css';
+
+const MAX_INSTRUCTION_LENGTH = 8000;
+
+interface ScheduleConfigModalProps {
+  visible: boolean;
+  /** Read at each opening. */
+  value?: Partial<ScheduleConfig>;
+  /** The task has a schedule that is on. */
+  hasExisting?: boolean;
+  showGenerationInstruction?: boolean;
+  saving?: boolean;
+  disabling?: boolean;
+  /** The owner closes the dialog once the schedule is saved. */
+  onConfirm(config: ScheduleConfig): void;
+  onCancel(): void;
+  onDisable?(): void;
+}
+
+/** Sets up the schedule of one summary, changes it or turns it off. */
+export function ScheduleConfigModal({ visible, ...props }: ScheduleConfigModalProps) {
+  return visible && <OpenModal {...props} />;
+}
+
+function OpenModal({
+  value,
+  hasExisting = false,
+  showGenerationInstruction = true,
+  saving = false,
+  disabling = false,
+  onConfirm,
+  onCancel,
+  onDisable,
+}: Omit<ScheduleConfigModalProps, 'visible'>) {
+  const { t } = useI18n();
+  const [rhythm, setRhythm] = useState<Rhythm>({ ...DEFAULT_CONFIG, ...value });
+
+  function confirm() {
+    const config = toScheduleConfig(rhythm);
+    const problem = validateScheduleConfig(config);
+    if (problem) toast.error(problem);
+    else onConfirm(config);
+  }
+
+  const footer = (
+    <>
+      {hasExisting && onDisable && (
+        <VZButton className="vz-schedule__disable" variant="ghost" loading={disabling} onClick={onDisable}>
+          {t('summary.detail.disableSchedule')}
+        </VZButton>
+      )}
+      <VZButton onClick={onCancel}>{t('summary.common.cancel')}</VZButton>
+      <VZButton variant="primary" loading={saving} onClick={confirm}>
+        {t('summary.common.save')}
+      </VZButton>
+    </>
+  );
+
+  return (
+    <VZModal visible title={t('summary.schedule.config.title')} width={480} footer={footer} onCancel={onCancel}>
+      <div className="vz-schedule">
+        <p className="vz-schedule__hint">{t('summary.schedule.config.desc')}</p>
+        {rhythm.legacyCron && <Notice tone="warning">{t('summary.schedule.config.legacyCronWarning')}</Notice>}
+        <RhythmFields rhythm={rhythm} onChange={setRhythm} />
+        {showGenerationInstruction && (
+          <Field
+            label={t('summary.detail.scheduleInstructionTitle')}
+            hint={t('summary.detail.scheduleInstructionModalDesc')}
+          >
+            <VZTextArea
+              minRows={3}
+              placeholder={t('summary.detail.scheduleInstructionPlaceholder')}
+              value={rhythm.generationInstruction ?? ''}
+              onChange={(text) =>
+                setRhythm({ ...rhythm, generationInstruction: cutText(text, MAX_INSTRUCTION_LENGTH) })
+              }
+            />
+          </Field>
+        )}
+      </div>
+    </VZModal>
+  );
+}

@@ -1,0 +1,44 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { ScheduleConfigModal } from './ScheduleConfigModal';
+
+const legacy = {
+  unit: 'day',
+  every: 1,
+  time: '09:15',
+  legacyCron: '15 9 * * 1-5',
+  generationInstruction: 'Short',
+} as const;
+
+function openDialog(value = {}) {
+  const onConfirm = vi.fn();
+  const { rerender } = render(<ScheduleConfigModal visible value={value} onConfirm={onConfirm} onCancel={vi.fn()} />);
+  const choose = (name: string, value: string) => fireEvent.change(screen.getByLabelText(name), { target: { value } });
+  const save = () => {
+    fireEvent.click(screen.getByRole('button', { name: 'Save' }));
+    return onConfirm.mock.lastCall?.[0];
+  };
+  return { rerender, choose, save, onConfirm };
+}
+
+it('keeps an older rule until its days are changed', () => {
+  const { choose, save } = openDialog(legacy);
+  expect(screen.getByText(/legacy custom cron/)).toBeInTheDocument();
+  expect(save()).toEqual(legacy);
+  choose('Time', '10:00');
+  expect(save()).toMatchObject({ time: '10:00', legacyCron: '15 9 * * 1-5' });
+  choose('Frequency', 'week');
+  choose('Day of week', '3');
+  expect(screen.queryByText(/legacy custom cron/)).toBeNull();
+  expect(save()).toMatchObject({ unit: 'week', dayOfWeek: 3, legacyCron: undefined, generationInstruction: 'Short' });
+});
+
+it('takes an empty count for 1 and refuses one that is too large', () => {
+  const { choose, save, onConfirm } = openDialog();
+  choose('Every', '522');
+  expect(save()).toBeUndefined();
+  expect(screen.getByText('Interval too large; cannot exceed 3650 days')).toBeInTheDocument();
+  choose('Every', '');
+  expect(save()).toMatchObject({ every: 1, unit: 'week', time: '09:00' });
+  expect(onConfirm).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,132 @@
+import { FileText, SearchX } from 'lucide-react';
+import { CutText } from '@/framework/controls/CutText';
+import { EmptyState } from '@/framework/controls/EmptyState';
+import { Search } from '@/framework/controls/Search';
+import { Skeleton } from '@/framework/controls/Skeleton';
+import { Tabs } from '@/framework/controls/Tabs';
+import { VZButton } from '@/framework/controls/VZButton';
+import { VZModal } from '@/framework/controls/VZModal';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { ChoiceList } from '../ChoiceList';
+import { DocumentChoiceVM } from './DocumentChoiceVM';
+import type { ChosenDocument, DocSearchItem } from './documentRecords';
+import './DocumentSelectorModal.css';
+
+const ROW_HEIGHT = 48;
+const SOURCES = ['recent', 'mine'] as const;
+
+interface DocumentSelectorProps {
+  /** The caller owns it, and hides the dialog after each of the calls below. */
+  visible: boolean;
+  selected: readonly ChosenDocument[];
+  maxSelect: number;
+  onConfirm(documents: ChosenDocument[]): void;
+  onCancel(): void;
+}
+
+/** Chooses the documents that a summary reads. Each opening starts anew. */
+export function DocumentSelectorModal(props: DocumentSelectorProps) {
+  return props.visible ? <DocumentSelector {...props} /> : null;
+}
+
+function DocumentSelector({ selected, maxSelect, onConfirm, onCancel }: DocumentSelectorProps) {
+  const { t } = useI18n();
+  const vm = useViewModel(() => new DocumentChoiceVM(selected, maxSelect));
+  const count = { count: vm.chosen.length, max: maxSelect };
+  return (
+    <VZModal
+      visible
+      className="vz-summary-documents"
+      width={520}
+      title={t('summary.documentPicker.title')}
+      onCancel={onCancel}
+      footerConfig={{
+        okText: t('summary.common.confirm'),
+        cancelText: t('summary.common.cancel'),
+        onOk: () => onConfirm([...vm.chosen]),
+      }}
+    >
+      <Search
+        autoFocus
+        placeholder={t('summary.documentPicker.searchPlaceholder')}
+        value={vm.keyword}
+        onChange={vm.search}
+      />
+      <Tabs
+        ariaLabel={t('summary.documentPicker.title')}
+        tabs={SOURCES.map((value) => ({ value, label: t(`summary.documentPicker.source.${value}`) }))}
+        value={vm.source}
+        onSelect={vm.selectSource}
+      />
+      <p className="vz-summary-documents__count">
+        <b aria-live="polite">{t('summary.documentPicker.selectedCount', { values: count })}</b>{' '}
+        {t('summary.documentPicker.supportedTypesHint')}
+      </p>
+      <Results key={`${vm.source} ${vm.keyword}`} vm={vm} />
+    </VZModal>
+  );
+}
+
+function Results({ vm }: { vm: DocumentChoiceVM }) {
+  const { t } = useI18n();
+  const { pager, source, keyword } = vm;
+  const { items } = pager;
+
+  if (pager.loading || !pager.queryStarted) return <Skeleton label={t('summary.documentPicker.loading')} face={20} />;
+  if (pager.failed) {
+    const retry = <VZButton onClick={pager.resume}>{t('summary.common.retry')}</VZButton>;
+    return <EmptyState error title={t('summary.documentPicker.searchFailed')} action={retry} />;
+  }
+  if (items.length === 0 && !pager.hasMore) {
+    return (
+      <div role="status">
+        {keyword.trim() ? (
+          <EmptyState icon={<SearchX />} title={t('summary.documentPicker.noResults')} />
+        ) : (
+          <EmptyState icon={<FileText />} title={t(`summary.documentPicker.empty.${source}`)} />
+        )}
+      </div>
+    );
+  }
+  return (
+    <ChoiceList
+      items={items}
+      keyOf={({ docId }) => docId}
+      nameOf={({ title }) => title}
+      rowHeight={ROW_HEIGHT}
+      isChosen={(document) => vm.isChosen(document)}
+      isFull={vm.isFull}
+      onToggle={(document) => vm.toggle(document)}
+      footer={pager.hasMore && <NextPage vm={vm} />}
+    >
+      {(document) => <DocumentLines document={document} />}
+    </ChoiceList>
+  );
+}
+
+function DocumentLines({ document: { title, updatedAt } }: { document: DocSearchItem }) {
+  const { format } = useI18n();
+  return (
+    <span className="vz-summary-documents__document">
+      <FileText aria-hidden />
+      <span className="vz-summary-documents__lines">
+        <CutText>{title}</CutText>
+        {updatedAt !== null && <small>{format.date(updatedAt)}</small>}
+      </span>
+    </span>
+  );
+}
+
+function NextPage({ vm: { pager } }: { vm: DocumentChoiceVM }) {
+  const { t } = useI18n();
+  const text = pager.paginationFailed ? t('summary.common.retry') : t('summary.documentPicker.loadMore');
+  return (
+    <div className="vz-summary-documents__more">
+      {pager.paginationFailed && <span role="alert">{t('summary.documentPicker.loadMoreFailed')}</span>}
+      <VZButton variant="ghost" disabled={pager.loadingMore} onClick={pager.resume}>
+        {pager.loadingMore ? t('summary.documentPicker.loading') : text}
+      </VZButton>
+    </div>
+  );
+}

@@ -1,0 +1,106 @@
+import { useEffect, useId, useRef } from 'react';
+import { Notice } from '@/framework/controls/Notice';
+import { useFocusRescue } from '@/framework/controls/useFocusRescue';
+import { lateView } from '@/framework/late/lateView';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { useLatest } from '@/framework/viewModel/useLatest';
+import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { useSummaryMessaging } from '../../port/SummaryMessagingContext';
+import { TemplateSelectorModal } from '../../templates/TemplateSelectorModal';
+import { derivePlaceholderKey } from '../model/placeholder';
+import { contextItemsFromScope } from '../protocol/scopeContext';
+import { ConversationLog } from '../view/ConversationLog';
+import { WorkbenchComposer } from '../view/WorkbenchComposer';
+import { SavePreviewDialog } from './SavePreviewDialog';
+import { ScopePickers } from './ScopePickers';
+import { WorkbenchHeader } from './WorkbenchHeader';
+import { type WorkbenchSetting, WorkbenchVM } from './WorkbenchVM';
+import './SummaryWorkbenchFeature.css';
+
+interface SummaryWorkbenchFeatureProps extends WorkbenchSetting {
+  maxTimeRangeDays: number;
+}
+
+/** It draws Markdown, which the conversation doesn't need. */
+const SummaryReferenceSidePanel = lateView(() =>
+  import('../../create/references/SummaryReferenceSidePanel').then((code) => code.SummaryReferenceSidePanel),
+);
+
+/** A conversation with the agent, in which a summary is scoped, drafted, revised and at last saved. */
+export function SummaryWorkbenchFeature(props: SummaryWorkbenchFeatureProps) {
+  const { t } = useI18n();
+  const messaging = useSummaryMessaging();
+  const latest = useLatest(props);
+  const vm = useViewModel(
+    () => new WorkbenchVM({ ...props, onOpenTask: (taskId) => latest().onOpenTask(taskId) }, messaging),
+  );
+  const { controller, scopeEditor, reference, hasStarted, isBusy, notice } = vm;
+  const { model, activity, steps } = controller;
+  const panelId = useId();
+
+  const field = useRef<HTMLTextAreaElement>(null);
+  const area = useFocusRescue(field);
+  useEffect(() => {
+    if (vm.focusRequests > 0) field.current?.focus();
+  }, [vm.focusRequests]);
+
+  const isLoading = activity === 'loading';
+  const offersTemplates = !hasStarted && !isLoading;
+
+  return (
+    <section className="vz-workbench">
+      <WorkbenchHeader vm={vm} referencePanelId={panelId} />
+      <div ref={area} className="vz-workbench__body">
+        <div className="vz-workbench__conversation">
+          {isLoading && (
+            <p className="vz-workbench__loading" role="status">
+              {t('summary.workbench.loadingHistory')}
+            </p>
+          )}
+          {!isLoading && model.messages.length > 0 && (
+            <ConversationLog
+              model={model}
+              steps={steps}
+              isAnswering={activity === 'sending' || activity === 'confirming'}
+              isBusy={isBusy}
+              onAction={vm.act}
+            />
+          )}
+          {offersTemplates && (
+            <div className="vz-workbench__templates">
+              <TemplateSelectorModal
+                visible
+                inline
+                value={model.scope.template ?? undefined}
+                onChange={scopeEditor.chooseTemplate}
+              />
+            </div>
+          )}
+          {notice && vm.saveTitle === undefined && <Notice tone="error">{notice}</Notice>}
+          <WorkbenchComposer
+            text={vm.text}
+            placeholder={t(derivePlaceholderKey(model, isBusy))}
+            sendLabel={t(`summary.workbench.composer.${vm.canGenerate ? 'generate' : 'send'}`)}
+            canSend={vm.canSend}
+            isBusy={isBusy}
+            field={field}
+            items={contextItemsFromScope(model.scope)}
+            kinds={vm.contextKinds}
+            isTemplateFixed={hasStarted}
+            onType={vm.type}
+            onSend={vm.send}
+            onOpen={scopeEditor.open}
+            onRemove={scopeEditor.remove}
+          />
+        </div>
+        {reference.isOpen && (
+          <div className="vz-workbench__quoted">
+            <SummaryReferenceSidePanel id={panelId} taskId={reference.task?.task_id} onClose={reference.toggle} />
+          </div>
+        )}
+      </div>
+      <ScopePickers vm={vm} maxTimeRangeDays={props.maxTimeRangeDays} />
+      <SavePreviewDialog vm={vm} />
+    </section>
+  );
+}

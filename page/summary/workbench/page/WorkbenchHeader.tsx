@@ -1,0 +1,64 @@
+import { BookOpen, SquarePen, X } from 'lucide-react';
+import { CutText } from '@/framework/controls/CutText';
+import { IconButton } from '@/framework/controls/IconButton';
+import { VZButton } from '@/framework/controls/VZButton';
+import { useI18n } from '@/framework/text/I18nProvider';
+import type { WorkbenchVM } from './WorkbenchVM';
+
+export function WorkbenchHeader({ vm, referencePanelId }: { vm: WorkbenchVM; referencePanelId: string }) {
+  const { t } = useI18n();
+  const { reference, scopeEditor, controller, isBusy } = vm;
+  const { task } = reference;
+  const openReference = () => scopeEditor.open('reference');
+  return (
+    <header className="vz-workbench__head" data-desktop-chrome="header">
+      <div className="vz-workbench__titles">
+        <h2>{t('summary.workbench.title')}</h2>
+        {controller.model.messages.length === 0 && <CutText>{t('summary.workbench.subtitle')}</CutText>}
+      </div>
+      {task ? (
+        <div className="vz-workbench__reference">
+          <VZButton
+            size="sm"
+            icon={<BookOpen />}
+            aria-expanded={reference.isOpen}
+            aria-controls={reference.isOpen ? referencePanelId : undefined}
+            aria-label={`${t('summary.workbench.context.reference')}: ${task.title}`}
+            disabled={controller.activity === 'loading'}
+            onClick={openReference}
+          >
+            {task.title} ›
+          </VZButton>
+          <IconButton
+            size="sm"
+            icon={<X />}
+            label={t('summary.workbench.context.remove', { values: { label: task.title } })}
+            disabled={isBusy}
+            onClick={() => scopeEditor.remove('reference', String(task.task_id))}
+          />
+        </div>
+      ) : (
+        <VZButton
+          size="sm"
+          variant="ghost"
+          icon={<BookOpen />}
+          title={t('summary.workbench.context.reference')}
+          disabled={isBusy}
+          onClick={openReference}
+        >
+          {t('summary.workbench.context.reference')}
+        </VZButton>
+      )}
+      <VZButton
+        size="sm"
+        icon={<SquarePen />}
+        title={t('summary.workbench.actions.newSession')}
+        data-testid="summary-agent-new-session-btn"
+        disabled={isBusy}
+        onClick={vm.startNewSession}
+      >
+        {t('summary.workbench.actions.newSession')}
+      </VZButton>
+    </header>
+  );
+}

@@ -1,0 +1,115 @@
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { closeAllOverlays } from '@/framework/controls/overlays';
+import { resetApp } from '@/framework/testing/testApp';
+import { Channel } from '@/imClient/records';
+import { legacySummaryMessagingPort } from '../../port/legacySummaryMessagingPort';
+import { envelope, streamed, stubSummary } from '../../service/testing/stubSummary';
+import { history, turn } from '../testing/answers';
+import { type WorkbenchSetting, WorkbenchVM } from './WorkbenchVM';
+
+type Answer = Parameters<typeof stubSummary>[0];
+
+const answered: Answer = () => streamed(`event: done\ndata: ${JSON.stringify(turn())}\n\n`);
+const template = { templateId: 't1', label: 'Weekly', requirement: 'By member' };
+const member = (uid: string) => ({ uid, name: uid, isBot: false, isDeleted: false });
+
+let close = () => {};
+
+afterEach(() => {
+  close();
+  closeAllOverlays();
+  resetApp();
+});
+
+async function open(answer: Answer = answered, setting: Partial<WorkbenchSetting> = {}) {
+  const requests = stubSummary(answer);
+  const loadConversationMembers = vi.fn(async () => [member('ann'), member('bo')]);
+  const onOpenTask = vi.fn();
+  const vm = new WorkbenchVM(
+    { spaceId: 'acme', source: 'summary_home', directTeamWorkflow: false, onOpenTask, ...setting },
+    { ...legacySummaryMessagingPort, loadConversationMembers },
+  );
+  vm.didMount();
+  close = () => vm.didUnMount();
+  await vi.waitUntil(() => !vm.isBusy);
+  const sent = () => requests.filter(({ method }) => method === 'POST').map(({ body }) => body);
+  return { vm, sent, requests, loadConversationMembers, onOpenTask };
+}
+
+describe('a message', () => {
+  it('is back in the composer when it could not be sent, beside the error', async () => {
+    const { vm, sent } = await open(() => Response.json({}, { status: 503 }));
+    vm.type('Hello');
+    await vm.send();
+    expect([vm.text, vm.hasStarted]).toEqual(['Hello', false]);
+    expect(vm.notice).toBe('The summary service is temporarily unavailable. Try again later.');
+    await vm.send();
+    expect(new Set(sent().map((body) => JSON.stringify(body))).size).toBe(1);
+    vm.type('Hello!');
+    expect(vm.notice).toBeUndefined();
+  });
+
+  it('stays as a draft where it was typed, until the agent has it', async () => {
+    const { vm } = await open();
+    vm.type('Hello');
+    close();
+    expect((await open(answered, { channel: new Channel('design', 2) })).vm.text).toBe('');
+    close();
+    const again = await open();
+    expect(again.vm.text).toBe('Hello');
+    await again.vm.send();
+    close();
+    expect((await open(() => envelope(history()))).vm.text).toBe('');
+  });
+
+  it('that was under way when the page was left is no draft any more', async () => {
+    const { vm } = await open(() => new Promise(() => {}));
+    vm.type('Summarize this week');
+    void vm.send();
+    close();
+    const { vm: next } = await open(() => envelope(history()));
+    await vi.waitUntil(() => next.controller.model.messages.length > 0);
+    await vi.waitUntil(() => next.text === '');
+  });
+});
+
+describe('a template', () => {
+  it('writes a text that is not sent as the user’s own', async () => {
+    const { vm, sent } = await open();
+    vm.scopeEditor.chooseTemplate(template);
+    expect([vm.text, vm.canSend, vm.canGenerate]).toEqual(['By member', true, true]);
+    await vm.send();
+    expect(sent()[0]).toMatchObject({
+      input_origin: 'system_intent',
+      message: 'Generate a summary from the current selection',
+      summary_context: { template: { requirement: 'By member' } },
+    });
+  });
+
+  it('goes when its text is deleted, but not when another text is', async () => {
+    const { vm } = await open();
+    vm.scopeEditor.chooseTemplate(template);
+    vm.type('By member, in short');
+    vm.type('');
+    expect(vm.controller.model.scope.template).toEqual(template);
+    vm.scopeEditor.chooseTemplate(template);
+    vm.type('');
+    expect(vm.controller.model.scope.template).toBeNull();
+  });
+});
+
+it('asks whom it can ask before anything is sent to people, and drops those who have left', async () => {
+  const { vm, loadConversationMembers } = await open(answered, { channel: new Channel('design', 2) });
+  vm.type('Report');
+  loadConversationMembers.mockRejectedValueOnce(new Error('offline'));
+  vm.scopeEditor.chooseParticipants([member('bo'), member('chen')]);
+  expect(vm.canSend).toBe(false);
+  await vi.waitUntil(() => vm.candidates.status === 'failed');
+  expect([vm.canSend, vm.notice]).toEqual([false, 'Some group members failed to load. Try again.']);
+
+  vm.candidates.load();
+  await vi.waitUntil(() => vm.candidates.status === 'ready');
+  expect(vm.candidates.people.members.map(({ uid }) => uid)).toEqual(['bo']);
+  expect(vm.controller.model.scope.participants.map(({ userId }) => userId)).toEqual(['bo']);
+  expect([vm.canSend, vm.notice]).toEqual([true, undefined]);
+});

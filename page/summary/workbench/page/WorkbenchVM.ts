@@ -1,0 +1,323 @@
+import { Zoz } from '@/framework/analytics/zoz';
+import { bus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
+import { cutText } from '@/framework/format/dictatedText';
+import { t } from '@/framework/text/i18n';
+import { debounce } from '@/framework/timing/debounce';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import type { Channel } from '@/imClient/records';
+import { sendSummaryEvent } from '../../events';
+import { markAgentSummaryNotificationEligible } from '../../port/agentEligibility';
+import { channelToChatCandidate } from '../../port/chatCandidate';
+import { themeLenBucket } from '../../service/labels';
+import type { SummaryMessagingPort } from '../../service/messaging';
+import type { SummaryTaskReference } from '../../service/records';
+import { deriveSummaryTitle } from '../../service/requestTexts';
+import { trackAgentSummaryQuality } from '../agentSummaryQuality';
+import { hasAcceptedTurn } from '../model/model';
+import { SummaryWorkbenchController } from '../model/SummaryWorkbenchController';
+import { canGenerateFromScope, initialScopeFor, participantSourceKey } from '../model/scope';
+import type { SummaryWorkspaceApiError } from '../protocol/errors';
+import type { SummaryWorkbenchResponse } from '../protocol/records';
+import type { SummaryWorkspaceAction } from '../protocol/wireRecords';
+import type { ComposerKind } from '../view/WorkbenchComposer';
+import { ConversationMemory } from './conversationMemory';
+import { ParticipantCandidates } from './ParticipantCandidates';
+import { ReferencedSummary } from './ReferencedSummary';
+import { ScopeEditor } from './ScopeEditor';
+
+export const MAX_TITLE_LENGTH = 100;
+const TYPING_PAUSE_MS = 600;
+
+export interface WorkbenchSetting {
+  spaceId: string;
+  /** The chat beside which the workbench is open. */
+  channel?: Channel;
+  /** A summary to refine, always in a new conversation. */
+  derivedFromTask?: SummaryTaskReference;
+  /** Where the user came from, for the usage events. */
+  source: 'summary_home' | 'summary_list' | 'chat_aside' | 'detail_optimize';
+  /** The service offers a team summary without a conversation before it. */
+  directTeamWorkflow: boolean;
+  onOpenTask(taskId: number): void;
+}
+
+/** The page around one conversation: what is typed, what may be sent, and what becomes of a finished summary. */
+export class WorkbenchVM extends ProviderListener {
+  readonly controller: SummaryWorkbenchController;
+  readonly scopeEditor: ScopeEditor;
+  readonly reference: ReferencedSummary;
+  readonly candidates: ParticipantCandidates;
+
+  text: string;
+  /** Grows each time that the composer is to take the focus. */
+  focusRequests = 0;
+  /** Of the preview that is being saved. */
+  saveTitle?: string;
+
+  readonly #setting: WorkbenchSetting;
+  readonly #memory?: ConversationMemory;
+  readonly #announced = new Set<number>();
+  readonly #trackTyping = debounce((length: number) => {
+    if (length > 0) Zoz.shared.track('smart_summary_theme_input', { theme_len_bucket: themeLenBucket(length) });
+  }, TYPING_PAUSE_MS);
+  #stopConfig?: () => void;
+
+  constructor(setting: WorkbenchSetting, messaging: SummaryMessagingPort) {
+    super();
+    const { spaceId, channel, derivedFromTask } = setting;
+    this.#setting = setting;
+    const { uid } = messaging.getCurrentUser();
+    if (!derivedFromTask) this.#memory = new ConversationMemory({ uid, spaceId, channel });
+    this.text = this.#memory?.text ?? '';
+
+    this.controller = new SummaryWorkbenchController({
+      spaceId,
+      scope: initialScopeFor(channel && channelToChatCandidate(channel), derivedFromTask?.task_id),
+      sessionId: this.#memory?.sessionId,
+      onSessionIdChange: (sessionId) => {
+        if (this.#memory) this.#memory.sessionId = sessionId;
+      },
+    });
+    this.reference = new ReferencedSummary(derivedFromTask);
+    this.candidates = new ParticipantCandidates(spaceId, messaging);
+    this.scopeEditor = new ScopeEditor(this);
+    for (const part of [this.controller, this.reference, this.candidates, this.scopeEditor])
+      part.addListener(this.#follow);
+  }
+
+  override didMount(): void {
+    this.#stopConfig = ZERuv.remoteConfig.addConfigChangeListener(() => this.notifyListener());
+    void this.controller.start().then(() => {
+      // What had gone out when the page was left is no draft any more.
+      const lastSent = this.controller.model.messages.findLast(({ role }) => role === 'user');
+      const isSent = lastSent && (lastSent.content === this.text.trim() || this.scopeEditor.holdsTemplateText);
+      if (isSent) this.setText('');
+    });
+  }
+
+  override didUnMount(): void {
+    this.#stopConfig?.();
+    this.#trackTyping.cancel();
+    for (const part of [this.controller, this.reference, this.candidates, this.scopeEditor]) part.stop();
+  }
+
+  readonly #follow = (): void => {
+    const { scope } = this.controller.model;
+    this.reference.follow(scope.referencedTaskIds[0]);
+    this.candidates.follow(scope);
+    if (this.candidates.status === 'ready') this.scopeEditor.removeStrangers(this.candidates.people.members);
+    this.notifyListener();
+  };
+
+  // What the page shows
+
+  get isBusy(): boolean {
+    return this.controller.activity !== undefined;
+  }
+
+  /** From then on the template stays, and only words go out. */
+  get hasStarted(): boolean {
+    const { activity, model } = this.controller;
+    return activity === 'sending' || hasAcceptedTurn(model);
+  }
+
+  get hasTypedText(): boolean {
+    return this.text.trim() !== '' && !this.scopeEditor.holdsTemplateText;
+  }
+
+  /** The choice of sources says enough for a first message without a word. */
+  get canGenerate(): boolean {
+    return !this.hasTypedText && !this.hasStarted && canGenerateFromScope(this.controller.model.scope);
+  }
+
+  get canChooseDocuments(): boolean {
+    const { docsOn, docsSearchOn } = ZERuv.remoteConfig;
+    return docsOn && docsSearchOn;
+  }
+
+  get contextKinds(): ComposerKind[] {
+    const documents = this.canChooseDocuments ? (['document'] as const) : [];
+    const coversDocuments = this.controller.model.scope.documents.length > 0;
+    return coversDocuments ? ['chat', ...documents] : ['chat', ...documents, 'participant', 'time_range'];
+  }
+
+  get canSend(): boolean {
+    const { participants } = this.controller.model.scope;
+    const knowsParticipants = participants.length === 0 || this.candidates.status === 'ready';
+    return !this.isBusy && knowsParticipants && (this.hasTypedText || this.canGenerate);
+  }
+
+  get notice(): string | undefined {
+    const { failure, model } = this.controller;
+    if (failure) return workbenchFailureText(failure);
+    if (model.scope.participants.length === 0) return undefined;
+    if (!participantSourceKey(model.scope)) {
+      return t('summary.workbench.notice.participantsUnsupportedForSelectedChats');
+    }
+    const hasFailed = this.candidates.status === 'failed';
+    return hasFailed ? t('summary.workbench.notice.participantCandidatesLoadFailed') : undefined;
+  }
+
+  // Writing and sending
+
+  /** What the user types. Emptying the composer of a template's text takes the template back. */
+  readonly type = (text: string): void => {
+    const { scope } = this.controller.model;
+    const dropsTemplate = text.trim() === '' && !this.hasStarted && this.scopeEditor.holdsTemplateText;
+    this.controller.clearFailure();
+    this.setText(text);
+    if (dropsTemplate) this.controller.updateScope({ ...scope, template: null });
+    this.#trackTyping(text.trim().length);
+  };
+
+  setText(text: string): void {
+    this.text = text;
+    if (this.#memory) this.#memory.text = text;
+    this.notifyListener();
+  }
+
+  readonly focusComposer = (): void => {
+    this.focusRequests++;
+    this.notifyListener();
+  };
+
+  readonly send = async (): Promise<void> => {
+    const { controller, hasTypedText, hasStarted } = this;
+    const { scope } = controller.model;
+    if (scope.documents.length > 0 && !this.canChooseDocuments) {
+      toast.warning(t('summary.create.documentSourceUnavailable'));
+      return;
+    }
+    if (!this.canSend) return;
+    this.#trackTyping.cancel();
+    const isTeam = scope.participants.length > 0;
+    const text = hasTypedText ? this.text.trim() : t(`summary.workbench.intent.${isTeam ? 'team' : 'personal'}`);
+    const startsTeam = this.#setting.directTeamWorkflow && !hasStarted && isTeam;
+    const response = await this.#runTurn(() =>
+      controller.send(text, {
+        origin: hasTypedText ? 'user' : 'system_intent',
+        action: startsTeam ? 'start_team_workflow' : 'chat',
+      }),
+    );
+    if (!response) return;
+    Zoz.shared.track('smart_summary_agent_message_sent', { has_reference: scope.referencedTaskIds.length > 0 });
+    this.#announceStartedTask(response);
+  };
+
+  /** Takes the text out of the composer, and puts it back unless the agent has answered. A reload finds it, too. */
+  async #runTurn(
+    start: () => Promise<SummaryWorkbenchResponse | undefined>,
+  ): Promise<SummaryWorkbenchResponse | undefined> {
+    const { text } = this;
+    const turn = start();
+    this.text = '';
+    // The pressed button goes, or is disabled meanwhile.
+    this.focusComposer();
+    const response = await turn;
+    const isAccepted = response !== undefined && response.message.resultType !== 'error';
+    this.setText(isAccepted ? this.text : this.text || text);
+    return isAccepted ? response : undefined;
+  }
+
+  readonly startNewSession = (): void => {
+    this.#trackTyping.cancel();
+    if (this.scopeEditor.holdsTemplateText) this.setText('');
+    this.controller.reset();
+    this.scopeEditor.close();
+    this.reference.reset(this.#setting.derivedFromTask);
+  };
+
+  // What becomes of an answer
+
+  readonly act = (action: SummaryWorkspaceAction): void => {
+    const { workflow } = this.controller.model;
+    if (action === 'continue_chat') this.focusComposer();
+    else if (action === 'save_preview') this.#openSaveDialog();
+    else if (action === 'confirm_workflow') void this.#confirm();
+    else if (workflow) this.#setting.onOpenTask(workflow.taskId);
+  };
+
+  async #confirm(): Promise<void> {
+    const response = await this.#runTurn(() => this.controller.confirmWorkflow());
+    if (response) this.#announceStartedTask(response);
+  }
+
+  #openSaveDialog(): void {
+    this.controller.clearFailure();
+    const content = this.controller.model.currentPreview?.content ?? '';
+    this.changeSaveTitle(cutText(deriveSummaryTitle(content), MAX_TITLE_LENGTH));
+  }
+
+  readonly changeSaveTitle = (title: string | undefined): void => {
+    this.saveTitle = title;
+    this.notifyListener();
+  };
+
+  readonly closeSaveDialog = (): void => {
+    this.controller.clearFailure();
+    this.changeSaveTitle(undefined);
+  };
+
+  readonly save = async (): Promise<void> => {
+    const title = this.saveTitle?.trim();
+    if (!title) {
+      toast.warning(t('summary.create.titleRequired'));
+      return;
+    }
+    const saved = await this.controller.savePreview(title);
+    if (!saved) return;
+    const { source, channel } = this.#setting;
+    this.changeSaveTitle(undefined);
+    trackAgentSummaryQuality(saved, {
+      object_id: channel?.channelID,
+      source,
+      entry_point: source,
+      entry_source: source,
+      trigger_mode: 'agent',
+    });
+    toast.success(t('summary.create.agentSummaryCreated'));
+    this.#announce(saved.task_id, 'agent');
+    this.#setting.onOpenTask(saved.task_id);
+  };
+
+  #announceStartedTask({ message: { artifact } }: SummaryWorkbenchResponse): void {
+    if (artifact && 'taskId' in artifact) this.#announce(artifact.taskId, 'normal');
+  }
+
+  /** Lets the lists and the chat's button know, once for each task. */
+  #announce(taskId: number, mode: 'agent' | 'normal'): void {
+    if (this.#announced.has(taskId)) return;
+    this.#announced.add(taskId);
+    markAgentSummaryNotificationEligible(taskId);
+
+    const { source, channel } = this.#setting;
+    const { scope, messages } = this.controller.model;
+    const chatIds = scope.selectedChannels.map(({ chatId }) => chatId);
+    if (mode === 'agent') Zoz.shared.track('smart_summary_agent_saved', { message_count: messages.length });
+    else {
+      Zoz.shared.track('smart_summary_started', {
+        object_id: channel?.channelID,
+        source,
+        entry_point: source,
+        entry_source: source,
+        trigger_mode: mode,
+        mode,
+        channel_count: chatIds.length,
+        channel_ids: chatIds.join(','),
+        participant_count: scope.participants.length,
+        ...(scope.template && { template_source: scope.template.isCustom ? 'custom' : 'preset' }),
+      });
+    }
+    sendSummaryEvent('chat-summary-created', { taskId, channelId: channel?.channelID ?? chatIds[0] ?? '' });
+    bus.emit('summary-list-refresh-requested');
+  }
+}
+
+/** A failure of the service or the connection has a text of the page, and a refusal its own. */
+function workbenchFailureText({ httpStatus = 0, kind, message }: SummaryWorkspaceApiError): string {
+  if (httpStatus >= 500) return t('summary.workbench.errors.serviceUnavailable');
+  if (kind === 'protocol') return t('summary.workbench.errors.protocol');
+  return kind === 'transport' ? t('summary.workbench.errors.network') : message;
+}
