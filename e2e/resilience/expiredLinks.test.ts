@@ -12,14 +12,17 @@ test('an invitation that is opened with an expired session leads into its space'
   await page.getByText('✅ Joined the "Acme" organization').waitFor();
 });
 
-for (const link of ['/mail/authorize?code=c0de&mailbox=m1', '/s/task-7?sp=acme']) {
+for (const [link, text] of [
+  ['/mail/authorize?code=c0de&mailbox=m1', 'Authorize Agent mailbox access'],
+  ['/s/task-7?sp=acme', 'Retry'],
+] as const) {
   test(`${link} with an expired session is loaded again after the sign-in`, async ({ newProfile }) => {
     const page = await newProfile({ ...DEAD_SESSION, user: 'ann' });
     await page.goto(link);
     await loginForm(page).waitFor();
     const loads = recordPageLoads(page);
     await signIn(page, 'ann');
-    await page.getByRole('navigation').waitFor();
+    await page.getByText(text, { exact: true }).waitFor();
     expect(loads).toEqual([link]);
   });
 }

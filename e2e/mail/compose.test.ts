@@ -1,0 +1,91 @@
+import { readFile } from 'node:fs/promises';
+import { expect } from 'vitest';
+import { test } from '../support/journey';
+import { press, shows } from '../support/steps';
+import { composer, write, writing } from './composeSteps';
+import { folder, GATEWAY, list, mail, mails, openMail, reader, seen, sidebar } from './mailSteps';
+
+test('a mail goes out with its file, and its way to each recipient shows by itself', async ({ newProfile }) => {
+  const ann = await openMail(await newProfile({ user: 'ann' }));
+  await press(ann, 'Compose');
+  await press(ann, 'Send');
+  await shows(ann, 'Add at least one recipient');
+  await writing(ann, 'To').fill('pat@example.test; reject@example.test');
+  await press(ann, 'Send');
+  await shows(ann, 'Write a message');
+  await writing(ann, 'Subject').fill('The new list');
+  await writing(ann, 'Message').fill('Here it is.');
+
+  const buffer = Buffer.from(Array.from({ length: 70_000 }, (_, index) => index % 251));
+  const file = { name: 'list.bin', mimeType: '', buffer };
+  for (const _ of [1, 2]) await ann.locator('input[type=file]').setInputFiles(file);
+  await composer(ann).getByText('list.bin · 68 KB').nth(1).waitFor();
+  await composer(ann).getByRole('button', { name: 'Delete' }).first().click();
+  await press(ann, 'Send');
+
+  await list(ann, 'Sent').waitFor();
+  const sent = reader(ann, 'The new list');
+  await sent.getByText('Delivered to 1 of 2 recipients').waitFor();
+  await sent.getByText('Not delivered · The recipient mail server rejected the message').waitFor();
+  const download = ann.waitForEvent('download');
+  await sent.getByRole('button', { name: /^list\.bin/ }).click();
+  expect(buffer.equals(await readFile(await (await download).path()))).toBe(true);
+});
+
+test('a mail that is being written outlives a failed refresh, and is sent from its own mailbox', async ({
+  newProfile,
+  service,
+}) => {
+  const ann = await openMail(await newProfile({ user: 'ann' }));
+  await write(ann, { To: 'pat@example.test', Subject: 'Half', Message: 'Half a thought' });
+  await service.fault({ method: 'GET', path: `${GATEWAY}agent-mailboxes`, status: 503, times: 1 });
+  await sidebar(ann).getByRole('button', { name: 'Refresh' }).click();
+  await sidebar(ann).getByRole('alert').waitFor();
+  expect(await writing(ann, 'Message').inputValue()).toBe('Half a thought');
+  await press(ann, 'Send');
+  await mail(ann, 'Half').waitFor();
+  expect(await seen(service, 'POST', 'messages')).toMatchObject([{ body: { text: 'Half a thought' } }]);
+});
+
+test('a draft whose sending may have worked is never changed or sent twice', async ({ newProfile, service }) => {
+  const ann = await openMail(await newProfile({ user: 'ann' }));
+  await folder(ann, 'Sent').click();
+  await list(ann, 'Sent')
+    .getByText(/^\d+ messages$/)
+    .waitFor();
+  const sentBefore = await mails(ann).count();
+  await folder(ann, 'Drafts').click();
+  await mails(ann).filter({ hasText: 'Invoice' }).click();
+  await shows(ann, 'This email has not been sent and needs your approval');
+  await press(ann, 'Edit draft');
+
+  const form = composer(ann, 'Edit draft');
+  await writing(ann, 'Subject').fill('Your invoice');
+  await service.fault({ method: 'POST', path: `${GATEWAY}drafts/`, status: 504, times: 1 });
+  await form.getByRole('button', { name: 'Approve and send' }).click();
+  await form.getByRole('alert').waitFor();
+  expect(
+    await form.getByRole('textbox').evaluateAll((fields) => fields.every((field) => field.matches(':disabled'))),
+  ).toBe(true);
+  await form.getByRole('button', { name: 'Approve and send' }).click();
+  await mail(ann, 'Your invoice').waitFor();
+  expect((await seen(service, 'PATCH', 'drafts/')).length).toBe(1);
+  expect((await seen(service, 'POST', 'drafts/')).map(({ body }) => body)).toEqual([
+    { draftVersion: 2 },
+    { draftVersion: 2 },
+  ]);
+  await expect.poll(() => mails(ann).count()).toBe(sentBefore + 1);
+});
+
+test('a draft that was saved again shows its new text, and can be edited once more', async ({ newProfile }) => {
+  const ann = await openMail(await newProfile({ user: 'ann' }));
+  await folder(ann, 'Drafts').click();
+  for (const text of ['First', 'Second']) {
+    await mails(ann).filter({ hasText: 'dark theme' }).click();
+    await press(ann, 'Edit draft');
+    await writing(ann, 'Message').fill(text);
+    await press(ann, 'Save');
+    await composer(ann, 'Edit draft').waitFor({ state: 'detached' });
+    await reader(ann, 'Re: Is there a dark theme?').locator('.vz-mail-card').getByText(text, { exact: true }).waitFor();
+  }
+});

@@ -1,0 +1,176 @@
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { resetApp } from '@/framework/testing/testApp';
+import type { ComposerProps } from '../composing';
+import { MailService } from '../gateway/mailService';
+import type { MailMessage } from '../gateway/records';
+import { testMessage } from '../testing/testMail';
+import { requestMailWorkspaceSwitch } from '../workspaceSwitch';
+import { ComposerVM } from './ComposerVM';
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  resetApp();
+});
+
+const attachment = { partId: '2', filename: 'list.txt', contentType: 'text/plain', size: 2 };
+
+type Answers = Partial<Record<keyof typeof MailService, (...values: never[]) => Promise<unknown>>>;
+
+/** Notes each call of the gateway. A test replaces the answers that matter to it. */
+function mounted(mode: ComposerProps['mode'], source?: Partial<MailMessage>, given: Answers = {}) {
+  const calls: [name: string, ...values: unknown[]][] = [];
+  const answers: Answers = {
+    updateDraft: async (_ctx, id) => ({ id, draftVersion: 7 }),
+    downloadAttachment: async () => new Blob(['ok']),
+    ...given,
+  };
+  const gateway = new Proxy(MailService, {
+    get:
+      (_service, name: keyof typeof MailService) =>
+      async (_ctx: string, ...values: never[]) => {
+        calls.push([name, ...values]);
+        return answers[name]?.('box' as never, ...values);
+      },
+  });
+  const events: string[] = [];
+  ZERuv.mittBus.on('*', (name) => void events.push(name));
+  const questions: { question: string; leave(): void }[] = [];
+  const onClose = vi.fn();
+  const props = {
+    mode,
+    source: source && testMessage('m', source),
+    mailboxContextId: 'box',
+    mailboxAddress: '',
+    onClose,
+  };
+  const vm = new ComposerVM(props, gateway, (question, _composer, leave) => {
+    questions.push({ question, leave });
+    return { update() {}, destroy() {} };
+  });
+  vm.didMount();
+  onTestFinished(() => vm.didUnMount());
+  return { vm, calls, answers, events, questions, onClose };
+}
+
+const failure = (fields: object) => async () => Promise.reject(fields);
+
+it.each<[ComposerProps['mode'], string, string[]]>([
+  ['new', 'sendMessage', ['to', 'cc', 'bcc', 'subject', 'text', 'html', 'attachments']],
+  ['forward', 'forward', ['to', 'text', 'html', 'attachments']],
+  ['reply', 'reply', ['text', 'html', 'attachments']],
+  ['reply-all', 'replyAll', ['text', 'html', 'attachments']],
+])('sends %s as %s, with only what the gateway does not know', async (mode, name, fields) => {
+  const { vm, calls, onClose, events } = mounted(mode, { subject: 'Hut', bodyHtml: '<p>Old</p>' });
+  await vm.addFiles([new File(['Ä'], 'a.bin'), new File([], 'empty.txt', { type: 'text/plain' })]);
+  vm.edit({ to: 'a@x.test; b@x.test\n,', body: 'Hello' });
+  await vm.send();
+  const body = calls[0]?.at(-1) as Record<string, unknown>;
+  expect([calls.length, calls[0]?.[0], Object.keys(body).sort()]).toEqual([1, name, fields.toSorted()]);
+  expect(body).toMatchObject({
+    ...{ text: 'Hello', html: '' },
+    ...(fields.includes('to') && { to: ['a@x.test', 'b@x.test'] }),
+    attachments: [
+      { filename: 'a.bin', contentType: 'application/octet-stream', content: 'w4Q=' },
+      { filename: 'empty.txt', contentType: 'text/plain', content: '' },
+    ],
+  });
+
+  // A sent mail stays for a moment, in which nothing can take its place.
+  expect([vm.status, requestMailWorkspaceSwitch(() => {}), onClose.mock.calls.length]).toEqual([
+    ...['mail.status.sent', false, 0],
+  ]);
+  vi.advanceTimersByTime(450);
+  expect(onClose).toHaveBeenCalledOnce();
+  expect(events).toEqual(mode === 'new' ? ['mail-refresh', 'mail-open-sent'] : ['mail-refresh']);
+});
+
+it('asks for what is missing, and keeps the text when the mail does not go out', async () => {
+  const { vm, calls, answers } = mounted('new');
+  const failures: unknown[] = [];
+  for (const texts of [{ body: 'Hi' }, { to: 'a@x.test', body: ' \n' }]) {
+    vm.edit(texts);
+    await vm.send();
+    failures.push(vm.failure?.fallback);
+  }
+  expect([failures, calls]).toEqual([['mail.compose.validationRecipient', 'mail.compose.validationBody'], []]);
+  answers.sendMessage = failure({ status: 500 });
+  vm.edit({ body: 'Hello' });
+  await vm.send();
+  expect([vm.texts.body, vm.activity, vm.failure?.error]).toEqual(['Hello', undefined, { status: 500 }]);
+});
+
+const agentDraft = { draftId: 'd', draftVersion: 3, draftType: 'agent_reply_draft' };
+const draft = { agentDraft, to: ['a@x.test'], bodyText: 'Hi', bodyHtml: '<b>Hi</b>' };
+
+it('never updates a draft that may have gone out, and repeats only its sending', async () => {
+  const { vm, calls, answers } = mounted('edit-draft', draft);
+  const attempt = async (answer: (typeof answers)['sendDraft']) => {
+    answers.sendDraft = answer;
+    calls.length = 0;
+    await vm.send();
+    return [...calls.map(([name, id, value]) => [name, id, (value as MailDraft).draftVersion ?? value]), vm.isLocked];
+  };
+  type MailDraft = { draftVersion?: number };
+  vm.edit({ subject: 'New' });
+  expect(await attempt(failure({ status: 504 }))).toEqual([['updateDraft', 'd', 3], ['sendDraft', 'd', 7], true]);
+  await expect(vm.save()).rejects.toThrow();
+  expect(await attempt(failure({ code: 'ERR_NETWORK' }))).toEqual([['sendDraft', 'd', 7], true]);
+  expect(await attempt(failure({ status: 409 }))).toEqual([['sendDraft', 'd', 7], false]);
+  expect(await attempt(async () => undefined)).toEqual([['updateDraft', 'd', 7], ['sendDraft', 'd', 7], true]);
+});
+
+it('sends the formatted body only while its text is untouched', async () => {
+  const { vm, calls } = mounted('edit-draft', draft);
+  await vm.save();
+  vm.edit({ body: 'Hi!' });
+  await vm.save();
+  expect(calls.map(([, , body]) => body)).toMatchObject([
+    { html: '<b>Hi</b>', text: 'Hi', draftVersion: 3 },
+    { html: '', text: 'Hi!', draftVersion: 7 },
+  ]);
+});
+
+it('lets nothing out before the files of a draft are there', async () => {
+  const { vm, calls, questions } = mounted('edit-draft', { ...draft, attachments: [attachment] });
+  await vm.send();
+  expect([vm.failure?.fallback, requestMailWorkspaceSwitch(() => {})]).toEqual(['mail.attachment.loading', false]);
+  await vi.waitFor(() => expect(vm.obstacle).toBeUndefined());
+  // They are no change of the user's.
+  expect([requestMailWorkspaceSwitch(() => {}), questions.length]).toEqual([true, 1]);
+  await vm.save();
+  expect(calls.at(-1)?.[2]).toMatchObject({ attachments: [{ filename: 'list.txt', content: 'b2s=' }] });
+});
+
+it('gives up a draft whose files can not be read only with the user’s word', async () => {
+  const source = { ...draft, attachments: [attachment] };
+  const { vm, calls, questions } = mounted('edit-draft', source, { downloadAttachment: failure({ status: 404 }) });
+  await vi.waitFor(() => expect(vm.obstacle).toBe('failed'));
+  await vm.send();
+  await expect(vm.save()).rejects.toThrow();
+  vm.cancel();
+  expect([calls.length, questions.map(({ question }) => question)]).toEqual([1, ['attachments']]);
+});
+
+it('closes before a switch goes on, and holds one only while something would be lost', async () => {
+  const { vm, questions, onClose, answers, events } = mounted('new');
+  const order: string[] = [];
+  onClose.mockImplementation(() => void order.push('close'));
+  const askSwitch = () => requestMailWorkspaceSwitch(() => void order.push('switch'));
+  expect([askSwitch(), order.splice(0)]).toEqual([true, ['close', 'switch']]);
+
+  vm.edit({ body: 'Hello' });
+  expect([askSwitch(), order]).toEqual([false, []]);
+  questions[0]?.leave();
+  expect([questions[0]?.question, order.splice(0)]).toEqual(['save', ['close', 'switch']]);
+
+  answers.createDraft = failure({ status: 503 });
+  await expect(vm.save()).rejects.toEqual({ status: 503 });
+  answers.createDraft = () => new Promise((resolve) => setTimeout(resolve, 10));
+  const saving = vm.save();
+  expect([askSwitch(), questions.length]).toEqual([false, 1]);
+  await vi.advanceTimersByTimeAsync(10);
+  await saving;
+  expect([order, events]).toEqual([[], ['mail-open-drafts', 'mail-refresh']]);
+});

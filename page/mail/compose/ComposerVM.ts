@@ -1,0 +1,321 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import type { TextKey } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import type { ComposerProps } from '../composing';
+import { resolveDraftId, resolveDraftVersion } from '../drafts';
+import { splitAddresses } from '../format';
+import { isAmbiguousDraftSendFailure } from '../gateway/failures';
+import { MailService } from '../gateway/mailService';
+import type { OutgoingMail, OutgoingReply } from '../gateway/records';
+import { registerAgentMailboxSwitchGuard } from '../workspaceSwitch';
+import { blobToAttachment, fileToAttachment, type MailComposerAttachment } from './attachments';
+import {
+  type AttachmentObstacle,
+  attachmentFingerprint,
+  type ComposerFailure,
+  type ComposerTexts,
+  hasComposerChanges,
+  hasRecipients,
+  initialTexts,
+  isWholeMail,
+  questionBeforeLeaving,
+} from './composerRules';
+import { askBeforeLeaving } from './leavingQuestions';
+
+/** How long a sent mail stays in view. */
+const SENT_NOTICE_MS = 450;
+
+const OBSTACLE_TEXTS = {
+  loading: 'mail.attachment.loading',
+  incomplete: 'mail.attachment.incompleteDraft',
+  failed: 'mail.attachment.downloadError',
+} satisfies Record<AttachmentObstacle, TextKey>;
+
+/**
+ * A mail that is being written. It is stored only when the user saves or sends it, so nothing that would close the
+ * composer passes without a question while there is something to lose.
+ */
+export class ComposerVM extends ProviderListener {
+  texts: ComposerTexts;
+  showsCopies: boolean;
+  attachments: readonly MailComposerAttachment[] = [];
+  activity?: 'sending' | 'saving' | 'sent';
+  /** What is going on. */
+  status?: TextKey;
+  /** What went wrong, or what the user has yet to do. */
+  failure?: ComposerFailure;
+  /** The draft may have gone out already, so it can only be sent again as it is. */
+  isLocked = false;
+
+  readonly #props: ComposerProps;
+  readonly #gateway: typeof MailService;
+  readonly #ask: typeof askBeforeLeaving;
+  readonly #initialTexts: ComposerTexts;
+  #initialFiles = '';
+  /** Concerns the attachments that the draft came with. */
+  #draftObstacle?: AttachmentObstacle;
+  readonly #draftDownload = new LatestAnswer();
+  #filesBeingRead = 0;
+  #draft: { id: string; version?: number };
+  #question?: ReturnType<typeof askBeforeLeaving>;
+  #removeGuard?: () => void;
+  #closeTimer?: ReturnType<typeof setTimeout>;
+
+  constructor(props: ComposerProps, gateway = MailService, ask = askBeforeLeaving) {
+    super();
+    const { mode, source } = props;
+    this.#props = props;
+    this.#gateway = gateway;
+    this.#ask = ask;
+    this.texts = initialTexts(mode, source);
+    this.#initialTexts = this.texts;
+    this.showsCopies = this.texts.cc !== '' || this.texts.bcc !== '';
+    this.#draft = source ? { id: resolveDraftId(source), version: resolveDraftVersion(source) } : { id: '' };
+    if (mode === 'edit-draft' && source?.attachmentsTruncated) this.#draftObstacle = 'incomplete';
+    else if (mode === 'edit-draft' && source?.attachments.length) this.#draftObstacle = 'loading';
+    if (this.#draftObstacle === 'incomplete') this.failure = { fallback: OBSTACLE_TEXTS.incomplete };
+  }
+
+  get obstacle(): AttachmentObstacle | undefined {
+    return this.#filesBeingRead > 0 ? 'loading' : this.#draftObstacle;
+  }
+
+  /** Files can be added and taken away. */
+  get canChangeFiles(): boolean {
+    return !this.obstacle && !this.activity && !this.isLocked;
+  }
+
+  override didMount(): void {
+    this.#removeGuard = registerAgentMailboxSwitchGuard((proceed) => this.#holdSwitch(proceed));
+    if (this.#draftObstacle === 'loading') void this.#loadDraftFiles();
+  }
+
+  override didUnMount(): void {
+    this.#removeGuard?.();
+    this.#removeGuard = undefined;
+    this.#draftDownload.drop();
+    this.#question?.destroy();
+    clearTimeout(this.#closeTimer);
+  }
+
+  edit(changes: Partial<ComposerTexts>): void {
+    this.texts = { ...this.texts, ...changes };
+    this.notifyListener();
+  }
+
+  readonly showCopies = (): void => {
+    this.showsCopies = true;
+    this.notifyListener();
+  };
+
+  async addFiles(files: readonly File[]): Promise<void> {
+    if (!this.canChangeFiles || files.length === 0) return;
+    this.#filesBeingRead++;
+    this.notifyListener();
+    try {
+      this.attachments = [...this.attachments, ...(await Promise.all(files.map(fileToAttachment)))];
+    } catch (error) {
+      this.#fail('mail.error.fallback', error);
+    }
+    this.#filesBeingRead--;
+    this.notifyListener();
+  }
+
+  removeFile(attachment: MailComposerAttachment): void {
+    if (!this.canChangeFiles) return;
+    this.attachments = this.attachments.filter((each) => each !== attachment);
+    this.notifyListener();
+  }
+
+  readonly cancel = (): void => {
+    if (!this.activity) this.#leave('cancel', () => {});
+  };
+
+  readonly send = async (): Promise<void> => {
+    if (this.activity) return;
+    const { mode, onClose } = this.#props;
+    const missing = this.#missingText();
+    if (missing) {
+      this.#fail(missing);
+      return;
+    }
+    this.activity = 'sending';
+    this.#tell('mail.status.sending');
+    try {
+      await this.#deliver();
+    } catch (error) {
+      this.activity = undefined;
+      this.#fail('mail.error.fallback', error);
+      return;
+    }
+    this.activity = 'sent';
+    this.#tell('mail.status.sent');
+    if (this.#removeGuard) this.#closeTimer = setTimeout(onClose, SENT_NOTICE_MS);
+    ZERuv.mittBus.emit('mail-refresh');
+    if (isWholeMail(mode)) ZERuv.mittBus.emit('mail-open-sent');
+  };
+
+  readonly saveAndClose = (): Promise<void> => this.save().then(this.#props.onClose, () => undefined);
+
+  /** Rejects when it fails, which keeps a question open. The text says why. */
+  async save(): Promise<void> {
+    const { obstacle } = this;
+    if (obstacle || this.activity || this.isLocked) {
+      this.#fail(obstacle ? OBSTACLE_TEXTS[obstacle] : 'mail.error.fallback');
+      throw new Error('This draft can’t be saved now');
+    }
+    this.activity = 'saving';
+    this.#tell('mail.status.savingDraft');
+    try {
+      if (this.#props.mode === 'edit-draft') await this.#updateDraft();
+      else await this.#gateway.createDraft(this.#props.mailboxContextId, this.#mail());
+    } catch (error) {
+      this.#fail('mail.error.fallback', error);
+      throw error;
+    } finally {
+      this.activity = undefined;
+      this.notifyListener();
+    }
+    ZERuv.mittBus.emit('mail-open-drafts');
+    ZERuv.mittBus.emit('mail-refresh');
+  }
+
+  #missingText(): TextKey | undefined {
+    const { obstacle, texts } = this;
+    if (obstacle) return OBSTACLE_TEXTS[obstacle];
+    if (hasRecipients(this.#props.mode) && splitAddresses(texts.to).length === 0) {
+      return 'mail.compose.validationRecipient';
+    }
+    return texts.body.trim() ? undefined : 'mail.compose.validationBody';
+  }
+
+  #deliver(): Promise<void> {
+    const { mode, source, mailboxContextId } = this.#props;
+    const sourceId = source?.id ?? '';
+    switch (mode) {
+      case 'new':
+        return this.#gateway.sendMessage(mailboxContextId, this.#mail());
+      case 'edit-draft':
+        return this.#sendDraft();
+      case 'forward':
+        return this.#gateway.forward(mailboxContextId, sourceId, {
+          to: splitAddresses(this.texts.to),
+          ...this.#content(),
+        });
+      case 'reply-all':
+        return this.#gateway.replyAll(mailboxContextId, sourceId, this.#content());
+      case 'reply':
+        return this.#gateway.reply(mailboxContextId, sourceId, this.#content());
+    }
+  }
+
+  /** In two steps. While it isn't known whether the second has worked, only that is repeated, for the same version. */
+  async #sendDraft(): Promise<void> {
+    if (!this.isLocked) {
+      await this.#updateDraft();
+      this.isLocked = true;
+    }
+    const { id, version } = this.#draft;
+    try {
+      await this.#gateway.sendDraft(this.#props.mailboxContextId, id, version);
+    } catch (error) {
+      this.isLocked = isAmbiguousDraftSendFailure(error);
+      // The stored draft is another one now, and whoever gives up here may open it again.
+      ZERuv.mittBus.emit('mail-refresh');
+      throw error;
+    }
+  }
+
+  async #updateDraft(): Promise<void> {
+    const { id, version } = this.#draft;
+    const draft = { ...this.#mail(), draftVersion: version };
+    const answer = await this.#gateway.updateDraft(this.#props.mailboxContextId, id, draft);
+    this.#draft = { id: answer.id, version: answer.draftVersion };
+  }
+
+  #mail(): OutgoingMail {
+    const { to, cc, bcc, subject } = this.texts;
+    return {
+      ...{ to: splitAddresses(to), cc: splitAddresses(cc), bcc: splitAddresses(bcc), subject },
+      ...this.#content(),
+    };
+  }
+
+  #content(): OutgoingReply {
+    const { mode, source } = this.#props;
+    const { body } = this.texts;
+    // The formatted body says the same as the text only for as long as nobody has changed that.
+    const html = mode === 'edit-draft' && body === this.#initialTexts.body ? (source?.bodyHtml ?? '') : '';
+    return { text: body, html, attachments: this.attachments.map(({ size, ...attachment }) => attachment) };
+  }
+
+  #loadDraftFiles(): Promise<void> {
+    const { mailboxContextId, source } = this.#props;
+    return this.#draftDownload.run(
+      () =>
+        Promise.all(
+          (source?.attachments ?? []).map(async ({ partId, filename, contentType }) => {
+            const content = await this.#gateway.downloadAttachment(mailboxContextId, source?.id ?? '', partId);
+            return blobToAttachment(content, filename, contentType);
+          }),
+        ),
+      (attachments) => {
+        this.attachments = attachments;
+        this.#initialFiles = attachmentFingerprint(attachments);
+        this.#draftObstacle = undefined;
+        this.notifyListener();
+      },
+      (error) => {
+        this.#draftObstacle = 'failed';
+        this.#fail('mail.attachment.downloadError', error);
+      },
+    );
+  }
+
+  /** While a mail is on its way, a switch is dropped: the user may ask again. */
+  #holdSwitch(proceed: () => boolean): boolean {
+    let hasPassed = false;
+    if (!this.activity) {
+      this.#leave('switch', () => {
+        hasPassed = proceed();
+      });
+    }
+    return hasPassed;
+  }
+
+  /** Closes the composer before it goes on, so that what was discarded or saved can't come back. */
+  #leave(by: 'cancel' | 'switch', goOn: () => void): void {
+    const leave = () => {
+      this.#props.onClose();
+      goOn();
+    };
+    const question = questionBeforeLeaving(
+      {
+        mode: this.#props.mode,
+        obstacle: this.obstacle,
+        hasChanged:
+          hasComposerChanges(this.texts, this.#initialTexts) ||
+          attachmentFingerprint(this.attachments) !== this.#initialFiles,
+        isLocked: this.isLocked,
+      },
+      by,
+    );
+    this.#question?.destroy();
+    this.#question = undefined;
+    if (question) this.#question = this.#ask(question, this, leave);
+    else leave();
+  }
+
+  #tell(status: TextKey): void {
+    this.status = status;
+    this.failure = undefined;
+    this.notifyListener();
+  }
+
+  #fail(fallback: TextKey, error?: unknown): void {
+    this.status = undefined;
+    this.failure = { fallback, error };
+    this.notifyListener();
+  }
+}

@@ -1,0 +1,45 @@
+import { clickDownloadLink } from '@/framework/download/download';
+import type { Locale } from '@/framework/text/locale';
+import { createLocaleFormatter } from '@/framework/text/localeFormatter';
+
+const MIB = 1024 ** 2;
+
+export const SEEN = '\\Seen';
+export const FLAGGED = '\\Flagged';
+
+/** The month, day and time in the locale's own order, with the year unless it is the present one. */
+export function formatMessageDate(value: string, locale: Locale): string {
+  const date = new Date(value);
+  if (Number.isNaN(date.getTime())) return '';
+  const year = date.getFullYear() === new Date().getFullYear() ? undefined : 'numeric';
+  return createLocaleFormatter(locale).dateTime(date, {
+    year,
+    month: 'short',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+  });
+}
+
+export function formatFileSize(bytes: number): string {
+  if (!Number.isFinite(bytes) || bytes <= 0) return '0 KB';
+  return bytes < MIB ? `${Math.max(1, Math.round(bytes / 1024))} KB` : `${(bytes / MIB).toFixed(1)} MB`;
+}
+
+export function downloadBlob(blob: Blob, name: string): void {
+  const address = URL.createObjectURL(blob);
+  clickDownloadLink(address, name, false);
+  setTimeout(() => URL.revokeObjectURL(address), 0);
+}
+
+export function splitAddresses(text: string): string[] {
+  return text
+    .split(/[;,\n]/)
+    .map((address) => address.trim())
+    .filter((address) => address !== '');
+}
+
+/** Keywords have no letter case. */
+export function hasKeyword(keywords: readonly string[], keyword: string): boolean {
+  return keywords.some((own) => own.toLowerCase() === keyword.toLowerCase());
+}

@@ -1,0 +1,77 @@
+// What the gateway answers is checked before the page relies on it. The texts of these errors are never shown.
+import { isJsonObject } from '@/imClient/frames';
+import type {
+  AgentMailbox,
+  AgentMailboxRegistrationView,
+  AuthorizationApproval,
+  DraftUpdateAnswer,
+  OutboundMode,
+} from './records';
+
+const CONNECT_STATES = ['unconnected', 'connected', 'suspended'];
+
+interface OutboundModeSource {
+  outboundMode?: unknown;
+  autoReplyEnabled?: unknown;
+}
+
+/** An older gateway only tells whether the agent replies by itself. */
+export function resolveOutboundMode({ outboundMode, autoReplyEnabled }: OutboundModeSource): OutboundMode {
+  if (isOutboundMode(outboundMode)) return outboundMode;
+  return autoReplyEnabled === true ? 'automatic_send' : 'manual_confirmation';
+}
+
+export function normalizeAgentMailbox<Mailbox extends OutboundModeSource>(
+  mailbox: Mailbox,
+): Mailbox & { outboundMode: OutboundMode } {
+  return { ...mailbox, outboundMode: resolveOutboundMode(mailbox) };
+}
+
+export function requireMailState(answer: unknown): string {
+  const state = isJsonObject(answer) && answer.state;
+  if (!isFilledText(state)) throw new Error('Invalid mail state response');
+  return state;
+}
+
+export function requireAgentMailbox(answer: unknown): AgentMailbox {
+  const isValid =
+    isJsonObject(answer) &&
+    typeof answer.id === 'string' &&
+    typeof answer.address === 'string' &&
+    CONNECT_STATES.includes(String(answer.connectState));
+  if (!isValid) throw new Error('Invalid Agent mailbox response');
+  return normalizeAgentMailbox(answer as unknown as AgentMailbox);
+}
+
+export function requireRegistrationView(answer: unknown): AgentMailboxRegistrationView {
+  const { mailboxes: listed, registeredCount, maxMailboxes, addressDomain } = isJsonObject(answer) ? answer : {};
+  if (!isPositiveInteger(maxMailboxes)) throw new Error('Invalid Agent mailbox registration response');
+  const mailboxes = ((listed ?? []) as AgentMailbox[]).map(normalizeAgentMailbox);
+  return {
+    mailboxes,
+    registeredCount: Number.isInteger(registeredCount) ? (registeredCount as number) : mailboxes.length,
+    maxMailboxes,
+    addressDomain: isFilledText(addressDomain) ? addressDomain.trim() : (mailboxes[0]?.address.split('@').at(-1) ?? ''),
+  };
+}
+
+export function requireDraftUpdateResponse(answer: unknown): DraftUpdateAnswer {
+  const isValid = isJsonObject(answer) && isFilledText(answer.id) && isPositiveInteger(answer.draftVersion);
+  if (!isValid) throw new Error('Invalid Draft update response');
+  return answer as unknown as DraftUpdateAnswer;
+}
+
+export function requireAuthorizationApproval(answer: unknown): AuthorizationApproval {
+  const { approved, mailboxId, outboundMode } = isJsonObject(answer) ? answer : {};
+  if (typeof approved !== 'boolean' || typeof mailboxId !== 'string' || !isOutboundMode(outboundMode)) {
+    throw new Error('Invalid Agent authorization response');
+  }
+  return { approved, mailboxId, outboundMode };
+}
+
+const isOutboundMode = (value: unknown): value is OutboundMode =>
+  value === 'manual_confirmation' || value === 'automatic_send';
+
+const isFilledText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
+const isPositiveInteger = (value: unknown): value is number => Number.isInteger(value) && (value as number) > 0;

@@ -1,0 +1,27 @@
+import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { isJsonObject } from '@/imClient/frames';
+
+const UNCERTAIN_CODES = ['draft_send_result_unknown', 'submission_result_unknown', 'ECONNABORTED', 'ERR_NETWORK'];
+
+/** The text that the mail screens show for a failure. One that isn't the REST client's has none of its own. */
+export function getErrorMessage(error: unknown, fallback: string): string {
+  return extractErrorMsg(error) || fallback;
+}
+
+/** Whether a failed poll is worth repeating. Not the same question as whether a send is uncertain. */
+export function isTransientMailPollError(error: unknown): boolean {
+  const status = statusOf(error);
+  return status === undefined || status <= 0 || status === 408 || status === 429 || status >= 500;
+}
+
+/** Whether the draft may have gone out although its sending failed. */
+export function isAmbiguousDraftSendFailure(error: unknown): boolean {
+  if (isJsonObject(error) && UNCERTAIN_CODES.includes(String(error.code))) return true;
+  const status = statusOf(error);
+  return status === undefined || status === 408 || status >= 500;
+}
+
+function statusOf(error: unknown): number | undefined {
+  const status = isJsonObject(error) ? error.status : undefined;
+  return typeof status === 'number' && Number.isFinite(status) ? status : undefined;
+}

@@ -1,0 +1,85 @@
+import { useSyncExternalStore } from 'react';
+import { ListenerList } from '@/framework/registry/listenerList';
+import { safeSessionStorage } from '@/framework/session/safeStorage';
+import type { AgentMailbox } from './gateway/records';
+import { requestMailWorkspaceSwitch } from './workspaceSwitch';
+
+/** The agent mailbox that the user works in, and the space that it belongs to. */
+export interface AgentMailboxContext {
+  spaceId: string;
+  mailbox: AgentMailbox;
+}
+
+const REMEMBERED_KEY_PREFIX = 'zuno:mail:selected-agent-mailbox:';
+const COMPARED_FIELDS = ['id', 'address', 'connectState', 'botId', 'agentName', 'outboundMode'] as const;
+
+const listeners = new ListenerList();
+let snapshot: AgentMailboxContext | null = null;
+let awaited = true;
+
+export function getAgentMailboxContext(): AgentMailboxContext | null {
+  return snapshot;
+}
+
+/** Answers the removal. */
+export function subscribeAgentMailboxContext(listener: () => void): () => void {
+  return listeners.add(listener);
+}
+
+/** Sets the context without asking the guards or remembering a choice. Nobody hears of one that shows the same. */
+export function replaceAgentMailboxContext(next: AgentMailboxContext | null): void {
+  setContext(next, false);
+}
+
+/** There is no context until the agent mailboxes of the space are known. */
+export function awaitAgentMailboxContext(): void {
+  setContext(null, true);
+}
+
+/** Whether a missing context only isn't known yet. */
+export function isAgentMailboxContextAwaited(): boolean {
+  return awaited;
+}
+
+function setContext(next: AgentMailboxContext | null, isAwaited: boolean): void {
+  if (isAwaited === awaited && isSameContext(snapshot, next)) return;
+  snapshot = next;
+  awaited = isAwaited;
+  listeners.call();
+}
+
+/** For a choice of the user's. `after` runs once the guards let another mailbox pass. Answers whether that was at once. */
+export function requestAgentMailboxSwitch(target: AgentMailboxContext, after: () => void = () => {}): boolean {
+  const choose = () => {
+    replaceAgentMailboxContext(target);
+    rememberAgentMailbox(target.spaceId, target.mailbox.id);
+  };
+  if (snapshot?.spaceId === target.spaceId && snapshot.mailbox.id === target.mailbox.id) {
+    choose();
+    return true;
+  }
+  return requestMailWorkspaceSwitch(() => {
+    choose();
+    after();
+  });
+}
+
+export function useAgentMailboxContext(): AgentMailboxContext | null {
+  return useSyncExternalStore(subscribeAgentMailboxContext, getAgentMailboxContext);
+}
+
+/** The id that the user chose last in this space and window, or the empty text. */
+export function readRememberedAgentMailbox(spaceId: string): string {
+  return safeSessionStorage.getItem(rememberedKeyOf(spaceId)) ?? '';
+}
+
+function rememberAgentMailbox(spaceId: string, mailboxId: string): void {
+  safeSessionStorage.setItem(rememberedKeyOf(spaceId), mailboxId);
+}
+
+const rememberedKeyOf = (spaceId: string) => REMEMBERED_KEY_PREFIX + (spaceId || 'default');
+
+function isSameContext(one: AgentMailboxContext | null, other: AgentMailboxContext | null): boolean {
+  if (!one || !other) return one === other;
+  return one.spaceId === other.spaceId && COMPARED_FIELDS.every((field) => one.mailbox[field] === other.mailbox[field]);
+}

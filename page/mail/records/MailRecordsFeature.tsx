@@ -1,0 +1,93 @@
+import { MailOpen } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { afterDialogs } from '@/framework/controls/afterDialogs';
+import { classNames } from '@/framework/controls/classNames';
+import { EmptyState } from '@/framework/controls/EmptyState';
+import { lateView } from '@/framework/late/lateView';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { useViewModel } from '@/framework/viewModel/useViewModel';
+import type { ComposerProps } from '../composing';
+import { inferMailboxRole } from '../folderRoles';
+import { FLAGGED, hasKeyword } from '../format';
+import { MessageDetailFeature } from '../thread/MessageDetailFeature';
+import { ComposingVM } from './ComposingVM';
+import { MailRecordsView } from './MailRecordsView';
+import { WorkspaceVM } from './WorkspaceVM';
+import './MailRecordsFeature.css';
+
+interface MailRecordsFeatureProps {
+  /** The folder to begin with: by its name, or else by its role. */
+  initialRole?: string;
+  initialMailbox?: string;
+  /** Begins with a new mail. */
+  initialCompose?: boolean;
+}
+
+const ComposerFeature = lateView(() => import('../compose/ComposerFeature').then((code) => code.ComposerFeature));
+
+/** A folder's mails, and beside them the one that is selected. A composer covers both. */
+export function MailRecordsFeature({
+  initialRole = 'inbox',
+  initialMailbox,
+  initialCompose = false,
+}: MailRecordsFeatureProps) {
+  const vm = useViewModel(() => new WorkspaceVM({ role: initialRole, name: initialMailbox }));
+  const composing = useViewModel(() => new ComposingVM(initialCompose));
+  // Where only one of the two has room.
+  const [isReading, setReading] = useState(false);
+  return (
+    <div className="vz-mail-records">
+      <div className={classNames('vz-mail-records__panes', isReading && 'is-reading')} inert={!!composing.composer}>
+        <MailRecordsView vm={vm} onOpen={() => setReading(true)} />
+        <Reader vm={vm} composing={composing} onBack={() => setReading(false)} />
+      </div>
+      {composing.composer && <Composer key={composing.composer.number} {...composing.composer.props} />}
+    </div>
+  );
+}
+
+/** Gives the focus back to the button that it was opened with. */
+function Composer(props: ComposerProps) {
+  const [opener] = useState(() => document.activeElement);
+  useEffect(
+    () => () => {
+      afterDialogs(() => {
+        if (opener instanceof HTMLElement && document.activeElement === document.body) opener.focus();
+      });
+    },
+    [opener],
+  );
+  return <ComposerFeature {...props} />;
+}
+
+function Reader({ vm, composing, onBack }: { vm: WorkspaceVM; composing: ComposingVM; onBack(): void }) {
+  const { t } = useI18n();
+  const { mailbox, selectedMessageId, messages, heading } = vm;
+  if (!mailbox || !selectedMessageId) {
+    return (
+      <EmptyState
+        className="vz-mail-reader-empty"
+        icon={<MailOpen />}
+        title={t('mail.empty.readerTitle')}
+        description={t('mail.empty.readerDescription')}
+      />
+    );
+  }
+  const summary = messages.find(({ id }) => id === selectedMessageId);
+  const remove = () => vm.removeMessage(selectedMessageId);
+  return (
+    <MessageDetailFeature
+      key={`${mailbox.id}:${selectedMessageId}`}
+      mailboxContextId={mailbox.id}
+      mailboxAddress={mailbox.address}
+      messageId={selectedMessageId}
+      mailboxRole={heading && inferMailboxRole(heading)}
+      summary={summary}
+      starred={summary && hasKeyword(summary.keywords, FLAGGED)}
+      onCompose={composing.request}
+      onDeleted={remove}
+      onRestoredFromJunk={remove}
+      onBack={onBack}
+    />
+  );
+}

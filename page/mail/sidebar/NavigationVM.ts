@@ -1,0 +1,151 @@
+import { UserService } from '@/contacts/profile/userService';
+import { subscribeBus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { resolveAgentMailboxBotNames } from '../gateway/botNames';
+import { MailService } from '../gateway/mailService';
+import type { AgentMailbox, Mailbox } from '../gateway/records';
+import {
+  awaitAgentMailboxContext,
+  getAgentMailboxContext,
+  readRememberedAgentMailbox,
+  replaceAgentMailboxContext,
+  subscribeAgentMailboxContext,
+} from '../mailboxContext';
+import { RefreshRequests } from '../refreshRequests';
+import { watchWindowReturn } from './windowReturn';
+
+const GATEWAY = {
+  listMailboxes: MailService.listMailboxes,
+  async listAgentMailboxes(): Promise<AgentMailbox[]> {
+    return resolveAgentMailboxBotNames(await MailService.listAgentMailboxes(), (uid) =>
+      UserService.getUserProfile(uid),
+    );
+  },
+};
+
+/** The agent mailboxes of the current space and the folders of the selected one, which it chooses by itself at first. */
+export class NavigationVM extends ProviderListener {
+  agentMailboxes: AgentMailbox[] = [];
+  /** The folders. */
+  mailboxes: Mailbox[] = [];
+  /** The last failure that the user has to know of. */
+  failure?: { of: 'agents' | 'folders'; error: unknown };
+
+  readonly #gateway: typeof GATEWAY;
+  readonly #loads = new RefreshRequests<'agents' | 'folders'>();
+  #spaceId = '';
+  /** Whose folders are listed, or on their way. */
+  #folderOwner?: string;
+  #removals: (() => void)[] | undefined;
+
+  constructor(gateway = GATEWAY) {
+    super();
+    this.#gateway = gateway;
+  }
+
+  get loading(): boolean {
+    return !this.#removals || this.#loads.loading;
+  }
+
+  get selected(): AgentMailbox | undefined {
+    const context = getAgentMailboxContext();
+    return context?.spaceId === this.#spaceId ? context.mailbox : undefined;
+  }
+
+  override didMount(): void {
+    this.#removals = [
+      subscribeAgentMailboxContext(() => this.#followContext()),
+      subscribeBus('mail-refresh', this.reload),
+      subscribeBus('mail-navigation-refresh', () => this.#load(!this.#loads.loading)),
+      subscribeBus('space-changed', () => this.#followSpace()),
+      watchWindowReturn(() => this.#load(!this.#loads.loading)),
+    ];
+    this.#spaceId = ZERuv.shared.currentSpaceId;
+    this.reload();
+  }
+
+  override didUnMount(): void {
+    for (const remove of this.#removals ?? []) remove();
+    this.#removals = undefined;
+    this.#loads.drop();
+    awaitAgentMailboxContext();
+  }
+
+  readonly reload = (): void => this.#load(false);
+
+  /** A space that was just joined is announced again once its name is known. */
+  #followSpace(): void {
+    const spaceId = ZERuv.shared.currentSpaceId;
+    if (spaceId === this.#spaceId) return;
+    this.#spaceId = spaceId;
+    this.#loads.drop();
+    this.agentMailboxes = [];
+    awaitAgentMailboxContext();
+    this.reload();
+  }
+
+  #load(silent: boolean): void {
+    if (!silent) this.failure = undefined;
+    void this.#loads.run('agents', {
+      silent,
+      request: this.#gateway.listAgentMailboxes,
+      onAnswer: (mailboxes) => {
+        this.agentMailboxes = mailboxes;
+        if (this.failure?.of === 'agents') this.failure = undefined;
+        this.#choose();
+        this.notifyListener();
+      },
+      onFailure: (error) => {
+        this.agentMailboxes = [];
+        replaceAgentMailboxContext(null);
+        this.#fail('agents', error);
+      },
+    });
+    this.#loadFolders(silent);
+    this.notifyListener();
+  }
+
+  /** Keeps the selected mailbox with its new record, or takes the user's last choice, or the first. */
+  #choose(): void {
+    const find = (id: string | undefined) => this.agentMailboxes.find((mailbox) => mailbox.id === id);
+    const mailbox =
+      find(this.selected?.id) ?? find(readRememberedAgentMailbox(this.#spaceId)) ?? this.agentMailboxes[0];
+    replaceAgentMailboxContext(mailbox ? { spaceId: this.#spaceId, mailbox } : null);
+  }
+
+  #followContext(): void {
+    if (this.selected?.id !== this.#folderOwner) {
+      this.mailboxes = [];
+      this.#loadFolders(false);
+    }
+    this.notifyListener();
+  }
+
+  #loadFolders(silent: boolean): void {
+    const owner = this.selected?.id;
+    this.#folderOwner = owner;
+    if (!owner) {
+      this.#loads.drop('folders');
+      return;
+    }
+    void this.#loads.run('folders', {
+      silent,
+      request: () => this.#gateway.listMailboxes(owner),
+      onAnswer: (mailboxes) => {
+        this.mailboxes = mailboxes;
+        this.failure = undefined;
+        this.notifyListener();
+      },
+      onFailure: (error) => {
+        this.mailboxes = [];
+        this.#fail('folders', error);
+      },
+    });
+  }
+
+  #fail(of: 'agents' | 'folders', error: unknown): void {
+    this.failure = { of, error };
+    this.notifyListener();
+  }
+}

@@ -1,0 +1,106 @@
+import { subscribeBus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { findMailbox, inferMailboxRole } from '../folderRoles';
+import type { AgentMailbox, Mailbox } from '../gateway/records';
+import { requestAgentMailboxSwitch } from '../mailboxContext';
+import { keepInStep, openManagement, openRecords } from '../rightPane';
+import { requestMailWorkspaceSwitch } from '../workspaceSwitch';
+import type { NavigationVM } from './NavigationVM';
+
+const SIDEBAR_WIDTH = 250;
+
+const isMailMenu = () => ZERuv.currentMenuId === 'mail';
+
+/** Leads the right pane, and knows what stands in it. */
+export class SidebarVM extends ProviderListener {
+  /** The right pane shows the management of the agent mailboxes, and no folder. */
+  managing = false;
+
+  readonly #navigation: NavigationVM;
+  #folderName = '';
+  #spaceId = '';
+  #removals: (() => void)[] = [];
+
+  constructor(navigation: NavigationVM) {
+    super();
+    this.#navigation = navigation;
+  }
+
+  /** The name of the folder that the right pane shows. */
+  get folderName(): string | undefined {
+    const folders = this.#navigation.mailboxes;
+    return this.#folderName || (findMailbox(folders, 'inbox') ?? folders[0])?.name;
+  }
+
+  override didMount(): void {
+    this.#spaceId = ZERuv.shared.currentSpaceId;
+    this.#removals = [
+      subscribeBus('mail-folder-shown', (name) => this.#mark(name)),
+      subscribeBus('mail-open-inbox', () => this.#mark('')),
+      subscribeBus('space-changed', () => this.#followSpace()),
+      subscribeBus('vz:active-menu-changed', () => this.#adaptWindow()),
+      subscribeBus('vz:nav-menu-activated', () => this.#adaptWindow()),
+    ];
+    this.#adaptWindow();
+  }
+
+  override didUnMount(): void {
+    for (const remove of this.#removals) remove();
+    imposeLeftWidth(null);
+  }
+
+  readonly selectFolder = (folder: Mailbox): void => {
+    requestMailWorkspaceSwitch(() => {
+      this.#mark(folder.name);
+      openRecords({ initialRole: inferMailboxRole(folder), initialMailbox: folder.name });
+    });
+  };
+
+  readonly selectAgentMailbox = (mailbox: AgentMailbox): void => {
+    requestAgentMailboxSwitch({ spaceId: this.#spaceId, mailbox }, () => this.#openInbox());
+  };
+
+  readonly manage = (): void => {
+    requestMailWorkspaceSwitch(() => {
+      openManagement();
+      this.managing = true;
+      this.notifyListener();
+    });
+  };
+
+  readonly compose = (): void => {
+    if (!this.#navigation.selected) return;
+    if (this.managing) openRecords({ initialMailbox: this.folderName, initialCompose: true });
+    else ZERuv.mittBus.emit('mail-compose');
+  };
+
+  #openInbox(): void {
+    this.#mark('');
+    openRecords();
+  }
+
+  #mark(folderName: string): void {
+    this.#folderName = folderName;
+    this.managing = false;
+    this.notifyListener();
+  }
+
+  /** A space that was just joined is announced again once its name is known. */
+  #followSpace(): void {
+    const spaceId = ZERuv.shared.currentSpaceId;
+    if (spaceId === this.#spaceId) return;
+    this.#spaceId = spaceId;
+    if (isMailMenu()) this.#openInbox();
+  }
+
+  #adaptWindow(): void {
+    imposeLeftWidth(isMailMenu() ? SIDEBAR_WIDTH : null);
+    keepInStep(isMailMenu());
+  }
+}
+
+/** Null gives the column back the width that the user chose. */
+function imposeLeftWidth(width: number | null): void {
+  window.dispatchEvent(new CustomEvent('vz:layout-left-width', { detail: { width } }));
+}

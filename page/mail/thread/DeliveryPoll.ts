@@ -1,0 +1,77 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { isTransientMailPollError } from '../gateway/failures';
+import type { DeliveryStatus, MailDelivery } from '../gateway/records';
+
+/** The waits before each poll, so there are seven for each start. */
+const DELIVERY_POLL_DELAYS = [0, 1500, 3000, 5000, 8000, 12_000, 15_000];
+
+/** Follows a sent mail until it has arrived or failed. */
+export class DeliveryPoll extends ProviderListener {
+  delivery?: MailDelivery;
+  failure?: { error: unknown };
+  /** The mail is still under way, but nobody asks any more. */
+  exhausted = false;
+
+  readonly #ask: () => Promise<MailDelivery>;
+  #known?: DeliveryStatus;
+  #attempt = 0;
+  #timer?: ReturnType<typeof setTimeout>;
+  /** Another one for every start, and none after the stop. */
+  #run?: symbol;
+
+  constructor(ask: () => Promise<MailDelivery>) {
+    super();
+    this.#ask = ask;
+  }
+
+  follow(status: DeliveryStatus): void {
+    if (this.#run && status === this.#known) return;
+    this.#known = status;
+    this.restart();
+  }
+
+  readonly restart = (): void => {
+    this.stop();
+    this.#run = Symbol();
+    this.#attempt = 0;
+    this.failure = undefined;
+    this.exhausted = false;
+    void this.#poll(this.#run);
+    this.notifyListener();
+  };
+
+  stop(): void {
+    this.#run = undefined;
+    clearTimeout(this.#timer);
+  }
+
+  async #poll(run: symbol): Promise<void> {
+    const outcome = await this.#ask().then(
+      (delivery) => ({ delivery }),
+      (error: unknown) => ({ error }),
+    );
+    if (run !== this.#run) return;
+    if ('delivery' in outcome) this.#take(outcome.delivery);
+    else this.failure = outcome;
+
+    const isOpen = 'delivery' in outcome ? this.#known === 'sending' : isTransientMailPollError(outcome.error);
+    if (isOpen) this.#planNext(run);
+    this.notifyListener();
+  }
+
+  #take(delivery: MailDelivery): void {
+    this.delivery = delivery;
+    this.failure = undefined;
+    const hasChanged = delivery.status !== this.#known;
+    this.#known = delivery.status;
+    // The list shows the status too.
+    if (hasChanged) ZERuv.mittBus.emit('mail-refresh');
+  }
+
+  #planNext(run: symbol): void {
+    const delay = DELIVERY_POLL_DELAYS[++this.#attempt];
+    this.exhausted = delay === undefined;
+    if (!this.exhausted) this.#timer = setTimeout(() => void this.#poll(run), delay);
+  }
+}

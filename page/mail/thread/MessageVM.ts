@@ -1,0 +1,205 @@
+import { subscribeBus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { toastFailure } from '@/framework/controls/toastFailure';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import type { TextKey } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { isDraftMessage, resolveDraftId, resolveDraftVersion } from '../drafts';
+import { downloadBlob, FLAGGED, hasKeyword } from '../format';
+import { MailService } from '../gateway/mailService';
+import type { MailAttachment, MailMessage } from '../gateway/records';
+import { withMark } from '../marks';
+import { DeliveryPoll } from './DeliveryPoll';
+import { loadThreadDetails } from './loadThreadDetails';
+
+/** One mail with its thread, and what the user does with it. */
+export class MessageVM extends ProviderListener {
+  /** The thread, with the mail itself in front; empty until that has come. */
+  messages: MailMessage[] = [];
+  loading = true;
+  failure?: { error: unknown; fallback: TextKey };
+  busy = false;
+  /** The attachment that is on its way. */
+  downloadingPartId = '';
+  readonly delivery: DeliveryPoll;
+
+  readonly #mailboxContextId: string;
+  readonly #messageId: string;
+  readonly #gateway: typeof MailService;
+  readonly #latest = new LatestAnswer();
+  #unsubscribe?: () => void;
+
+  constructor(mailboxContextId: string, messageId: string, gateway = MailService) {
+    super();
+    this.#mailboxContextId = mailboxContextId;
+    this.#messageId = messageId;
+    this.#gateway = gateway;
+    this.delivery = new DeliveryPoll(() => gateway.getMessageDelivery(mailboxContextId, messageId));
+  }
+
+  get current(): MailMessage | undefined {
+    return this.messages[0];
+  }
+
+  override didMount(): void {
+    // A draft may have been written anew, and a thread has grown by the answer that was just sent.
+    this.#unsubscribe = subscribeBus('mail-refresh', this.reload);
+    this.reload();
+  }
+
+  override didUnMount(): void {
+    this.#leave();
+    this.#latest.drop();
+    this.delivery.stop();
+  }
+
+  readonly reload = (): void => {
+    this.loading = true;
+    this.#succeed();
+    void this.#latest.run(
+      () => this.#fetch(this.#messageId),
+      (message) => {
+        this.messages = [message, ...this.messages.slice(1)];
+        this.loading = false;
+        this.notifyListener();
+        if (message.delivery) this.delivery.follow(message.delivery.status);
+        void this.#loadThread(message);
+      },
+      (error) => {
+        this.loading = false;
+        this.#fail(error);
+      },
+    );
+  };
+
+  /** The star was changed elsewhere. */
+  showStar(starred: boolean): void {
+    const [message, ...others] = this.messages;
+    if (!message || hasKeyword(message.keywords, FLAGGED) === starred) return;
+    this.messages = [withMark(message, starred ? 'starred' : 'unstarred'), ...others];
+    this.notifyListener();
+  }
+
+  // These take the mail as it is shown, which may still be the list's summary.
+
+  toggleStar({ id, keywords }: MailMessage): Promise<void> {
+    return this.#perform(async () => {
+      const starred = hasKeyword(keywords, FLAGGED);
+      this.showStar(!starred);
+      const [add, remove] = starred ? [[], [FLAGGED]] : [[FLAGGED], []];
+      try {
+        await this.#gateway.updateKeywords(this.#mailboxContextId, id, add, remove);
+      } catch (error) {
+        this.showStar(starred);
+        throw error;
+      }
+      ZERuv.mittBus.emit('mail-refresh');
+    });
+  }
+
+  sendDraft(draft: MailMessage): Promise<void> {
+    return this.#perform(async () => {
+      await this.#gateway.sendDraft(this.#mailboxContextId, resolveDraftId(draft), resolveDraftVersion(draft));
+      ZERuv.mittBus.emit('mail-refresh');
+      if (this.#unsubscribe) ZERuv.mittBus.emit('mail-open-sent');
+    });
+  }
+
+  downloadRaw({ id, subject }: MailMessage): Promise<void> {
+    return this.#perform(async () => {
+      const raw = await this.#gateway.getRawMessage(this.#mailboxContextId, id);
+      downloadBlob(raw, `${subject || 'message'}.eml`);
+    });
+  }
+
+  async downloadAttachment({ partId, filename }: MailAttachment): Promise<void> {
+    if (this.downloadingPartId) return;
+    this.downloadingPartId = partId;
+    this.#succeed();
+    try {
+      const content = await this.#gateway.downloadAttachment(this.#mailboxContextId, this.#messageId, partId);
+      downloadBlob(content, filename || 'attachment');
+    } catch (error) {
+      this.#fail(error, 'mail.attachment.downloadError');
+    }
+    this.downloadingPartId = '';
+    this.notifyListener();
+  }
+
+  /** Rejects when it fails, which keeps the question open. */
+  deleteMessage(onDeleted: () => void): Promise<void> {
+    return this.#remove(this.#gateway.deleteMessage, onDeleted);
+  }
+
+  /** Rejects when it fails, which keeps the question open. */
+  restoreNotJunk(onRestored: () => void): Promise<void> {
+    return this.#remove(this.#gateway.restoreNotJunk, onRestored);
+  }
+
+  async #remove(request: (ctx: string, id: string) => Promise<void>, onRemoved: () => void): Promise<void> {
+    this.#succeed();
+    try {
+      await request(this.#mailboxContextId, this.#messageId);
+    } catch (error) {
+      this.#fail(error);
+      throw error;
+    }
+    // There is nothing left to load anew.
+    this.#leave();
+    onRemoved();
+    ZERuv.mittBus.emit('mail-refresh');
+  }
+
+  #leave(): void {
+    this.#unsubscribe?.();
+    this.#unsubscribe = undefined;
+  }
+
+  async #perform(action: () => Promise<void>): Promise<void> {
+    if (this.busy) return;
+    this.busy = true;
+    this.#succeed();
+    try {
+      await action();
+    } catch (error) {
+      this.#fail(error);
+    }
+    this.busy = false;
+    this.notifyListener();
+  }
+
+  #fetch(id: string): Promise<MailMessage> {
+    return this.#gateway.getMessage(this.#mailboxContextId, id);
+  }
+
+  /** The mail shows without its thread when that fails. */
+  async #loadThread(message: MailMessage): Promise<void> {
+    const isNewest = this.#latest.begin();
+    const threadId = message.threadId || message.agentDraft?.threadId;
+    const thread = threadId
+      ? await this.#gateway.getThread(this.#mailboxContextId, threadId).catch(() => undefined)
+      : undefined;
+    const ids = thread?.messages?.map(({ id }) => id) ?? [];
+    const known = new Map(
+      this.messages.filter((member) => !isDraftMessage(member)).map((member) => [member.id, member]),
+    );
+    const fetchNew = async (id: string) => known.get(id) ?? this.#fetch(id);
+    const messages = await loadThreadDetails(message, ids, fetchNew, isNewest);
+    if (!isNewest()) return;
+    // The mail's star may have changed meanwhile.
+    this.messages = [this.current ?? message, ...messages.slice(1)];
+    this.notifyListener();
+  }
+
+  #succeed(): void {
+    this.failure = undefined;
+    this.notifyListener();
+  }
+
+  /** The user may have gone on to another mail, and would take a failed deed for done. */
+  #fail(error: unknown, fallback: TextKey = 'mail.error.fallback'): void {
+    if (!this.#unsubscribe) toastFailure(error, fallback);
+    this.failure = { error, fallback };
+    this.notifyListener();
+  }
+}
