@@ -1,0 +1,70 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { test } from '../support/journey';
+import { chooseInSwitcher, press, shows } from '../support/steps';
+import { askedFor, MARKET, marketEntry, marketPage, openMarkets } from './steps';
+
+async function openMine(page: Page): Promise<Page> {
+  await openMarkets(page);
+  await marketEntry(page, 'My publications').click();
+  await row(page, 'Packing Coach').waitFor();
+  return page;
+}
+
+const row = (page: Page, name: string) => page.getByRole('row', { name, exact: true });
+
+test('all assets stand in one table, whose actions end apart', async ({ newProfile, service }) => {
+  const ann = await openMine(await newProfile({ user: 'ann' }));
+  const query = (await askedFor(service, 'plugins')).at(-1);
+  expect([query?.get('mode'), query?.get('plugin_type')]).toEqual(['mine', null]);
+  expect(await row(ann, 'Scratch Pad').innerText()).toContain('📝');
+
+  await service.fault({ path: `${MARKET}plugins/publish`, status: 500, delayMs: 2000, times: 1 });
+  await press(ann, 'Publish Pack List');
+  await press(ann, 'Publish Packing Coach');
+  await ann.getByRole('status').getByText('Published').waitFor();
+  await ann.getByRole('alert').waitFor();
+  await row(ann, 'Packing Coach').getByText('Published').waitFor();
+
+  await press(ann, 'Delete Scratch Pad');
+  const question = ann.getByRole('dialog', { name: 'Delete plugin' });
+  await question.getByRole('button', { name: 'Delete' }).click();
+  await shows(ann, 'Deleted');
+  await row(ann, 'Scratch Pad').waitFor({ state: 'detached' });
+});
+
+test('each kind opens in its own dialogs, and an expert’s content is changed by a bot', async ({ newProfile }) => {
+  const ann = await openMine(await newProfile({ user: 'ann' }));
+  const dialog = (name: string) => ann.getByRole('dialog', { name });
+  for (const name of ['Pack List', 'Meeting notes', 'Packing Coach']) {
+    await row(ann, name).getByRole('button', { name, exact: true }).click();
+    await dialog(name).getByRole('heading', { name }).first().waitFor();
+    await ann.keyboard.press('Escape');
+  }
+  await press(ann, 'Edit Meeting notes');
+  await dialog('Edit meeting-notes').waitFor();
+  await ann.keyboard.press('Escape');
+  await press(ann, 'Publish a new version of Gear Advisor');
+  await shows(ann, 'This submission freezes the current 1 item(s)');
+  await ann.keyboard.press('Escape');
+
+  await press(ann, 'Edit Packing Coach');
+  await press(ann, 'Update expert via Bot');
+  const prompt = dialog('Update expert via Bot');
+  const text = await prompt.locator('pre').innerText();
+  expect(text).toContain('- 专家 ID：`packing-coach`');
+  expect(text).toContain('“确认更新”');
+  await prompt.getByRole('button', { name: 'Forward the prompt to a Bot to update' }).click();
+  await ann.getByText('以上 Space ID 和 API 地址是本次操作的权威输入。').first().waitFor();
+});
+
+test('a space change closes what is open and shows the other space’s assets', async ({ newProfile, service }) => {
+  const ann = await openMine(await newProfile({ user: 'ann' }));
+  await service.fault({ path: `${MARKET}plugins`, status: 500, times: 1 });
+  await marketPage(ann, 'My publications').getByRole('searchbox').fill('pack');
+  await shows(ann, 'Failed to load');
+  await press(ann, 'Retry');
+  await expect.poll(() => ann.getByRole('row').count()).toBe(3);
+  await chooseInSwitcher(ann, 'Blue Lab');
+  await row(ann, 'Packing Coach').waitFor({ state: 'detached' });
+});

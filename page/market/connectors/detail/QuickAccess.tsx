@@ -1,0 +1,55 @@
+import { Copy } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { Zoz } from '@/framework/analytics/zoz';
+import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { Tabs } from '@/framework/controls/Tabs';
+import { toast } from '@/framework/controls/toast';
+import { VZButton } from '@/framework/controls/VZButton';
+import { useI18n } from '@/framework/text/I18nProvider';
+import type { McpQuickStart } from '../records';
+import { buildSnippet, type SnippetKind, splitAtMarkers } from './snippets';
+
+interface QuickAccessProps {
+  quickStart: McpQuickStart;
+  mcpId: string;
+}
+
+/** What adds a connector to one's own agent, to copy. */
+export function QuickAccess({ quickStart, mcpId }: QuickAccessProps) {
+  const { t } = useI18n();
+  const [kind, setKind] = useState<SnippetKind>('prompt');
+  const snippet = useMemo(() => buildSnippet(kind, quickStart), [kind, quickStart]);
+
+  async function copy() {
+    if (!(await copyToClipboard(snippet))) return void toast.error(t('mcp.detail.copyFailed'));
+    const properties = { object_id: mcpId, mcp_id: mcpId, format: kind };
+    Zoz.shared.track('market_mcp_connect_prompt_copied', properties);
+    toast.success(t('mcp.detail.copied'));
+  }
+
+  return (
+    <div className="vz-quick-access">
+      <div className="vz-quick-access__head">
+        <Tabs<SnippetKind>
+          ariaLabel={t('mcp.detail.quickAccess')}
+          tabs={[
+            { value: 'prompt', label: t('mcp.detail.qsTab.prompt') },
+            { value: 'json', label: t('mcp.detail.qsTab.json') },
+          ]}
+          value={kind}
+          onSelect={setKind}
+        />
+        <VZButton size="sm" variant="ghost" icon={<Copy />} onClick={copy}>
+          {t('mcp.detail.copy')}
+        </VZButton>
+      </div>
+      <pre className="vz-quick-access__snippet">
+        {splitAtMarkers(snippet).map((text, place) =>
+          // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text have no other name
+          place % 2 === 1 ? <mark key={place}>{text}</mark> : text,
+        )}
+      </pre>
+      <p className="vz-quick-access__hint">{t('mcp.detail.tokenHint')}</p>
+    </div>
+  );
+}

@@ -1,0 +1,196 @@
+import { ArrowLeft, ArrowRight, TriangleAlert } from 'lucide-react';
+import { Segments } from '@/framework/controls/Segments';
+import { VZButton } from '@/framework/controls/VZButton';
+import { VZModal } from '@/framework/controls/VZModal';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { useViewModel } from '@/framework/viewModel/useViewModel';
+import type { McpDetail } from '../records';
+import { BasicsStep } from './BasicsStep';
+import { ConnectionStep } from './ConnectionStep';
+import { ConnectorFormVM } from './ConnectorFormVM';
+import { STEPS, type Step } from './connectorDraft';
+import { DocsStep } from './DocsStep';
+import { ImportPanel } from './ImportPanel';
+import './McpCreateModal.css';
+
+interface McpCreateModalProps {
+  /** Without a connector the form publishes a new one. */
+  editing?: McpDetail;
+  /** Prepares the next version of a listed connector, which stays as it is until that is approved. */
+  reviewMode?: boolean;
+  /** Something was saved, though the form stays open: its publication failed. */
+  onStored(): void;
+  /** All is done, and this tells so. The form then closes. */
+  onDone(notice: string): void;
+  onClose(): void;
+}
+
+const TITLES = {
+  create: 'mcp.create.title',
+  edit: 'mcp.edit.title',
+  review: 'skillMarket.plugin.actionUpgrade',
+} as const;
+const STEP_NAMES = {
+  basics: 'mcp.create.stepBasic',
+  connection: 'mcp.create.stepConnect',
+  docs: 'mcp.create.stepDocs',
+} as const;
+const STEP_VIEWS = { basics: BasicsStep, connection: ConnectionStep, docs: DocsStep };
+
+/** The form of a connector. Mount it for one opening. */
+export function McpCreateModal({ editing, reviewMode, onStored, onDone, onClose }: McpCreateModalProps) {
+  const { t } = useI18n();
+  const vm = useViewModel(() => new ConnectorFormVM(editing, reviewMode));
+  const isImport = vm.entryMode === 'json';
+  const StepView = STEP_VIEWS[vm.step];
+  const close = () => !vm.isSaving && onClose();
+
+  async function save(publishes: boolean) {
+    const { notice, isStored } = await vm.save(publishes);
+    if (notice !== undefined) {
+      onDone(notice);
+      onClose();
+    } else if (isStored) {
+      onStored();
+    }
+  }
+
+  return (
+    <VZModal
+      visible
+      size="lg"
+      title={t(TITLES[vm.mode])}
+      className="vz-connector-form"
+      footer={isImport ? null : <Footer vm={vm} onSave={save} onCancel={close} />}
+      onCancel={close}
+    >
+      {/* What is typed after a press on "Save" would be lost. */}
+      <div className="vz-connector-form__content" inert={vm.isSaving}>
+        {vm.mode === 'create' && (
+          <Segments
+            ariaLabel={t(TITLES.create)}
+            className="vz-connector-form__modes"
+            options={[
+              { value: 'manual', label: t('mcp.create.modeManual') },
+              { value: 'json', label: t('mcp.create.modeJson') },
+            ]}
+            value={vm.entryMode}
+            onChange={vm.setEntryMode}
+          />
+        )}
+        {isImport ? (
+          <ImportPanel vm={vm} />
+        ) : (
+          <>
+            <StepBar current={vm.step} onSelect={(step) => vm.showStep(step)} />
+            <div key={vm.step} ref={beginStep} tabIndex={-1} className="vz-connector-form__step">
+              <StepView vm={vm} />
+            </div>
+          </>
+        )}
+      </div>
+    </VZModal>
+  );
+}
+
+/** A step shows from its top on. It takes the focus when the button that led to it has gone. */
+function beginStep(step: HTMLElement | null) {
+  step?.closest('.vz-modal-body')?.scrollTo({ top: 0 });
+  if (document.activeElement === document.body) step?.focus({ preventScroll: true });
+}
+
+function StepBar({ current, onSelect }: { current: Step; onSelect(step: Step): void }) {
+  const { t } = useI18n();
+  return (
+    <ol className="vz-connector-form__steps">
+      {STEPS.map((step, place) => (
+        <li key={step} data-done={place < STEPS.indexOf(current) || undefined}>
+          <button type="button" aria-current={step === current ? 'step' : undefined} onClick={() => onSelect(step)}>
+            <span aria-hidden>{place + 1}</span>
+            {t(STEP_NAMES[step])}
+          </button>
+        </li>
+      ))}
+    </ol>
+  );
+}
+
+interface FooterProps {
+  vm: ConnectorFormVM;
+  onSave(publishes: boolean): void;
+  onCancel(): void;
+}
+
+function Footer({ vm, onSave, onCancel }: FooterProps) {
+  const { t } = useI18n();
+  const isLast = vm.step === STEPS.at(-1);
+  return (
+    <>
+      {vm.step !== STEPS[0] && (
+        <VZButton className="vz-connector-form__previous" icon={<ArrowLeft />} onClick={vm.previous}>
+          {t('mcp.create.prev')}
+        </VZButton>
+      )}
+      {!isLast && (
+        <VZButton variant="primary" className="vz-connector-form__next" icon={<ArrowRight />} onClick={vm.next}>
+          {t('mcp.create.next')}
+        </VZButton>
+      )}
+      {isLast && <SharedSecrets keys={vm.sharedSecrets} />}
+      {isLast && vm.mode === 'review' && (
+        <VZButton
+          variant="primary"
+          loading={vm.isSaving}
+          disabled={Boolean(vm.versionError)}
+          onClick={() => onSave(true)}
+        >
+          {t('skillMarket.plugin.actionUpgrade')}
+        </VZButton>
+      )}
+      {isLast && vm.mode !== 'review' && <SaveButtons vm={vm} onSave={onSave} onCancel={onCancel} />}
+    </>
+  );
+}
+
+function SharedSecrets({ keys }: { keys: readonly string[] }) {
+  const { t } = useI18n();
+  if (keys.length === 0) return null;
+  const warning = t('mcp.create.sharedSecretWarning', { values: { keys: keys.join(', ') } });
+  return (
+    <p className="vz-connector-form__warning" title={warning}>
+      <TriangleAlert size={16} aria-hidden />
+      {warning}
+    </p>
+  );
+}
+
+function SaveButtons({ vm, onSave, onCancel }: FooterProps) {
+  const { t } = useI18n();
+  const offersPublication = vm.offersPublication;
+  return (
+    <>
+      <VZButton disabled={vm.isSaving} onClick={onCancel}>
+        {t('skillMarket.common.cancel')}
+      </VZButton>
+      <VZButton
+        variant={offersPublication ? 'secondary' : 'primary'}
+        loading={vm.saving === 'save'}
+        disabled={vm.saving === 'publish'}
+        onClick={() => onSave(false)}
+      >
+        {t(offersPublication ? 'skillMarket.plugin.actionSaveDraft' : 'skillMarket.common.save')}
+      </VZButton>
+      {offersPublication && (
+        <VZButton
+          variant="primary"
+          loading={vm.saving === 'publish'}
+          disabled={!vm.mayPublish || vm.saving === 'save'}
+          title={vm.mayPublish ? undefined : t('skillMarket.review.changelogRequired')}
+          onClick={() => onSave(true)}
+        >
+          {t('skillMarket.plugin.actionPublish')}
+        </VZButton>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,146 @@
+import { screen } from '@testing-library/react';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { bus } from '@/framework/app/bus';
+import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { offersPublication } from '../../rules/publication';
+import type { McpDetail } from '../records';
+import { ConnectorFormVM } from './ConnectorFormVM';
+import { draftOf, findProblem, planImport, takeProbedTools, toInput, withName, withSlug } from './connectorDraft';
+import { BLANK_ENTRY, entriesToWire, renameEntry, sharedSecretKeys } from './kvEntries';
+import { addTags } from './tagRules';
+
+beforeEach(() => signInApp({ uid: 'ann', token: 't' }));
+afterEach(() => resetApp());
+
+describe('the rules', () => {
+  it('makes the slug follow the name until one is typed', () => {
+    const named = withName(draftOf(), 'GitHub Server');
+    const typed = withSlug(named, '-My  Slug!-');
+    expect([named.slug, typed.slug, withName(typed, 'Other').slug]).toEqual([
+      'github-server',
+      '-my-slug-',
+      '-my-slug-',
+    ]);
+    expect(toInput(typed, undefined).slug).toBe('my-slug');
+  });
+
+  it('publishes each name once, and never what a user is to supply without being asked', () => {
+    const rows = [
+      { key: ' X ', value: '1', userSupplied: true },
+      { key: 'X', value: '2', userSupplied: false },
+      { key: '__proto__', value: 'data', userSupplied: false },
+      BLANK_ENTRY,
+    ];
+    expect(Object.entries(entriesToWire(rows).values)).toEqual([
+      ['X', '2'],
+      ['__proto__', 'data'],
+    ]);
+    expect(entriesToWire(rows).userSupplied).toEqual(['X']);
+    expect(renameEntry(BLANK_ENTRY, 'TOKEN').userSupplied).toBe(true);
+    expect(renameEntry({ ...BLANK_ENTRY, value: 'v' }, 'TOKEN').userSupplied).toBe(false);
+    expect(sharedSecretKeys([{ key: ' API_KEY ', value: 'v', userSupplied: false }])).toEqual(['API_KEY']);
+  });
+
+  it('fills only what is still empty from a pasted configuration', () => {
+    const fields = {
+      name: 'db',
+      slug: 'db',
+      transport: 'stdio',
+      command: 'npx',
+      args: ['-y'],
+      envKeys: ['A', 'KEY'],
+    } as const;
+    const { count, patch } = planImport(draftOf(), { ...fields, args: ['-y'], envKeys: ['A', 'KEY'] });
+    expect([count, patch.envRows?.map((row) => row.userSupplied)]).toEqual([6, [false, true]]);
+    const filled = { ...draftOf(), ...patch };
+    expect(planImport(filled, { name: 'other', command: 'rm', headerKeys: ['H'] }).count).toBe(0);
+  });
+
+  it.each([
+    [{}, 'Name is required', 'basics'],
+    [{ name: 'n' }, 'Please select a category', 'basics'],
+    [{ name: 'n', category: 'c' }, 'Service URL is required', 'connection'],
+    [{ name: 'n', category: 'c', transport: 'stdio' as const }, 'Start command is required', 'connection'],
+    [
+      { name: 'n', category: 'c', url: 'u', headerRows: [{ ...BLANK_ENTRY, key: 'k'.repeat(129) }] },
+      'Each header name must be at most 128 characters',
+      'connection',
+    ],
+    [{ tags: ['!'] }, 'Tags can only contain letters, digits, spaces, and - _ . / # +', 'basics'],
+  ])('finds the first problem of %j', (change, text, step) => {
+    expect(findProblem({ ...draftOf(), ...change })).toEqual({ text, step });
+  });
+
+  it('adds pasted tags up to the first that is there already', () => {
+    expect(addTags(['a'], 'b, c,b,d').tags).toEqual(['a', 'b', 'c']);
+    expect(addTags([], '好'.repeat(25)).problem).toBe('A tag can have at most 24 characters');
+  });
+
+  it('shortens what a server says of its tools', () => {
+    const { tools, cut } = takeProbedTools([{ name: 'a', description: 'x'.repeat(600) }, { name: 'b' } as never]);
+    expect([tools.map(({ description }) => description.length), cut]).toEqual([[500, 0], 1]);
+  });
+
+  it.each([
+    ['published', 'private', 'private', false],
+    ['published', 'private', 'space', true],
+    ['published', 'system', undefined, false],
+    ['draft', 'private', 'private', true],
+  ] as const)(
+    'a %s connector for %s that goes to %s offers publication: %s',
+    (listingState, visibility, next, offered) => {
+      expect(offersPublication({ listingState, visibility }, next)).toBe(offered);
+    },
+  );
+});
+
+describe('saving', () => {
+  const detail = { id: 'p1', version: '1.0.0', listingState: 'draft', visibility: 'private' } as McpDetail;
+
+  function open(change: object = {}) {
+    const api = {
+      listConnectorCategories: vi.fn(async () => ['Data']),
+      probeMcpTools: vi.fn(),
+      uploadMcpIcon: vi.fn(),
+      createMcp: vi.fn(async () => ({ id: 'p1' })),
+      updateMcp: vi.fn(async () => detail),
+      buildConnectorReviewContent: vi.fn(),
+      createReviewRequest: vi.fn(),
+      publishPlugin: vi.fn(async () => ({ displayStatus: 'published' })),
+      ...change,
+    };
+    const vm = new ConnectorFormVM(undefined, false, api as never);
+    vm.didMount();
+    vm.edit({ name: 'n', category: 'Data', url: 'https://x.test' });
+    return { vm, api };
+  }
+
+  it('makes no second connector when the publication is tried again', async () => {
+    const publishPlugin = vi
+      .fn()
+      .mockRejectedValueOnce(new Error('Down'))
+      .mockResolvedValue({ displayStatus: 'published' });
+    const { vm, api } = open({ publishPlugin });
+    expect(await vm.save(true)).toEqual({ isStored: true });
+    const failure = await screen.findByRole('alert');
+    expect(failure.textContent).toContain('Down Draft saved — retrying will not create a duplicate plugin.');
+    expect(await vm.save(true)).toEqual({ isStored: true, notice: 'Published' });
+    expect([api.createMcp.mock.calls.length, api.updateMcp.mock.calls.length]).toEqual([1, 1]);
+  });
+
+  it('sends one request for two presses, and says nothing once the space has changed', async () => {
+    const { vm, api } = open();
+    const saves = [vm.save(true), vm.save(true)];
+    bus.emit('space-changed', { space_id: 'b', name: 'B' } as never);
+    expect(await Promise.all(saves)).toEqual([{ isStored: false }, { isStored: false }]);
+    expect([api.createMcp.mock.calls.length, api.publishPlugin.mock.calls.length, vm.isSaving]).toEqual([0, 0, false]);
+  });
+
+  it('lets the tools of a closed form’s server go', async () => {
+    const { vm } = open({ probeMcpTools: async () => ({ ok: true, tools: [{ name: 'late', description: '' }] }) });
+    const probe = vm.probe();
+    vm.didUnMount();
+    await probe;
+    expect(vm.draft.tools).toEqual([]);
+  });
+});

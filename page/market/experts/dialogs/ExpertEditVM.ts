@@ -1,0 +1,108 @@
+import { t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { failureText } from '../../client/marketFailure';
+import { getCurrentSpaceId } from '../../client/marketRequest';
+import { publishPlugin } from '../../client/reviewApi';
+import { publishedText } from '../../parts/ListingActions';
+import type { ChosenVisibility } from '../../parts/VisibilityField';
+import type { Visibility } from '../../records/vocabulary';
+import { updateExpertVisibility } from '../expertApi';
+import type { ExpertListItem, ExpertRef } from '../records';
+
+/** What the dialog needs to know of an expert or a squad. */
+export type EditableExpert = ExpertRef & Pick<ExpertListItem, 'visibility' | 'listingState' | 'version'>;
+
+export interface SaveOutcome {
+  /** All is done, and this tells so. */
+  notice?: string;
+  /** The service holds something new, even if the publication failed. */
+  isStored: boolean;
+}
+
+const API = { publishPlugin, updateExpertVisibility };
+
+/** Changes who sees an expert or a squad, and publishes it. */
+export class ExpertEditVM extends ProviderListener {
+  /** Undefined where the platform alone decides. */
+  visibility: ChosenVisibility | undefined;
+  saving: 'none' | 'save' | 'publish' = 'none';
+  error = '';
+
+  readonly #expert: EditableExpert;
+  readonly #api: typeof API;
+  /** As the service holds it: a new visibility stays stored when the publication after it fails. */
+  #stored: Pick<EditableExpert, 'visibility' | 'listingState'>;
+  #isOpen = false;
+
+  constructor(expert: EditableExpert, api = API) {
+    super();
+    this.#expert = expert;
+    this.#api = api;
+    this.#stored = expert;
+    this.visibility = tenantVisibility(expert.visibility);
+  }
+
+  override didMount(): void {
+    this.#isOpen = true;
+  }
+
+  override didUnMount(): void {
+    this.#isOpen = false;
+  }
+
+  readonly setVisibility = (visibility: ChosenVisibility): void => this.#set({ visibility });
+
+  get isSaving(): boolean {
+    return this.saving !== 'none';
+  }
+
+  get isChanged(): boolean {
+    return this.visibility !== undefined && this.visibility !== this.#stored.visibility;
+  }
+
+  /** Another audience takes a listed expert off the market until it is published again. */
+  get unlists(): boolean {
+    return this.isChanged && this.#stored.listingState === 'published';
+  }
+
+  get needsPublishing(): boolean {
+    return this.isChanged || this.#stored.listingState !== 'published';
+  }
+
+  /** Once the dialog has gone, nothing more is sent. All requests name the space in which the save began. */
+  async save(publishes: boolean): Promise<SaveOutcome> {
+    const outcome: SaveOutcome = { isStored: false };
+    if (this.isSaving) return outcome;
+    const scope = { spaceId: getCurrentSpaceId() };
+    this.#set({ saving: publishes ? 'publish' : 'save', error: '' });
+    try {
+      const { visibility } = this;
+      if (visibility && this.isChanged) {
+        await this.#api.updateExpertVisibility(this.#expert.id, visibility, scope);
+        this.#stored = { visibility, listingState: 'draft' };
+        outcome.isStored = true;
+      }
+      if (this.#isOpen) outcome.notice = await this.#finish(publishes, scope);
+    } catch (failure) {
+      this.#set({ error: failureText(failure, t('skillMarket.form.saveFailed')) });
+    }
+    this.#set({ saving: 'none' });
+    return outcome;
+  }
+
+  async #finish(publishes: boolean, scope: { spaceId: string }): Promise<string> {
+    if (!publishes) return t('skillMarket.plugin.draftSavedToast');
+    const { id: pluginId, version } = this.#expert;
+    return publishedText(await this.#api.publishPlugin({ pluginId, version }, scope));
+  }
+
+  #set(change: Partial<Pick<ExpertEditVM, 'visibility' | 'saving' | 'error'>>): void {
+    Object.assign(this, change);
+    this.notifyListener();
+  }
+}
+
+/** The platform alone shows an expert to everyone, and that isn't changed here. */
+function tenantVisibility(visibility: Visibility): ChosenVisibility | undefined {
+  return visibility === 'private' || visibility === 'space' ? visibility : undefined;
+}

@@ -1,0 +1,77 @@
+import { subscribeBus } from '@/framework/app/bus';
+import { PagedList, type PagedListState } from '@/framework/requests/pagedList';
+import { debounce } from '@/framework/timing/debounce';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { getMySkills } from '../client/skillApi';
+import type { Skill } from '../records/skills';
+
+const SEARCH_PAUSE_MS = 300;
+const PAGE_SIZE = 50;
+
+/** Everything that the user has published or drafted in the space, of every kind. */
+export class AllAssetsVM extends ProviderListener {
+  /** As typed. */
+  query = '';
+  /** What is listed was found by an earlier search. */
+  isOutdated = false;
+
+  readonly #read: typeof getMySkills;
+  readonly #list = new PagedList<Skill, string>((asset) => asset.id);
+  readonly #searchSoon = debounce(() => this.reload(), SEARCH_PAUSE_MS);
+  #stopListening?: () => void;
+
+  constructor(read = getMySkills) {
+    super();
+    this.#read = read;
+    this.#list.subscribe(() => this.notifyListener());
+  }
+
+  get list(): PagedListState<Skill> {
+    return this.#list.getSnapshot();
+  }
+
+  override didMount(): void {
+    this.#stopListening = subscribeBus('space-changed', () => {
+      this.#list.clear();
+      this.reload();
+    });
+    this.reload();
+  }
+
+  override didUnMount(): void {
+    this.#stopListening?.();
+    this.#searchSoon.cancel();
+    this.#list.clear();
+  }
+
+  readonly setQuery = (query: string): void => {
+    this.query = query;
+    this.isOutdated = true;
+    this.#searchSoon();
+    this.notifyListener();
+  };
+
+  readonly loadMore = (): void => void this.#list.loadMore();
+
+  readonly retry = (): void => {
+    if (!this.isOutdated) return void this.#list.retry();
+    // What the failure has covered belongs to an earlier search.
+    this.#list.clear();
+    this.reload();
+  };
+
+  /** From the first page on. The old rows stay until the new ones are there. */
+  readonly reload = (): void => {
+    this.#searchSoon.cancel();
+    const q = this.query.trim();
+    void this.#list.start(async (cursor, signal) => {
+      const { items, nextCursor, total } = await this.#read(
+        { q, cursor, limit: PAGE_SIZE },
+        { pluginType: 'all', signal },
+      );
+      if (!signal.aborted) this.isOutdated = false;
+      // The same page again would go on for ever.
+      return { items, total, next: nextCursor && nextCursor !== cursor ? nextCursor : undefined };
+    });
+  };
+}

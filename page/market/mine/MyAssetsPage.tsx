@@ -1,0 +1,51 @@
+import { LayoutGrid, type LucideIcon, Plug, Sparkles, UserRound, UsersRound } from 'lucide-react';
+import { type ComponentType, useState } from 'react';
+import { Tabs } from '@/framework/controls/Tabs';
+import { isShellDocument } from '@/framework/desktop/shellDocument';
+import { useI18n } from '@/framework/text/I18nProvider';
+import type { TextKey } from '@/framework/text/i18n';
+import { McpMarketListPage } from '../connectors/list/McpMarketListPage';
+import { MyExperts } from '../experts/list/MyExperts';
+import { MarketPage } from '../parts/MarketPage';
+import { SkillListPage } from '../skills/SkillListPage';
+import { AllAssets } from './AllAssets';
+
+const TYPES = {
+  all: { label: 'mcp.mine.tabAll', icon: LayoutGrid, View: AllAssets },
+  skills: { label: 'skillMarket.plugin.typeSkill', icon: Sparkles, View: () => <SkillListPage variant="mine" /> },
+  mcp: { label: 'skillMarket.plugin.typeConnector', icon: Plug, View: () => <McpMarketListPage variant="mine" /> },
+  experts: { label: 'skillMarket.plugin.typeExpert', icon: UserRound, View: () => <MyExperts kind="agent" /> },
+  squads: { label: 'skillMarket.plugin.typeExpertTeam', icon: UsersRound, View: () => <MyExperts kind="squad" /> },
+} satisfies Record<string, { label: TextKey; icon: LucideIcon; View: ComponentType }>;
+
+type AssetType = keyof typeof TYPES;
+
+/** What the user has published or drafted in the space: all together, or one kind with the way to publish more. */
+export function MyAssetsPage() {
+  const { t } = useI18n();
+  const [type, setType] = useState(initialType);
+  const { View } = TYPES[type];
+  const tabs = Object.entries(TYPES).map(([value, { label, icon: Icon }]) => ({
+    value: value as AssetType,
+    label: (
+      <>
+        <Icon size={16} aria-hidden />
+        {t(label)}
+      </>
+    ),
+  }));
+  return (
+    <MarketPage
+      title={t('mcp.mine.pageTitle')}
+      head={<Tabs<AssetType> ariaLabel={t('mcp.mine.navAriaLabel')} tabs={tabs} value={type} onSelect={setType} />}
+    >
+      <View />
+    </MarketPage>
+  );
+}
+
+/** A link can lead to one of the kinds. */
+function initialType(): AssetType {
+  const type = isShellDocument() ? '' : (new URLSearchParams(location.search).get('type') ?? '');
+  return Object.hasOwn(TYPES, type) ? (type as AssetType) : 'all';
+}

@@ -1,0 +1,79 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { cancelReview, publishPlugin } from '../client/reviewApi';
+import { messageOf } from '../client/skillRequest';
+import type { ListingResult } from '../records/reviews';
+import { PageToast } from './PageToast';
+
+/** The notice after a publication. */
+export function publishedText({ displayStatus }: Pick<ListingResult, 'displayStatus'>): string {
+  const isInReview = displayStatus === 'pending_review';
+  return t(isInReview ? 'skillMarket.review.submittedToast' : 'skillMarket.plugin.publishedToast');
+}
+
+interface Collaborators {
+  /** Reads the list again, also after a failure, so that it shows what the service really holds. */
+  reload(): void;
+  notices?: PageToast;
+  publish?: typeof publishPlugin;
+  withdraw?: typeof cancelReview;
+}
+
+/** What the rows of one's own publications do at once. A row takes no second action while its first one runs. */
+export class ListingActions extends ProviderListener {
+  readonly #busy = new Set<string>();
+  readonly #with: Required<Collaborators>;
+  #isMounted = false;
+
+  constructor({ reload, notices = new PageToast(), publish = publishPlugin, withdraw = cancelReview }: Collaborators) {
+    super();
+    this.#with = { reload, notices, publish, withdraw };
+  }
+
+  override didMount(): void {
+    this.#isMounted = true;
+  }
+
+  override didUnMount(): void {
+    this.#isMounted = false;
+  }
+
+  isBusy(pluginId: string): boolean {
+    return this.#busy.has(pluginId);
+  }
+
+  publish(pluginId: string, version: string | undefined): Promise<void> {
+    const failed = t('skillMarket.review.submitFailed');
+    return this.run(pluginId, async () => publishedText(await this.#with.publish({ pluginId, version })), failed);
+  }
+
+  withdraw(pluginId: string, reviewId: string): Promise<void> {
+    const withdraw = async () => {
+      await this.#with.withdraw(reviewId);
+      return t('skillMarket.review.canceledToast');
+    };
+    return this.run(pluginId, withdraw, t('skillMarket.review.cancelFailed'));
+  }
+
+  /** Runs an action that answers its notice. What it says after a change of space concerns nobody any more. */
+  async run(pluginId: string, action: () => Promise<string>, failedText: string): Promise<void> {
+    if (this.#busy.has(pluginId)) return;
+    const spaceId = ZERuv.shared.currentSpaceId;
+    this.#setBusy(pluginId, true);
+    const notice = await action().then(
+      (text) => ({ text, tone: 'success' as const }),
+      (failure: unknown) => ({ text: messageOf(failure, failedText), tone: 'error' as const }),
+    );
+    this.#setBusy(pluginId, false);
+    if (!this.#isMounted || spaceId !== ZERuv.shared.currentSpaceId) return;
+    this.#with.notices.show(notice.text, notice.tone);
+    this.#with.reload();
+  }
+
+  #setBusy(pluginId: string, busy: boolean): void {
+    if (busy) this.#busy.add(pluginId);
+    else this.#busy.delete(pluginId);
+    this.notifyListener();
+  }
+}

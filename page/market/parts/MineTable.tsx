@@ -1,0 +1,290 @@
+import {
+  ArrowDownToLine,
+  Building2,
+  Check,
+  CircleX,
+  Clock,
+  Globe,
+  Lock,
+  type LucideIcon,
+  Pencil,
+  Trash2,
+  Upload,
+  X,
+} from 'lucide-react';
+import type { ComponentProps, ReactNode } from 'react';
+import { classNames } from '@/framework/controls/classNames';
+import { Tag } from '@/framework/controls/Tag';
+import { VZButton } from '@/framework/controls/VZButton';
+import { useI18n } from '@/framework/text/I18nProvider';
+import type { TextKey } from '@/framework/text/i18n';
+import {
+  type DisplayStatus,
+  displayStatusLabel,
+  displayStatusTone,
+  pluginTypeLabel,
+  type RowType,
+  type StatusTone,
+  type Visibility,
+  visibilityLabel,
+  WIRE_TYPE,
+} from '../records/vocabulary';
+import { formatCount } from '../rules/formats';
+import './MineTable.css';
+
+type ActionName = 'Approve' | 'Reject' | 'Publish' | 'Upgrade' | 'CancelReview' | 'Delist' | 'Edit' | 'Delete';
+
+/** An action is shown exactly when its handler is given; its accessible name says what it is done to. */
+type RowHandlers = { [Name in ActionName as `on${Name}`]?: () => void } & {
+  [Name in ActionName as `${Uncapitalize<Name>}Aria`]?: string;
+};
+
+export interface MineTableRow extends RowHandlers {
+  id: string;
+  type: RowType;
+  /** The kind as the analytics name it. */
+  trackItemType?: string;
+  icon?: ReactNode;
+  name: string;
+  description?: string;
+  category?: string;
+  version?: string;
+  /** The listed version, when the row offers a newer one. */
+  versionFrom?: string;
+  visibility?: Visibility;
+  views?: number;
+  downloads?: number;
+  status?: DisplayStatus;
+  /** For a state that isn't a plugin's. */
+  statusLabel?: string;
+  statusTone?: StatusTone;
+  rejectReason?: string;
+  /** A second line under the name. */
+  meta?: ReactNode;
+  ariaLabel?: string;
+  /** Disables the row's actions, but not its name. */
+  busy?: boolean;
+  onOpen?: () => void;
+}
+
+const COLUMNS: readonly { key: string; label: TextKey }[] = [
+  { key: 'name', label: 'skillMarket.plugin.columnName' },
+  { key: 'desc', label: 'skillMarket.plugin.columnDescription' },
+  { key: 'category', label: 'skillMarket.plugin.columnCategory' },
+  { key: 'version', label: 'skillMarket.plugin.columnVersion' },
+  { key: 'visibility', label: 'skillMarket.plugin.columnVisibility' },
+  { key: 'num', label: 'skillMarket.plugin.columnViews' },
+  { key: 'num', label: 'skillMarket.plugin.columnDownloads' },
+  { key: 'status', label: 'skillMarket.plugin.columnStatus' },
+  { key: 'actions', label: 'skillMarket.plugin.columnActions' },
+];
+
+/**
+ * Plugins that the user manages rather than browses: one's own, or those under review. It decides nothing about their
+ * state. Where the columns don't fit side by side, each row takes two lines.
+ */
+export function MineTable({ rows, ariaLabel }: { rows: readonly MineTableRow[]; ariaLabel?: string }) {
+  const { t } = useI18n();
+  return (
+    <div className="vz-mine">
+      {/* biome-ignore-start lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: a row that folds can't be a table's */}
+      <div role="table" aria-label={ariaLabel ?? t('skillMarket.mineTable.ariaLabel')} className="vz-mine__table">
+        <div role="row" className="vz-mine__row vz-mine__row--head">
+          {COLUMNS.map(({ key, label }) => (
+            <div key={label} role="columnheader" className={`vz-mine__cell vz-mine__cell--${key}`}>
+              {t(label)}
+            </div>
+          ))}
+        </div>
+        {rows.map((row) => (
+          <MineRow key={row.id} row={row} />
+        ))}
+      </div>
+      {/* biome-ignore-end lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: see above */}
+    </div>
+  );
+}
+
+function MineRow({ row }: { row: MineTableRow }) {
+  const { t } = useI18n();
+  const { name, description, category, visibility } = row;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: see the table
+    <div role="row" aria-label={row.ariaLabel ?? name} className="vz-mine__row">
+      <Cell column="name">
+        <NameButton row={row} />
+      </Cell>
+      <Cell column="desc" title={description}>
+        <span className="vz-mine__text">{description || '—'}</span>
+      </Cell>
+      <Cell column="category" title={category}>
+        <span className="vz-mine__text">{category || '—'}</span>
+      </Cell>
+      <Cell column="version">{versionText(row)}</Cell>
+      <Cell column="visibility">{visibility ? <VisibilityMark visibility={visibility} /> : '—'}</Cell>
+      <Cell column="num" data-label={t('skillMarket.plugin.columnViews')}>
+        {formatCount(row.views)}
+      </Cell>
+      <Cell column="num" data-label={t('skillMarket.plugin.columnDownloads')}>
+        {formatCount(row.downloads)}
+      </Cell>
+      <Cell column="status">
+        <StatusBadge row={row} />
+      </Cell>
+      <Cell column="actions" data-track-ignore onClick={(event) => event.stopPropagation()}>
+        <RowActions row={row} />
+      </Cell>
+    </div>
+  );
+}
+
+function Cell({ column, ...attributes }: ComponentProps<'div'> & { column: string }) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: see the table
+    <div role="cell" className={`vz-mine__cell vz-mine__cell--${column}`} {...attributes} />
+  );
+}
+
+function NameButton({ row }: { row: MineTableRow }) {
+  const { t } = useI18n();
+  const reason = isRejected(row) && row.rejectReason;
+  return (
+    <button
+      type="button"
+      className="vz-mine__name"
+      aria-label={row.ariaLabel ?? row.name}
+      data-track="market_card_opened"
+      data-object-id={row.id}
+      data-track-item-type={row.trackItemType}
+      onClick={() => row.onOpen?.()}
+    >
+      {row.icon}
+      <span className="vz-mine__lines">
+        <span className="vz-mine__title">
+          <b title={row.name}>{row.name}</b>
+          <Tag>{pluginTypeLabel(WIRE_TYPE[row.type])}</Tag>
+        </span>
+        {row.meta && <span className="vz-mine__note">{row.meta}</span>}
+        {reason && (
+          <span className="vz-mine__note vz-mine__note--reason" title={reason}>
+            {t('skillMarket.review.reasonInline', { values: { reason } })}
+          </span>
+        )}
+      </span>
+    </button>
+  );
+}
+
+function versionText({ version, versionFrom }: MineTableRow): string {
+  if (!version) return '—';
+  return versionFrom ? `v${versionFrom} → v${version}` : `v${version}`;
+}
+
+function VisibilityMark({ visibility }: { visibility: Visibility }) {
+  const Icon = visibilityIcon(visibility);
+  return (
+    <span className="vz-mine__visibility">
+      <Icon size={14} aria-hidden />
+      <span className="vz-mine__text">{visibilityLabel(visibility)}</span>
+    </span>
+  );
+}
+
+function visibilityIcon(visibility: Visibility): LucideIcon {
+  if (visibility === 'system' || visibility === 'public') return Globe;
+  return visibility === 'private' ? Lock : Building2;
+}
+
+const TAG_TONES = {
+  draft: undefined,
+  pending: 'info',
+  published: 'success',
+  rejected: 'error',
+  delisted: 'warning',
+} as const;
+
+function StatusBadge({ row }: { row: MineTableRow }) {
+  const { status, statusLabel } = row;
+  if (!status && !statusLabel) return '—';
+  const tone = row.statusTone ?? displayStatusTone(status ?? '');
+  const rejected = isRejected(row);
+  return (
+    <Tag tone={TAG_TONES[tone]} title={(rejected && row.rejectReason) || undefined}>
+      {tone === 'pending' && <Clock size={12} aria-hidden />}
+      {rejected && <CircleX size={12} aria-hidden />}
+      {statusLabel || displayStatusLabel(status ?? '')}
+    </Tag>
+  );
+}
+
+const isRejected = ({ status, statusTone }: MineTableRow) => status === 'rejected' || statusTone === 'rejected';
+
+function RowActions({ row }: { row: MineTableRow }) {
+  const { t } = useI18n();
+  const { busy } = row;
+  const edit = t('skillMarket.plugin.actionEdit');
+  const remove = t('skillMarket.plugin.actionDelete');
+  return (
+    <>
+      <RowAction onClick={row.onApprove} busy={busy} aria={row.approveAria} primary icon={<Check />}>
+        {t('skillMarket.review.approve')}
+      </RowAction>
+      <RowAction onClick={row.onReject} busy={busy} aria={row.rejectAria} icon={<X />}>
+        {t('skillMarket.review.reject')}
+      </RowAction>
+      <RowAction onClick={row.onPublish} busy={busy} aria={row.publishAria} primary icon={<Upload />}>
+        {t('skillMarket.plugin.actionPublish')}
+      </RowAction>
+      <RowAction onClick={row.onUpgrade} busy={busy} aria={row.upgradeAria} primary icon={<Upload />}>
+        {t('skillMarket.plugin.actionUpgrade')}
+      </RowAction>
+      <RowAction onClick={row.onCancelReview} busy={busy} aria={row.cancelReviewAria} icon={<Clock />}>
+        {t('skillMarket.plugin.actionCancelReview')}
+      </RowAction>
+      <RowAction onClick={row.onDelist} busy={busy} aria={row.delistAria} danger icon={<ArrowDownToLine />}>
+        {t('skillMarket.plugin.actionDelist')}
+      </RowAction>
+      <RowAction onClick={row.onEdit} busy={busy} aria={row.editAria ?? edit} title={edit} icon={<Pencil />} />
+      <RowAction
+        onClick={row.onDelete}
+        busy={busy}
+        aria={row.deleteAria ?? remove}
+        title={remove}
+        danger
+        icon={<Trash2 />}
+      />
+    </>
+  );
+}
+
+interface RowActionProps {
+  /** Without it there is no button. */
+  onClick: (() => void) | undefined;
+  busy?: boolean;
+  aria?: string;
+  title?: string;
+  primary?: boolean;
+  danger?: boolean;
+  icon: ReactNode;
+  /** Without a word the button is only its icon. */
+  children?: string;
+}
+
+function RowAction({ onClick, busy, aria, title, primary, danger, icon, children }: RowActionProps) {
+  if (!onClick) return null;
+  return (
+    <VZButton
+      size="sm"
+      variant={children ? 'secondary' : 'ghost'}
+      className={classNames(primary && 'vz-mine__primary', danger && 'vz-mine__danger')}
+      iconOnly={!children}
+      icon={icon}
+      disabled={busy}
+      aria-label={aria}
+      title={title}
+      onClick={onClick}
+    >
+      {children}
+    </VZButton>
+  );
+}

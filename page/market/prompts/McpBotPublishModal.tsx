@@ -1,0 +1,23 @@
+import { Bot } from 'lucide-react';
+import { PromptForwardModal } from '@/contacts/bots/PromptForwardModal';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { currentAPIBaseURL, getCurrentSpaceId } from '../client/marketRequest';
+import { getMcpBotPublishPrompt } from './agentPrompts';
+
+export function McpBotPublishModal({ onClose }: { onClose(): void }) {
+  const { t } = useI18n();
+  const spaceId = getCurrentSpaceId();
+  return (
+    <PromptForwardModal
+      visible
+      title={t('mcp.botPublish.title')}
+      hint={t('mcp.botPublish.hint')}
+      icon={<Bot size={18} />}
+      kind="publish"
+      prompt={getMcpBotPublishPrompt({ spaceId, apiBaseUrl: currentAPIBaseURL() })}
+      spaceId={spaceId}
+      copyTrackEvent="market_bot_publish_prompt_copied"
+      onClose={onClose}
+    />
+  );
+}

@@ -1,0 +1,80 @@
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { getCurrentSpaceId } from '../client/marketRequest';
+import { approveReview, getReviewRequest, rejectReview } from '../client/reviewApi';
+import { messageOf } from '../client/skillRequest';
+import type { ReviewRequest } from '../records/reviews';
+
+const DETAIL_API = { approveReview, getReviewRequest, rejectReview };
+
+/** One request in full. Its space is that of the opening, whatever the window shows later. */
+export class ReviewDetailVM extends ProviderListener {
+  request?: ReviewRequest;
+  isLoading = true;
+  error = '';
+  isDeciding = false;
+
+  readonly #reviewId: string;
+  readonly #api: typeof DETAIL_API;
+  readonly #scope = { spaceId: getCurrentSpaceId() };
+  readonly #latest = new LatestAnswer();
+  #isMounted = false;
+
+  constructor(reviewId: string, api = DETAIL_API) {
+    super();
+    this.#reviewId = reviewId;
+    this.#api = api;
+  }
+
+  override didMount(): void {
+    this.#isMounted = true;
+    this.load();
+  }
+
+  override didUnMount(): void {
+    this.#isMounted = false;
+    this.#latest.drop();
+  }
+
+  readonly load = (): void => {
+    this.#set({ request: undefined, isLoading: true, error: '' });
+    void this.#latest.run(
+      () => this.#api.getReviewRequest(this.#reviewId, this.#scope),
+      (request) => this.#set({ request, isLoading: false }),
+      (failure) => this.#set({ isLoading: false, error: messageOf(failure, t('skillMarket.common.loadFailed')) }),
+    );
+  };
+
+  /** Both answer whether the service took the decision; if not, `error` says why. */
+  approve(): Promise<boolean> {
+    return this.#decide(
+      () => this.#api.approveReview(this.#reviewId, this.#scope),
+      t('skillMarket.review.approveFailed'),
+    );
+  }
+
+  reject(reason: string): Promise<boolean> {
+    return this.#decide(
+      () => this.#api.rejectReview(this.#reviewId, reason, this.#scope),
+      t('skillMarket.review.actionFailed'),
+    );
+  }
+
+  async #decide(send: () => Promise<void>, failedText: string): Promise<boolean> {
+    if (this.isDeciding || this.request?.status !== 'pending') return false;
+    this.#set({ isDeciding: true, error: '' });
+    const error = await send().then(
+      () => '',
+      (failure: unknown) => messageOf(failure, failedText),
+    );
+    if (!this.#isMounted) return false;
+    this.#set({ isDeciding: false, error });
+    return error === '';
+  }
+
+  #set(change: Partial<ReviewDetailVM>): void {
+    Object.assign(this, change);
+    this.notifyListener();
+  }
+}

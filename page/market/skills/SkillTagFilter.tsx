@@ -1,0 +1,65 @@
+import { useEffect, useState } from 'react';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { getSkillTags } from '../client/skillApi';
+import { TagFilter } from '../parts/TagFilter';
+
+const PAUSE_MS = 160;
+
+interface SkillTagFilterProps {
+  selected: readonly string[];
+  onChange(tags: string[]): void;
+}
+
+/** The tags of a skill search. What was looked for and found among them outlives the popover. */
+export function SkillTagFilter({ selected, onChange }: SkillTagFilterProps) {
+  const { t } = useI18n();
+  const [open, setOpen] = useState(false);
+  const [query, setQuery] = useState('');
+  const [found, setFound] = useState<readonly string[]>([]);
+
+  useEffect(() => {
+    if (!open) return;
+    const request = new AbortController();
+    const { signal } = request;
+    const show = (names: string[]) => signal.aborted || setFound(names);
+    const timer = setTimeout(() => {
+      getSkillTags(query, { signal }).then(
+        (tags) => show(tags.map(({ name }) => name)),
+        () => show([]),
+      );
+    }, PAUSE_MS);
+    return () => {
+      clearTimeout(timer);
+      request.abort();
+    };
+  }, [open, query]);
+
+  const hasTags = selected.length > 0;
+  return (
+    <TagFilter
+      open={open}
+      onOpenChange={setOpen}
+      texts={{
+        tags: t('skillMarket.filter.tags'),
+        search: t('skillMarket.filter.searchTags'),
+        none: t('skillMarket.filter.noTags'),
+        status: t(hasTags ? 'skillMarket.filter.tagsSelected' : 'skillMarket.filter.noTagsSelected'),
+        clear: t('skillMarket.filter.clear'),
+      }}
+      query={query}
+      onQueryChange={setQuery}
+      options={tagOptions(selected, found, query)}
+      selected={selected}
+      onToggle={(tag) =>
+        onChange(selected.includes(tag) ? selected.filter((name) => name !== tag) : [...selected, tag])
+      }
+      onClear={() => onChange([])}
+    />
+  );
+}
+
+/** The selected tags first, then the others, as far as they hold the text. */
+export function tagOptions(selected: readonly string[], found: readonly string[], query: string): string[] {
+  const wanted = query.trim().toLowerCase();
+  return [...new Set([...selected, ...found])].filter((tag) => tag.toLowerCase().includes(wanted));
+}

@@ -1,0 +1,177 @@
+import { Zoz } from '@/framework/analytics/zoz';
+import { subscribeBus } from '@/framework/app/bus';
+import { type Page, PagedList } from '@/framework/requests/pagedList';
+import { t } from '@/framework/text/i18n';
+import { debounce } from '@/framework/timing/debounce';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { getCategories, getMySkills, getSkills, type SkillSort } from '../client/skillApi';
+import { messageOf } from '../client/skillRequest';
+import type { Skill, SkillCategory } from '../records/skills';
+
+const SEARCH_PAUSE_MS = 300;
+const PAGE_SIZE = 20;
+
+const ALL_CATEGORIES = 'all';
+
+const PAGE_API = { getCategories, getSkills, getMySkills };
+
+/** The skills of the market, or the user's own, with the filters that hold for them. */
+export class SkillsVM extends ProviderListener {
+  /** As typed. */
+  query = '';
+  categoryId = ALL_CATEGORIES;
+  tags: readonly string[] = [];
+  sort: SkillSort;
+  /** One for all first. Those without skills are here too. */
+  categories: readonly SkillCategory[] = [];
+
+  readonly #mine: boolean;
+  readonly #api: typeof PAGE_API;
+  readonly #list = new PagedList<Skill, string>((skill) => skill.id);
+  readonly #searchSoon = debounce(() => this.#search(), SEARCH_PAUSE_MS);
+  /** The text of the list, which follows the typed one. */
+  #appliedQuery = '';
+  #isTyping = false;
+  /** A search whose first answer is still to be reported. */
+  #reportsSearch = false;
+  #stopListening?: () => void;
+
+  constructor({ mine = false, api = PAGE_API } = {}) {
+    super();
+    this.#mine = mine;
+    this.#api = api;
+    this.sort = mine ? 'latest' : 'comprehensive';
+    this.#list.subscribe(() => this.notifyListener());
+  }
+
+  get skills(): readonly Skill[] {
+    return this.#list.getSnapshot().items;
+  }
+
+  /** A first page is on its way, or about to be asked for. */
+  get isLoading(): boolean {
+    const { status, step } = this.#list.getSnapshot();
+    return this.#isTyping || (status === 'loading' && step === 'first');
+  }
+
+  get isLoadingMore(): boolean {
+    const { status, step } = this.#list.getSnapshot();
+    return status === 'loading' && step === 'more';
+  }
+
+  /** Why the last page couldn't be loaded. Meanwhile no further one is asked for. */
+  get error(): string | undefined {
+    const { status, error } = this.#list.getSnapshot();
+    return status === 'failed' ? messageOf(error, t('skillMarket.common.loadFailed')) : undefined;
+  }
+
+  override didMount(): void {
+    this.#stopListening = subscribeBus('space-changed', () => this.#startAnew());
+    this.refresh();
+  }
+
+  override didUnMount(): void {
+    this.#stopListening?.();
+    this.#searchSoon.cancel();
+    this.#list.clear();
+  }
+
+  /** From the first page on. The old skills stay in the list until the new ones are there. */
+  readonly refresh = (): void => {
+    void this.#list.start((cursor, signal) => this.#readPage(cursor, signal));
+  };
+
+  readonly loadMore = (): void => {
+    if (!this.#isTyping) void this.#list.loadMore();
+  };
+
+  readonly setQuery = (text: string): void => {
+    this.query = text;
+    this.#isTyping = true;
+    this.#list.clear();
+    this.#searchSoon();
+  };
+
+  readonly setCategoryId = (id: string): void => {
+    if (id !== this.categoryId) Zoz.shared.track('market_category_filtered', { market_type: 'skill', category: id });
+    this.#showCategory(id);
+  };
+
+  readonly setTags = (tags: readonly string[]): void => {
+    Zoz.shared.track('market_tag_filtered', { market_type: 'skill' });
+    this.tags = tags;
+    this.#startAnew();
+  };
+
+  readonly setSort = (sort: SkillSort): void => {
+    Zoz.shared.track('market_skill_sorted', { sort_by: sort });
+    this.sort = sort;
+    this.#startAnew();
+  };
+
+  #showCategory(id: string): void {
+    this.categoryId = id;
+    this.#startAnew();
+  }
+
+  /** Other filters begin at the top of an empty list. */
+  #startAnew(): void {
+    this.#list.clear();
+    this.refresh();
+  }
+
+  /** Also when the text is the same again, because the list was emptied at the first key. */
+  #search(): void {
+    this.#isTyping = false;
+    this.#appliedQuery = this.query;
+    this.#reportsSearch = this.query.trim() !== '';
+    this.refresh();
+  }
+
+  async #readPage(cursor: string | undefined, signal: AbortSignal): Promise<Page<Skill, string>> {
+    const query = {
+      q: this.#appliedQuery,
+      categoryId: this.categoryId,
+      tags: this.tags,
+      sort: this.sort,
+      cursor,
+      limit: PAGE_SIZE,
+    };
+    const list = this.#mine ? this.#api.getMySkills : this.#api.getSkills;
+    const answers = Promise.all([this.#api.getCategories({ signal }), list(query, { signal })]);
+    const [categories, { items, nextCursor, total }] = await answers.catch((error: unknown) => {
+      if (!signal.aborted) this.#reportsSearch = false;
+      throw error;
+    });
+    if (!signal.aborted) this.#takeCategories(categories);
+    // An emptied category has just made way for all of them, and this answer no longer counts.
+    if (!signal.aborted) this.#reportSearch(total > 0);
+    return { items, next: nextCursor ?? undefined, total };
+  }
+
+  #takeCategories(answered: SkillCategory[]): void {
+    this.categories = withAll(answered);
+    const isShown = ({ id, skillCount }: SkillCategory) => id === this.categoryId && skillCount > 0;
+    if (this.categoryId !== ALL_CATEGORIES && !this.categories.some(isShown)) this.#showCategory(ALL_CATEGORIES);
+  }
+
+  #reportSearch(hasResult: boolean): void {
+    if (this.#reportsSearch) Zoz.shared.track('market_searched', { market_type: 'skill', has_result: hasResult });
+    this.#reportsSearch = false;
+  }
+}
+
+function withAll(answered: readonly SkillCategory[]): SkillCategory[] {
+  const categories = answered.filter(({ id }) => id !== ALL_CATEGORIES);
+  const skillCount = categories.reduce((sum, category) => sum + category.skillCount, 0);
+  const name = t('skillMarket.category.all');
+  return [{ id: ALL_CATEGORIES, name, iconKey: 'LayoutGrid', sortOrder: 0, skillCount }, ...categories];
+}
+
+/** What the strip of categories offers: those that hold skills, in their order. */
+export function shownCategories(categories: readonly SkillCategory[]): SkillCategory[] {
+  const isAll = ({ id }: SkillCategory) => id === ALL_CATEGORIES;
+  return categories
+    .filter((category) => isAll(category) || category.skillCount > 0)
+    .sort((a, b) => Number(isAll(b)) - Number(isAll(a)) || a.sortOrder - b.sortOrder);
+}

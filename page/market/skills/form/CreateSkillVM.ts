@@ -1,0 +1,83 @@
+import { t } from '@/framework/text/i18n';
+import { createSkill, updateSkill } from '../../client/skillApi';
+import type { ParseResult } from '../../records/skills';
+import { DEFAULT_CREATE_VERSION, versionErrorKey } from '../../rules/versions';
+import { SkillDraft } from './SkillDraft';
+import { type SaveOutcome, SkillFormVM } from './SkillFormVM';
+
+/** Makes a skill of an uploaded package. */
+export class CreateSkillVM extends SkillFormVM {
+  override version = DEFAULT_CREATE_VERSION;
+  readonly draft = new SkillDraft();
+  readonly offersPublication = true;
+
+  #name = '';
+  #description = '';
+  /** What an earlier attempt has stored. Another one changes it, and makes no second skill. */
+  #draftId?: string;
+
+  constructor() {
+    super();
+    this.draft.addListener(() => this.notifyListener());
+  }
+
+  override takePackage({ name, description, tags, version }: ParseResult): undefined {
+    this.#name = name;
+    this.#description = description;
+    this.draft.tags.replace(tags);
+    this.draft.edit({ categoryId: '' });
+    this.set({ version: version || DEFAULT_CREATE_VERSION, changelog: t('skillMarket.form.initialChangelog') });
+  }
+
+  override didUnMount(): void {
+    super.didUnMount();
+    this.draft.didUnMount();
+  }
+
+  override get isChanged(): boolean {
+    const hasText = this.changelog.trim() !== '' || this.version !== DEFAULT_CREATE_VERSION || this.#name !== '';
+    return hasText || this.upload.file !== undefined || this.draft.isChanged || this.#draftId !== undefined;
+  }
+
+  /** The fields show once there is a package to describe. */
+  get hasPackage(): boolean {
+    return this.upload.parseTaskId !== undefined;
+  }
+
+  get versionError(): string | undefined {
+    const key = versionErrorKey(undefined, this.version);
+    return key && t(key);
+  }
+
+  get maySave(): boolean {
+    const isDescribed =
+      this.#name.trim() !== '' && this.draft.displayName.trim() !== '' && this.draft.categoryId !== '';
+    const hasVersion = this.version.trim() !== '' && !this.versionError;
+    return this.hasPackage && isDescribed && hasVersion && !this.isSaving && !this.draft.tags.error;
+  }
+
+  get mayPublish(): boolean {
+    return this.maySave && (this.draft.visibility !== 'space' || this.changelog.trim() !== '');
+  }
+
+  async save(publishes: boolean): Promise<SaveOutcome> {
+    if (!(publishes ? this.mayPublish : this.maySave)) return {};
+    // What is typed while the save runs belongs to the next one.
+    const { version, changelog } = this;
+    const fields = {
+      parseTaskId: this.upload.parseTaskId,
+      name: this.#name,
+      description: this.#description,
+      version,
+      changelog: changelog || t('skillMarket.form.initialChangelog'),
+    };
+    return this.run(publishes ? 'publish' : 'save', t('skillMarket.form.createFailed'), async (scope, keep) => {
+      const input = { ...fields, ...(await this.draft.toInput(scope)) };
+      const skill = await (this.#draftId ? updateSkill(this.#draftId, input, scope) : createSkill(input, scope));
+      this.#draftId = skill.id;
+      keep(skill);
+      if (!publishes) return t('skillMarket.plugin.draftSavedToast');
+      return this.publish({ pluginId: skill.id, version, changelog }, scope);
+    });
+  }
+}

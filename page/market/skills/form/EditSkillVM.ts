@@ -1,0 +1,109 @@
+import { t } from '@/framework/text/i18n';
+import { updateSkill } from '../../client/skillApi';
+import type { ParseResult, Skill } from '../../records/skills';
+import { offersPublication } from '../../rules/publication';
+import { bumpPatch, versionErrorKey } from '../../rules/versions';
+import { nameMismatch } from './nameMismatch';
+import { SkillDraft } from './SkillDraft';
+import { type SaveOutcome, SkillFormVM } from './SkillFormVM';
+
+/** Changes a skill that the organization doesn't see, with or without a new package. */
+export class EditSkillVM extends SkillFormVM {
+  readonly draft: SkillDraft;
+
+  readonly #skill: Skill;
+  /** As the service holds it, also after a save whose publication failed. */
+  #stored: Skill;
+  #description: string;
+
+  constructor(skill: Skill) {
+    super();
+    this.#skill = skill;
+    this.#stored = skill;
+    this.#description = skill.description;
+    this.version = skill.version;
+    this.draft = new SkillDraft(skill);
+    this.draft.addListener(() => this.notifyListener());
+  }
+
+  override takePackage({ name, description, tags }: ParseResult): string | undefined {
+    const mismatch = nameMismatch(this.#skill, name);
+    if (mismatch) return mismatch;
+    this.#description = description;
+    if (tags.length > 0) this.draft.tags.replace(tags);
+    this.set({ version: bumpPatch(this.#skill.version), changelog: '' });
+    return undefined;
+  }
+
+  override didUnMount(): void {
+    super.didUnMount();
+    this.draft.didUnMount();
+  }
+
+  override get isChanged(): boolean {
+    return this.draft.isChanged || this.upload.file !== undefined;
+  }
+
+  get #hasPackage(): boolean {
+    return this.upload.parseTaskId !== undefined;
+  }
+
+  get offersPublication(): boolean {
+    return offersPublication(this.#stored, this.draft.visibility);
+  }
+
+  /** The choice takes the skill off the market until it is published again. */
+  get unlists(): boolean {
+    return this.#stored.listingState === 'published' && this.offersPublication;
+  }
+
+  get needsChangelog(): boolean {
+    return this.#hasPackage || this.draft.visibility === 'space';
+  }
+
+  /** An older free-form label may stay. */
+  get versionError(): string | undefined {
+    const key = versionErrorKey(this.#skill.version, this.version, this.#skill.version);
+    return key && t(key);
+  }
+
+  /** Such a label can't be submitted to the organization, though. */
+  get isVersionTooFree(): boolean {
+    const isForSpace = this.draft.visibility === 'space';
+    return isForSpace && !this.versionError && versionErrorKey(this.#skill.version, this.version) !== undefined;
+  }
+
+  /** A missing category is told when it comes to saving: the form may have been opened without one. */
+  get maySave(): boolean {
+    const isComplete = this.draft.displayName.trim() !== '' && this.version.trim() !== '';
+    const isPackageReady = !this.upload.isBusy && this.upload.stage !== 'failed';
+    const lacksChangelog = this.#hasPackage && this.changelog.trim() === '';
+    const hasError = Boolean(this.versionError || this.draft.tags.error);
+    return isComplete && isPackageReady && !lacksChangelog && !hasError && !this.isSaving;
+  }
+
+  get mayPublish(): boolean {
+    const lacksChangelog = this.draft.visibility === 'space' && this.changelog.trim() === '';
+    return this.maySave && !this.isVersionTooFree && !lacksChangelog;
+  }
+
+  async save(publishes: boolean): Promise<SaveOutcome> {
+    if (!(publishes ? this.mayPublish : this.maySave)) return {};
+    if (!this.draft.categoryId) {
+      this.showError(t('skillMarket.form.validationRequired'));
+      return {};
+    }
+    // What is typed while the save runs belongs to the next one.
+    const { version, changelog } = this;
+    const { id, name } = this.#skill;
+    const fromPackage = this.#hasPackage && { parseTaskId: this.upload.parseTaskId, changelog };
+    const fields = { name, description: this.#description, version, ...fromPackage };
+    const forSpace = this.draft.visibility === 'space' ? { changelog } : {};
+    return this.run(publishes ? 'publish' : 'save', t('skillMarket.form.saveFailed'), async (scope, keep) => {
+      this.#stored = await updateSkill(id, { ...fields, ...(await this.draft.toInput(scope)) }, scope);
+      keep(this.#stored);
+      if (!publishes) return t('skillMarket.list.saved');
+      return this.publish({ pluginId: id, version, ...forSpace }, scope);
+    });
+  }
+}

@@ -1,0 +1,114 @@
+import { toast } from '@/framework/controls/toast';
+import { t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { getCurrentSpaceId, type RequestScope } from '../../client/marketRequest';
+import { type PublishInput, publishPlugin } from '../../client/reviewApi';
+import { messageOf } from '../../client/skillRequest';
+import { publishedText } from '../../parts/ListingActions';
+import type { ParseResult, Skill } from '../../records/skills';
+import { type PackageForm, PackageUpload } from './PackageUpload';
+
+/** What a press on a save button came to. */
+export interface SaveOutcome {
+  /** All is done, and this tells so. Without it the form stays open. */
+  notice?: string;
+  /** What the service holds now, if that has changed. */
+  stored?: Skill;
+}
+
+/** What the forms of a skill have in common: a package, a version, and a save that runs once and ends well or is told. */
+export abstract class SkillFormVM extends ProviderListener implements PackageForm {
+  version = '';
+  changelog = '';
+  saving: 'none' | 'save' | 'publish' = 'none';
+  /** Why the last package or the last save failed. */
+  error = '';
+  /** The user has yet to say whether to leave, because of this. */
+  leaving?: 'busy' | 'changed';
+  /** The user was asked and stays. */
+  hasStayed = false;
+  readonly upload = new PackageUpload(this);
+
+  #isOpen = false;
+
+  constructor() {
+    super();
+    this.upload.addListener(() => this.notifyListener());
+  }
+
+  abstract takePackage(result: ParseResult): string | undefined;
+
+  readonly showError = (error: string): void => this.set({ error });
+
+  /** Whether leaving would lose something. */
+  abstract readonly isChanged: boolean;
+
+  override didMount(): void {
+    this.#isOpen = true;
+  }
+
+  override didUnMount(): void {
+    this.#isOpen = false;
+    this.upload.stop();
+  }
+
+  get isOpen(): boolean {
+    return this.#isOpen;
+  }
+
+  get isSaving(): boolean {
+    return this.saving !== 'none';
+  }
+
+  readonly setVersion = (version: string): void => this.set({ version });
+
+  readonly setChangelog = (changelog: string): void => this.set({ changelog });
+
+  /** Answers whether the form may close at once. */
+  readonly leave = (): boolean => {
+    const isChanged = this.isChanged && !this.isSaving;
+    const leaving = this.upload.isBusy ? 'busy' : isChanged ? 'changed' : undefined;
+    if (leaving) this.set({ leaving });
+    return !leaving;
+  };
+
+  readonly stay = (): void => this.set({ leaving: undefined, hasStayed: true });
+
+  /** All requests of one save name the space in which it began. Once the form is closed, a toast tells of a failure. */
+  protected async run(
+    saving: 'save' | 'publish',
+    failedText: string,
+    work: (scope: RequestScope, keep: (stored: Skill) => void) => Promise<string>,
+  ): Promise<SaveOutcome> {
+    this.set({ saving, error: '' });
+    let stored: Skill | undefined;
+    try {
+      const notice = await work({ spaceId: getCurrentSpaceId() }, (skill) => {
+        stored = skill;
+      });
+      return { notice, stored };
+    } catch (failure) {
+      const error = messageOf(failure, failedText);
+      if (this.#isOpen) this.set({ error });
+      else toast.error(error);
+      return { stored };
+    } finally {
+      this.set({ saving: 'none' });
+    }
+  }
+
+  /** Answers the notice. A failure says that a draft is there, so that nobody makes a second one. */
+  protected async publish(input: PublishInput, scope: RequestScope): Promise<string> {
+    try {
+      return publishedText(await publishPlugin(input, scope));
+    } catch (failure) {
+      const reason = messageOf(failure, t('skillMarket.review.submitFailed'));
+      throw new Error(`${reason} ${t('skillMarket.review.draftSavedHint')}`);
+    }
+  }
+
+  protected set(change: Partial<SkillFormVM>): void {
+    Object.assign(this, change);
+    this.notifyListener();
+  }
+}

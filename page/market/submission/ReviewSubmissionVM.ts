@@ -1,0 +1,123 @@
+import { subscribeBus } from '@/framework/app/bus';
+import { t } from '@/framework/text/i18n';
+import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { failureText } from '../client/marketFailure';
+import { createReviewRequest } from '../client/reviewApi';
+import type { PluginRelation } from '../records/reviews';
+import { versionErrorKey } from '../rules/versions';
+import { proposedVersion } from './proposedVersion';
+
+/** What the service stores of an asset now, which a request freezes. */
+export interface ReviewSnapshot {
+  relations: readonly PluginRelation[];
+  content: { manifestJson: unknown; pluginJson: unknown };
+}
+
+export interface ReviewTarget {
+  pluginId: string;
+  name: string;
+  version?: string;
+  /** The organization sees an earlier version already. */
+  isUpgrade: boolean;
+  loadSnapshot(): Promise<ReviewSnapshot>;
+}
+
+/** One submission of an expert or a squad for review. */
+export class ReviewSubmissionVM extends ProviderListener {
+  version: string;
+  changelog = '';
+  isSubmitting = false;
+  error = '';
+  snapshot: { status: 'loading' } | { status: 'failed'; reason: string } | ({ status: 'ready' } & ReviewSnapshot) = {
+    status: 'loading',
+  };
+
+  readonly #target: ReviewTarget;
+  readonly #submit: typeof createReviewRequest;
+  /** Another one with each load, and once the space or the dialog has gone. */
+  #context = Symbol();
+  #stopListening: (() => void) | undefined;
+
+  constructor(target: ReviewTarget, submit = createReviewRequest) {
+    super();
+    this.#target = target;
+    this.#submit = submit;
+    this.version = proposedVersion(target.version);
+  }
+
+  override didMount(): void {
+    this.#stopListening = subscribeBus('space-changed', this.#forgetSpace);
+    void this.load();
+  }
+
+  override didUnMount(): void {
+    this.#context = Symbol();
+    this.#stopListening?.();
+  }
+
+  /** What was read belongs to the space before. Another attempt reads it anew. */
+  readonly #forgetSpace = (): void => {
+    this.#context = Symbol();
+    const reason = t('mcp.review.relationsFailed');
+    this.#set({ isSubmitting: false, error: '', snapshot: { status: 'failed', reason } });
+  };
+
+  readonly load = async (): Promise<void> => {
+    const isCurrent = this.#renewContext();
+    this.#set({ snapshot: { status: 'loading' } });
+    await this.#target.loadSnapshot().then(
+      (snapshot) => isCurrent() && this.#set({ snapshot: { status: 'ready', ...snapshot } }),
+      (failure: unknown) => {
+        const reason = failureText(failure, t('mcp.review.relationsFailed'));
+        if (isCurrent()) this.#set({ snapshot: { status: 'failed', reason } });
+      },
+    );
+  };
+
+  readonly setVersion = (version: string): void => this.#set({ version });
+
+  readonly setChangelog = (changelog: string): void => this.#set({ changelog });
+
+  get versionError(): string | undefined {
+    const key = versionErrorKey(this.#target.version, this.version);
+    return key && t(key);
+  }
+
+  get maySubmit(): boolean {
+    return this.snapshot.status === 'ready' && !this.versionError;
+  }
+
+  /** Answers whether the request now waits for its review. */
+  async submit(): Promise<boolean> {
+    const { snapshot } = this;
+    if (this.isSubmitting || snapshot.status !== 'ready') return false;
+    const [version, changelog] = [this.version.trim(), this.changelog.trim()];
+    if (!version || !changelog) {
+      this.#set({ error: t('skillMarket.review.versionAndChangelogRequired') });
+      return false;
+    }
+
+    const isCurrent = this.#renewContext();
+    this.#set({ isSubmitting: true, error: '' });
+    const { relations, content } = snapshot;
+    const request = { pluginId: this.#target.pluginId, version, changelog, relations, ...content };
+    const error = await this.#submit(request).then(
+      () => '',
+      (failure: unknown) => failureText(failure, t('skillMarket.review.submitFailed')),
+    );
+    if (!isCurrent()) return false;
+    this.#set({ isSubmitting: false, error });
+    return !error;
+  }
+
+  #renewContext(): () => boolean {
+    const context = Symbol();
+    this.#context = context;
+    return () => context === this.#context;
+  }
+
+  #set(change: Partial<ReviewSubmissionVM>): void {
+    Object.assign(this, change);
+    this.notifyListener();
+  }
+}

@@ -1,0 +1,98 @@
+import { Notice } from '@/framework/controls/Notice';
+import { VZButton } from '@/framework/controls/VZButton';
+import { VZModal } from '@/framework/controls/VZModal';
+import { useI18n } from '@/framework/text/I18nProvider';
+import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { VersionFields } from '../parts/VersionFields';
+import { ReviewSubmissionVM, type ReviewTarget } from './ReviewSubmissionVM';
+import './ReviewSubmitModal.css';
+
+const MAX_VERSION = 32;
+const MAX_CHANGELOG = 1000;
+
+interface ReviewSubmitModalProps {
+  target: ReviewTarget;
+  /** The host shows the notice; the dialog then closes. */
+  onSubmitted(notice: string): void;
+  onClose(): void;
+}
+
+/** Offers an expert or a squad, as it is stored now, to the organization. Mount it for one opening. */
+export function ReviewSubmitModal({ target, onSubmitted, onClose }: ReviewSubmitModalProps) {
+  const { t } = useI18n();
+  const vm = useViewModel(() => new ReviewSubmissionVM(target));
+  const title = t(target.isUpgrade ? 'skillMarket.plugin.actionUpgrade' : 'skillMarket.plugin.actionPublish');
+  const close = () => !vm.isSubmitting && onClose();
+
+  async function submit() {
+    if (!(await vm.submit())) return;
+    onSubmitted(t('skillMarket.review.submittedToast'));
+    onClose();
+  }
+
+  return (
+    <VZModal
+      visible
+      width={520}
+      title={title}
+      options={{ closable: !vm.isSubmitting }}
+      className="vz-review-submission"
+      onCancel={close}
+      footer={
+        <>
+          <VZButton disabled={vm.isSubmitting} onClick={close}>
+            {t('mcp.review.cancel')}
+          </VZButton>
+          <VZButton variant="primary" loading={vm.isSubmitting} disabled={!vm.maySubmit} onClick={submit}>
+            {title}
+          </VZButton>
+        </>
+      }
+    >
+      <Notice tone="info">
+        {target.isUpgrade
+          ? t('skillMarket.review.upgradeNotice', { values: { version: target.version ?? '' } })
+          : t('skillMarket.review.firstListingNotice')}
+      </Notice>
+      <VersionFields
+        disabled={vm.isSubmitting}
+        version={{
+          label: t('skillMarket.review.fieldVersion'),
+          value: vm.version,
+          error: vm.versionError,
+          maxLength: MAX_VERSION,
+          onChange: vm.setVersion,
+        }}
+        changelog={{
+          label: t('skillMarket.review.fieldChangelog'),
+          placeholder: t('skillMarket.review.changelogPlaceholder'),
+          value: vm.changelog,
+          required: true,
+          maxLength: MAX_CHANGELOG,
+          onChange: vm.setChangelog,
+        }}
+      />
+      <FrozenItems vm={vm} />
+      {vm.error && <Notice tone="error">{vm.error}</Notice>}
+    </VZModal>
+  );
+}
+
+/** Says how much the request takes along, which can't be chosen. */
+function FrozenItems({ vm: { snapshot, load } }: { vm: ReviewSubmissionVM }) {
+  const { t } = useI18n();
+  if (snapshot.status === 'loading') return <p role="status">{t('mcp.review.relationsLoading')}</p>;
+  if (snapshot.status === 'ready') {
+    return <p role="status">{t('mcp.review.relationsFrozen', { values: { count: snapshot.relations.length } })}</p>;
+  }
+  const retry = (
+    <VZButton size="sm" onClick={load}>
+      {t('mcp.list.retry')}
+    </VZButton>
+  );
+  return (
+    <Notice tone="error" action={retry}>
+      {snapshot.reason}
+    </Notice>
+  );
+}
