@@ -70,7 +70,6 @@ test('a connector takes its tools from the server, and one whose publication fai
   await shows(ann, 'Name is required');
   await field(ann, 'Name').fill('Notes Demo');
   await ann.locator('input[type=file]').setInputFiles({ name: 'a.gif', mimeType: 'image/gif', buffer: ONE_PIXEL });
-  await ann.getByRole('radio', { name: 'My organization' }).check();
   await press(ann, 'Next');
 
   await field(ann, 'Service URL').fill(`${service.origin}/demo-mcp/notes`);
@@ -83,8 +82,11 @@ test('a connector takes its tools from the server, and one whose publication fai
   const names = await fields(ann, 'Tool name').evaluateAll((all) => all.map((one) => (one as HTMLInputElement).value));
   expect(names).toEqual(['list_notes', 'read_note', 'search_notes']);
 
-  // The second click of a double click finds "Publish" where "Next" was.
+  // The second click finds "Publish" where "Next" was, and must not be taken for one.
   await button(ann, 'Next').dblclick();
+  await step(ann, 'Basics').click();
+  await ann.getByRole('radio', { name: 'My organization' }).check();
+  await step(ann, 'Docs').click();
   expect(await button(ann, 'Publish').isDisabled()).toBe(true);
   await step(ann, 'Basics').click();
   await field(ann, 'Changelog').fill('The first one');

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { loadedTexts } from '../chat/steps';
 import { test } from '../support/journey';
-import { chooseInSwitcher, press, shows } from '../support/steps';
+import { chooseInSwitcher, heading, press, shows } from '../support/steps';
 import { askedFor, MARKET, marketEntry, marketPage, openMarkets } from './steps';
 
 async function openMine(page: Page): Promise<Page> {
@@ -55,7 +56,26 @@ test('each kind opens in its own dialogs, and an expert’s content is changed b
   expect(text).toContain('- 专家 ID：`packing-coach`');
   expect(text).toContain('“确认更新”');
   await prompt.getByRole('button', { name: 'Forward the prompt to a Bot to update' }).click();
-  await ann.getByText('以上 Space ID 和 API 地址是本次操作的权威输入。').first().waitFor();
+  await heading(ann, 'Helper').waitFor();
+  // The bot's long answer may have taken the row of the prompt out of the document.
+  await expect.poll(async () => (await loadedTexts(ann)).join()).toContain('专家 ID：packing-coach');
+});
+
+test('the open kind survives a reload and the way back, without the search of another', async ({ newProfile }) => {
+  const ann = await openMine(await newProfile({ user: 'ann' }));
+  const tab = (name: string) => marketPage(ann, 'My publications').getByRole('tab', { name, exact: true });
+  await tab('Connector').click();
+  await marketPage(ann, 'My publications').getByRole('searchbox').fill('pack');
+  await row(ann, 'Weather Feed').waitFor({ state: 'detached' });
+  await tab('Expert').click();
+  await ann.reload();
+  await row(ann, 'Packing Coach').waitFor();
+  await marketEntry(ann, 'Skills').click();
+  await marketPage(ann, 'Skills').waitFor();
+  await ann.goBack();
+  await row(ann, 'Packing Coach').waitFor();
+  await tab('Connector').click();
+  await row(ann, 'Weather Feed').waitFor();
 });
 
 test('a space change closes what is open and shows the other space’s assets', async ({ newProfile, service }) => {

@@ -70,6 +70,21 @@ test('what was approved can be taken off the market again', async ({ newProfile,
   await row(chen, 'sql-explain').getByText('Delisted').waitFor();
 });
 
+test('a long queue comes page by page, and a page that failed waits for “Retry”', async ({ newProfile, service }) => {
+  await service.fillMarket({ type: 'skill', count: 27, owner: 'chen', state: 'pending' });
+  const bo = await openReviews(await newProfile({ user: 'bo' }));
+  const rows = bo.getByRole('row');
+  const hasRows = (count: number) => expect.poll(() => rows.count()).toBe(count + 1);
+  await hasRows(20);
+  const path = `${MARKET}plugins/review_requests`;
+  await service.fault({ path, status: 500, body: { error: { message: 'Closed for lunch' } }, times: 1 });
+  await rows.last().scrollIntoViewIfNeeded();
+  await shows(bo, 'Closed for lunch');
+  await hasRows(20);
+  await press(bo, 'Retry');
+  await hasRows(30);
+});
+
 test('a decision that comes back after a change of space shows nothing there', async ({ newProfile, service }) => {
   const ann = await openReviews(await newProfile({ user: 'ann' }));
   const path = `${MARKET}plugins/review_requests/`;

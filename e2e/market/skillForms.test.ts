@@ -4,7 +4,7 @@ import { expect } from 'vitest';
 import { test } from '../support/journey';
 import type { Service } from '../support/profile';
 import { press, shows } from '../support/steps';
-import { askedFor, card, MARKET, openMarkets, openMine, openReviews, row, skillPackage } from './steps';
+import { askedFor, card, MARKET, marketEntry, openMarkets, openMine, openReviews, row, skillPackage } from './steps';
 
 const picture = { name: 'icon.png', mimeType: 'image/png', buffer: encodePng(300, 200, () => 0x34c759) };
 
@@ -64,17 +64,17 @@ test('a skill is uploaded, turned down with a reason, and listed in the end', as
   await save(question, 'Confirm reject').click();
   await row(bo, 'Demo').waitFor({ state: 'detached' });
 
-  await chen.reload();
+  for (const name of ['Connector', 'Skill']) await chen.getByRole('tab', { name }).click();
   await row(chen, 'demo-skill').getByText('Reject reason: Too vague').waitFor();
   await press(chen, 'Publish demo-skill');
   await row(chen, 'demo-skill').getByText('In review').waitFor();
-  await bo.reload();
+  await marketEntry(bo, 'Skills').click();
+  await marketEntry(bo, 'Publication management').click();
   await press(bo, 'Approve Demo');
   await row(bo, 'Demo').waitFor({ state: 'detached' });
-
-  const liming = await openMarkets(await newProfile({ user: 'liming' }));
-  await press(liming, 'Latest');
-  await card(liming, 'Demo').locator('img').waitFor();
+  await marketEntry(bo, 'Skills').click();
+  await press(bo, 'Latest');
+  await card(bo, 'Demo').locator('img').waitFor();
 });
 
 test('a publication that fails leaves a draft, which the next attempt takes', async ({ newProfile, service }) => {
@@ -133,25 +133,24 @@ test('a new version takes the place of the listed one only when it is approved',
   await save(form, 'New version').click();
   await shows(ann, 'Submitted, waiting for an org admin to review');
 
-  const openDetail = async (page: Page) => {
-    await openMarkets(page);
-    await card(page, 'Release notes').click();
-    return page.getByRole('dialog', { name: 'Release notes' });
-  };
-  const liming = await newProfile({ user: 'liming' });
-  await (await openDetail(liming)).getByText('Ask for whatever is missing, in one question.').waitFor();
-
-  const bo = await openReviews(await newProfile({ user: 'bo' }));
+  const bo = await openMarkets(await newProfile({ user: 'bo' }));
+  const detail = bo.getByRole('dialog', { name: 'Release notes' });
+  await card(bo, 'Release notes').click();
+  await detail.getByText('Ask for whatever is missing, in one question.').waitFor();
+  await bo.keyboard.press('Escape');
+  await marketEntry(bo, 'Publication management').click();
   await row(bo, 'Release notes').getByText('v1.2.9 → v1.2.10').waitFor();
   await press(bo, 'Release notes');
-  const request = bo.getByRole('dialog', { name: 'Release notes' });
-  await request.getByText('Writes them in verse.').waitFor();
-  await save(request, 'Approve and list').dblclick();
+  await detail.getByText('Writes them in verse.').waitFor();
+  await save(detail, 'Approve and list').dblclick();
   await row(bo, 'Release notes').waitFor({ state: 'detached' });
-  expect(await service.requests(`${MARKET}plugins/review_requests`)).toSatisfy(
-    (requests: { path: string }[]) => requests.filter(({ path }) => path.endsWith('/approve')).length === 1,
+  const decisions = (await service.requests(`${MARKET}plugins/review_requests/`)).filter(
+    ({ method }) => method === 'POST',
   );
-  await (await openDetail(liming)).getByText('Writes them in verse.').waitFor();
+  expect(decisions).toHaveLength(1);
+  await marketEntry(bo, 'Skills').click();
+  await card(bo, 'Release notes').click();
+  await detail.getByText('Writes them in verse.').waitFor();
 });
 
 test('an edit keeps what it doesn’t show, and saves the tag that is still being typed', async ({

@@ -1,4 +1,14 @@
-import { arrow, autoUpdate, FloatingArrow, flip, offset, shift, useDismiss, useFloating } from '@floating-ui/react';
+import {
+  arrow,
+  autoUpdate,
+  FloatingArrow,
+  flip,
+  offset,
+  shift,
+  size,
+  useDismiss,
+  useFloating,
+} from '@floating-ui/react';
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { leaveAfterimage } from './afterimage';
@@ -88,7 +98,18 @@ function Card({ anchor, label, isPinned, onDismiss, children, ...hover }: CardPr
     placement: 'top',
     strategy: 'fixed',
     transform: false,
-    middleware: [offset(EDGE), flip({ padding: EDGE }), shift({ padding: EDGE }), arrow({ element: tip, padding: 12 })],
+    middleware: [
+      offset(EDGE),
+      flip({ padding: EDGE }),
+      shift({ padding: EDGE }),
+      // In a low window neither side may have room for a whole card, which scrolls then.
+      size({
+        padding: EDGE,
+        apply: ({ availableHeight, elements }) =>
+          elements.floating.style.setProperty('--room', `${Math.floor(availableHeight)}px`),
+      }),
+      arrow({ element: tip, padding: 12 }),
+    ],
     whileElementsMounted: autoUpdate,
   });
   useDismiss(context);

@@ -12,7 +12,7 @@ import { vzConfirm } from './vzConfirm';
 const button = (name: string) => screen.getByRole('button', { name });
 const pressEscape = (init = {}) =>
   fireEvent.keyDown(document.activeElement ?? document.body, { key: 'Escape', ...init });
-const clickMask = () => fireEvent.click(document.querySelector('.vz-modal-mask') as Element);
+const clickMask = (detail = 1) => fireEvent.click(document.querySelector('.vz-modal-mask') as Element, { detail });
 
 function Rename() {
   const [visible, setVisible] = useState(false);
@@ -79,6 +79,7 @@ describe('VZModal', () => {
       </VZModal>,
     );
     fireEvent.click(screen.getByText('Body'));
+    clickMask(2);
     clickMask();
     pressEscape();
     expect(onCancel).toHaveBeenCalledTimes(times);

@@ -48,7 +48,7 @@ async function sendLocalized<Data>(request: MarketRequest): Promise<MarketEnvelo
   return data ?? {};
 }
 
-export function classifyReadError(failure: unknown, knowsMissing = false): ReadErrorKind {
+function classifyReadError(failure: unknown, knowsMissing = false): ReadErrorKind {
   if (failure instanceof MarketReadError) return failure.kind;
   if (!(failure instanceof HttpError)) return 'unknown';
   const status = failure.response?.status;

@@ -5,7 +5,7 @@ import { type Fetch, HttpError, type HttpReply, type HttpRequest, sendHttp } fro
 import { safeLocalStorage } from '@/framework/session/safeStorage';
 import { isJsonObject } from '@/imClient/frames';
 
-export const DEFAULT_MARKET_API_PATH = '/market/api/v1';
+const DEFAULT_MARKET_API_PATH = '/market/api/v1';
 /** The scene that every list, category and tag query of the market names. */
 export const SCENE_CODE = 'default';
 

@@ -144,7 +144,9 @@ it('saves into the space in which the save began, and submits a version without 
     icon: 'kept',
   });
   expect(sent.map(({ headers }) => headers.get('X-Space-Id'))).toEqual(['first', 'first', 'first']);
-  const { manifestJson } = await buildConnectorReviewContent('a', input, { spaceId: 'first' });
+  // What is listed without a category can have a new version, too.
+  const uncategorized = { ...input, category: '' };
+  const { manifestJson } = await buildConnectorReviewContent('a', uncategorized, { spaceId: 'first' });
   expect([manifestJson.name, sent.filter(({ method }) => method === 'POST').length]).toEqual(['notes', 1]);
 });
 

@@ -1,7 +1,8 @@
 import { t } from '@/framework/text/i18n';
 import { readMarket, writeMarket } from '../client/marketFailure';
-import { getCurrentSpaceId, type MarketQuery, type RequestScope, SCENE_CODE } from '../client/marketRequest';
+import { type MarketQuery, type RequestScope, SCENE_CODE } from '../client/marketRequest';
 import { withReviewInvalidation } from '../client/reviewChanges';
+import { SpaceCache } from '../client/SpaceCache';
 import { trackSkillView } from '../client/skillApi';
 import { uploadFile } from '../client/upload';
 import type { MarketPlugin, PluginDetail, WireCategory } from '../records/plugins';
@@ -61,12 +62,14 @@ export function fetchMcpMine(query: McpListQuery = {}, scope?: RequestScope): Pr
 }
 
 async function listConnectors(query: McpListQuery, mine: boolean, scope?: RequestScope): Promise<McpListResult> {
-  const maps = await readCategories(scope);
-  const categories = categoryOptions(maps);
   const { keyword = '', category = '', tags, sort = 'latest', page = 1, limit = 0 } = query;
-  const isFiltered = category !== '' && category !== ALL_CATEGORIES;
-  const categoryId = isFiltered ? maps.keyToId.get(category) : undefined;
-  if (isFiltered && categoryId === undefined) return { items: [], total: 0, categories };
+  const reading = readCategories(scope);
+  let categoryId: string | undefined;
+  if (category !== '' && category !== ALL_CATEGORIES) {
+    const known = await reading;
+    categoryId = known.keyToId.get(category);
+    if (categoryId === undefined) return { items: [], total: 0, categories: categoryOptions(known) };
+  }
 
   const parameters: MarketQuery = {
     ...CONNECTORS,
@@ -78,9 +81,12 @@ async function listConnectors(query: McpListQuery, mine: boolean, scope?: Reques
     page,
     category_id: categoryId,
   };
-  const reply = await readMarket<MarketPlugin[] | null>({ path: '/plugins', query: parameters, ...scope });
+  const [reply, maps] = await Promise.all([
+    readMarket<MarketPlugin[] | null>({ path: '/plugins', query: parameters, ...scope }),
+    reading,
+  ]);
   const items = (reply.data ?? []).map((plugin) => mapListItem(plugin, maps.idToKey));
-  return { items, total: reply.pagination?.total ?? items.length, categories };
+  return { items, total: reply.pagination?.total ?? items.length, categories: categoryOptions(maps) };
 }
 
 function categoryOptions({ wire }: CategoryMaps): McpCategoryOption[] {
@@ -103,27 +109,17 @@ async function readCategories(scope?: RequestScope): Promise<CategoryMaps> {
   return mapCategories(Array.isArray(data) ? data : []);
 }
 
-let cached: { spaceId: string; maps: Promise<CategoryMaps> } | undefined;
+const categoryCache = new SpaceCache<CategoryMaps>();
 
-/** The categories of a space, read once while the user stays in it. Their counts are those of that time. */
-function getConnectorCategoryMaps({ spaceId = getCurrentSpaceId() }: RequestScope = {}): Promise<CategoryMaps> {
-  if (cached?.spaceId === spaceId) return cached.maps;
-  // No caller's signal: others may wait for the same answer.
-  const entry = { spaceId, maps: readCategories({ spaceId }) };
-  cached = entry;
-  entry.maps.catch(() => {
-    if (cached === entry) cached = undefined;
-  });
-  return entry.maps;
+/** Read once while the user stays in a space. The counts are those of that time. */
+function getConnectorCategoryMaps({ spaceId }: RequestScope = {}, fresh = false): Promise<CategoryMaps> {
+  return categoryCache.get('', () => readCategories({ spaceId }), { fresh, spaceId });
 }
 
 /** The id of the category that a write names. One that isn't known may be new, so the names are read once more. */
 async function resolveWriteCategory(key: string, scope?: RequestScope) {
   let maps = await getConnectorCategoryMaps(scope);
-  if (key && !maps.keyToId.has(key)) {
-    cached = undefined;
-    maps = await getConnectorCategoryMaps(scope);
-  }
+  if (key && !maps.keyToId.has(key)) maps = await getConnectorCategoryMaps(scope, true);
   const categoryId = key ? maps.keyToId.get(key) : undefined;
   if (categoryId === undefined) throw new Error(t('mcp.errors.invalidRequest'));
   return { categoryId, maps };

@@ -10,6 +10,7 @@ import {
   sessionHeaders,
 } from '../client/marketRequest';
 import { withReviewInvalidation } from '../client/reviewChanges';
+import { SpaceCache } from '../client/SpaceCache';
 import type { MarketPlugin, PluginDetail, WireCategory, WireRelation } from '../records/plugins';
 import type { Visibility } from '../records/vocabulary';
 import type { ReviewSnapshot } from '../submission/ReviewSubmissionVM';
@@ -26,7 +27,6 @@ import {
   type SquadDetail,
   type SquadMember,
 } from './records';
-import { SpaceCache } from './spaceCache';
 
 export type ExpertSort = 'comprehensive' | 'latest' | 'installs';
 
@@ -61,11 +61,7 @@ function read<Data>(path: string, query: MarketQuery, scope?: RequestScope): Pro
 
 export async function listExperts(query: ExpertQuery, scope?: RequestScope): Promise<ExpertPage> {
   const { kind, mine, keyword = '', category = '', tags, sort, page = 1 } = query;
-  let categories = await readCategories(kind);
-  const idOf = (name: string) => categories.find((known) => known.name === name)?.category_id;
-  // One that isn't known may be new.
-  if (category && !idOf(category)) categories = await readCategories(kind, { fresh: true });
-  const categoryId = category ? idOf(category) : undefined;
+  const categoryId = category ? await findCategoryId(kind, category) : undefined;
   if (category && !categoryId) return { items: [], total: 0 };
 
   const parameters = {
@@ -79,15 +75,24 @@ export async function listExperts(query: ExpertQuery, scope?: RequestScope): Pro
     page_size: EXPERT_PAGE_SIZE,
     category_id: categoryId,
   };
-  const { data, pagination } = await read<MarketPlugin[] | null>('/plugins', parameters, scope);
+  const [{ data, pagination }, categories] = await Promise.all([
+    read<MarketPlugin[] | null>('/plugins', parameters, scope),
+    readCategories(kind),
+  ]);
   const names = namesById(categories);
   const items = (data ?? []).map((plugin) => mapExpert(plugin, names));
   return { items, total: pagination?.total ?? items.length };
 }
 
+/** A category that isn't known may be new, so the names are read once more. */
+async function findCategoryId(kind: ExpertKind, category: string): Promise<string | undefined> {
+  const isWanted = ({ name }: WireCategory) => name === category;
+  const known = (await readCategories(kind)).find(isWanted);
+  return (known ?? (await readCategories(kind, { fresh: true })).find(isWanted))?.category_id;
+}
+
 const categoryCache = new SpaceCache<WireCategory[]>();
 
-/** No caller's signal goes along, since others may wait for the same answer. */
 function readCategories(kind: ExpertKind, options?: { fresh: boolean }): Promise<WireCategory[]> {
   const load = async () => {
     const query = { scene_code: SCENE_CODE, plugin_type: typeOf(kind) };

@@ -4,9 +4,9 @@ import { isCanceled } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { type CodeTexts, extractErrorMessage, writeMarket } from '../client/marketFailure';
 import { type MarketQuery, sendMarketRequest } from '../client/marketRequest';
+import { SpaceCache } from '../client/SpaceCache';
 import { EXPERT_CODE_TEXTS } from './expertApi';
 import type { ExpertKind, ExpertRef } from './records';
-import { SpaceCache } from './spaceCache';
 
 export interface SkeinWorkspace {
   id: string;

@@ -9,6 +9,7 @@ import { MyExperts } from '../experts/list/MyExperts';
 import { MarketPage } from '../parts/MarketPage';
 import { SkillListPage } from '../skills/SkillListPage';
 import { AllAssets } from './AllAssets';
+import './MyAssetsPage.css';
 
 const TYPES = {
   all: { label: 'mcp.mine.tabAll', icon: LayoutGrid, View: AllAssets },
@@ -25,6 +26,12 @@ export function MyAssetsPage() {
   const { t } = useI18n();
   const [type, setType] = useState(initialType);
   const { View } = TYPES[type];
+
+  function show(next: AssetType) {
+    keepInAddress(next);
+    setType(next);
+  }
+
   const tabs = Object.entries(TYPES).map(([value, { label, icon: Icon }]) => ({
     value: value as AssetType,
     label: (
@@ -34,18 +41,29 @@ export function MyAssetsPage() {
       </>
     ),
   }));
+  const kinds = (
+    <Tabs<AssetType>
+      ariaLabel={t('mcp.mine.navAriaLabel')}
+      className="vz-my-assets__kinds"
+      tabs={tabs}
+      value={type}
+      onSelect={show}
+    />
+  );
   return (
-    <MarketPage
-      title={t('mcp.mine.pageTitle')}
-      head={<Tabs<AssetType> ariaLabel={t('mcp.mine.navAriaLabel')} tabs={tabs} value={type} onSelect={setType} />}
-    >
+    <MarketPage title={t('mcp.mine.pageTitle')} head={kinds}>
       <View />
     </MarketPage>
   );
 }
 
-/** A link can lead to one of the kinds. */
+/** A link can lead to one of the kinds, and a reload or the back button to the one that was open. */
 function initialType(): AssetType {
   const type = isShellDocument() ? '' : (new URLSearchParams(location.search).get('type') ?? '');
   return Object.hasOwn(TYPES, type) ? (type as AssetType) : 'all';
+}
+
+/** What the kind before had in the address, such as its search, goes. The shell's document stays the same. */
+function keepInAddress(type: AssetType): void {
+  if (!isShellDocument()) history.replaceState(history.state, '', `${location.pathname}?type=${type}`);
 }

@@ -33,7 +33,8 @@ export function SkillDialogs({ request, notices, onStored, onDone, onClose }: As
         categories={categories}
         onStored={onStored}
         onUpdated={() => onDone(t('skillMarket.list.saved'))}
-        onPublished={onDone}
+        // The list has just been read again.
+        onPublished={notices.show}
         onClose={onClose}
       />
     );

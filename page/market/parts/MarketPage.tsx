@@ -2,6 +2,7 @@ import { ArrowLeft } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { IconButton } from '@/framework/controls/IconButton';
+import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { useI18n } from '@/framework/text/I18nProvider';
 import './MarketPage.css';
 
@@ -20,6 +21,8 @@ interface MarketPageProps {
 /** The frame of every page of the markets: a head that stays, and a body that scrolls. */
 export function MarketPage({ title, heading, head, toolbar, children }: MarketPageProps) {
   const { t } = useI18n();
+  // A row may go with the button that was pressed in it.
+  const body = useFocusRescue();
   return (
     <section className="vz-market-page" aria-label={title}>
       {(title || head) && (
@@ -39,7 +42,9 @@ export function MarketPage({ title, heading, head, toolbar, children }: MarketPa
         </header>
       )}
       {toolbar && <div className="vz-market-page__toolbar">{toolbar}</div>}
-      <div className="vz-market-page__body">{children}</div>
+      <div ref={body} tabIndex={-1} className="vz-market-page__body">
+        {children}
+      </div>
     </section>
   );
 }

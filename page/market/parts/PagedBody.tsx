@@ -16,6 +16,8 @@ interface PagedBodyProps {
   /** Stand in the list's place. */
   skeleton: ReactNode;
   empty: ReactNode;
+  /** Over the reason when the list couldn't be loaded. */
+  failedTitle?: string;
   /** Under the list, once it is there. */
   status?: string;
   onReachEnd(): void;
@@ -40,7 +42,9 @@ export function PagedBody({ list, isOutdated, skeleton, empty, status, ...props 
   const isLoadingMore = list.status === 'loading' && step === 'more';
   const failure = list.status === 'failed' && failureText(error, t('mcp.list.error.unknown'));
   if (!hasList && failure) {
-    return <EmptyState error title={t('mcp.common.loadFailed')} description={failure} action={retry} />;
+    return (
+      <EmptyState error title={props.failedTitle ?? t('mcp.common.loadFailed')} description={failure} action={retry} />
+    );
   }
   if (!hasList && isLoading) return skeleton;
   return (

@@ -10,13 +10,15 @@ interface SearchBarProps {
   onChange(text: string): void;
   /** Names the field, too. */
   placeholder: string;
+  /** Names the button that empties the field. */
+  clearLabel?: string;
   autoFocus?: boolean;
   /** Stands in the field's end: a `TagFilter`. */
   filter?: ReactNode;
 }
 
 /** The search field of a market. Its owner waits for a pause before it asks. */
-export function SearchBar({ value, onChange, placeholder, autoFocus, filter }: SearchBarProps) {
+export function SearchBar({ value, onChange, placeholder, clearLabel, autoFocus, filter }: SearchBarProps) {
   const { t } = useI18n();
   const bar = useRef<HTMLDivElement>(null);
 
@@ -25,9 +27,10 @@ export function SearchBar({ value, onChange, placeholder, autoFocus, filter }: S
     bar.current?.querySelector('input')?.focus();
   }
 
+  const label = clearLabel ?? t('skillMarket.filter.clear');
   const suffix = (
     <>
-      {value && <IconButton size="sm" icon={<X />} label={t('skillMarket.filter.clear')} keepFocus onClick={clear} />}
+      {value && <IconButton size="sm" icon={<X />} label={label} keepFocus onClick={clear} />}
       {filter}
     </>
   );

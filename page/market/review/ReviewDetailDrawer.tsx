@@ -2,17 +2,19 @@ import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { Notice } from '@/framework/controls/Notice';
 import { Skeleton } from '@/framework/controls/Skeleton';
-import { Tag } from '@/framework/controls/Tag';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { isJsonObject } from '@/imClient/frames';
+import { DetailHead } from '../parts/DetailHead';
+import { FactsTable } from '../parts/FactsTable';
 import { PluginIcon } from '../parts/PluginIcon';
 import { PluginMarkdown } from '../parts/PluginMarkdown';
 import type { PluginRelation, ReviewRequest } from '../records/reviews';
 import { pluginTypeLabel, reviewKindLabel } from '../records/vocabulary';
 import { formatFullDateTime } from '../rules/formats';
+import { parseFrontmatter } from '../rules/frontmatter';
 import { ReasonModal } from './ReasonModal';
 import { ReviewDetailVM } from './ReviewDetailVM';
 import './review.css';
@@ -68,7 +70,7 @@ export function ReviewDetailDrawer({ reviewId, canReview, onDecided, onClose }: 
         visible
         size="lg"
         ariaLabel={request?.pluginName ?? t('skillMarket.common.loading')}
-        header={request ? <Head request={request} /> : <div className="vz-review-detail__head" />}
+        header={request && <Head request={request} />}
         className="vz-review-detail"
         footer={canReview && request?.status === 'pending' ? buttons : null}
         onCancel={close}
@@ -96,13 +98,12 @@ export function ReviewDetailDrawer({ reviewId, canReview, onDecided, onClose }: 
 function Head({ request }: { request: ReviewRequest }) {
   const { pluginName, pluginType, pluginIconUrl, kind, version } = request;
   return (
-    <header className="vz-review-detail__head">
-      <PluginIcon icon={pluginIconUrl} name={pluginName} size={40} />
-      <h2 title={pluginName}>{pluginName}</h2>
-      {pluginType && <Tag>{pluginTypeLabel(pluginType)}</Tag>}
-      <Tag>{reviewKindLabel(kind)}</Tag>
-      <span>v{version}</span>
-    </header>
+    <DetailHead
+      icon={<PluginIcon icon={pluginIconUrl} name={pluginName} size={40} />}
+      title={pluginName}
+      tags={[pluginTypeLabel(pluginType), reviewKindLabel(kind)]}
+      actions={<span className="vz-review-detail__version">v{version}</span>}
+    />
   );
 }
 
@@ -124,7 +125,7 @@ function Body({ request }: { request: ReviewRequest }) {
       )}
       <Fields request={request} />
       {frozenRelations && <Relations relations={frozenRelations} />}
-      {readmeContent && <PluginMarkdown text={readmeContent} />}
+      {readmeContent && <Readme text={readmeContent} />}
     </>
   );
 }
@@ -132,27 +133,28 @@ function Body({ request }: { request: ReviewRequest }) {
 function Fields({ request }: { request: ReviewRequest }) {
   const { t } = useI18n();
   const { changelog, reviewerName, reviewedAt } = request;
+  const fact = (name: string, value: string) => [name, value] as const;
   const rows = [
-    [t('skillMarket.review.fieldType'), pluginTypeLabel(request.pluginType)],
-    [t('skillMarket.review.fieldApplicant'), request.applicantName],
-    [t('skillMarket.review.fieldSubmittedAt'), formatFullDateTime(request.submittedAt)],
-    [t('skillMarket.review.fieldKind'), reviewKindLabel(request.kind)],
-    [t('skillMarket.review.fieldVersion'), `v${request.version}`],
-    changelog && [t('skillMarket.review.fieldChangelog'), changelog],
-    reviewerName && [t('skillMarket.review.fieldReviewer'), reviewerName],
-    reviewedAt && [t('skillMarket.review.fieldReviewedAt'), formatFullDateTime(reviewedAt)],
-  ].filter((row) => Array.isArray(row));
+    fact(t('skillMarket.review.fieldType'), pluginTypeLabel(request.pluginType)),
+    fact(t('skillMarket.review.fieldApplicant'), request.applicantName),
+    fact(t('skillMarket.review.fieldSubmittedAt'), formatFullDateTime(request.submittedAt)),
+    fact(t('skillMarket.review.fieldKind'), reviewKindLabel(request.kind)),
+    fact(t('skillMarket.review.fieldVersion'), `v${request.version}`),
+    changelog && fact(t('skillMarket.review.fieldChangelog'), changelog),
+    reviewerName && fact(t('skillMarket.review.fieldReviewer'), reviewerName),
+    reviewedAt && fact(t('skillMarket.review.fieldReviewedAt'), formatFullDateTime(reviewedAt)),
+  ].filter((row) => typeof row === 'object');
+  return <FactsTable rows={rows} />;
+}
+
+/** The head of a SKILL.md stands in a table, as on the market. */
+function Readme({ text }: { text: string }) {
+  const { rows, body } = parseFrontmatter(text);
   return (
-    <table className="vz-review-detail__fields">
-      <tbody>
-        {rows.map(([name, value]) => (
-          <tr key={name}>
-            <th scope="row">{name}</th>
-            <td>{value}</td>
-          </tr>
-        ))}
-      </tbody>
-    </table>
+    <section className="vz-review-detail__readme">
+      {rows.length > 0 && <FactsTable rows={rows} />}
+      <PluginMarkdown text={body} />
+    </section>
   );
 }
 

@@ -17,7 +17,7 @@ export function isPlaceholder(value: string): boolean {
   return PLACEHOLDER_PATTERN.test(value);
 }
 
-export function placeholderFor(key: string): string {
+function placeholderFor(key: string): string {
   return `\${${
     key
       .trim()

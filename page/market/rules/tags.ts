@@ -1,7 +1,7 @@
 import { t } from '@/framework/text/i18n';
 
 export const MAX_SKILL_TAGS = 10;
-export const MAX_SKILL_TAG_LENGTH = 10;
+const MAX_SKILL_TAG_LENGTH = 10;
 
 export const TAG_PATTERN = /^[\p{L}\p{N} _./#+-]+$/u;
 

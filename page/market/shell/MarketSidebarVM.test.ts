@@ -25,6 +25,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vm.didUnMount();
+  history.replaceState({}, '', '/');
   resetApp();
 });
 
@@ -49,9 +50,6 @@ it('follows the back button within the markets and out of them', () => {
   const item = listableItems(vm.gate).find(({ id }) => id === 'mcp');
   if (item) vm.select(item);
   expect([vm.active.id, ZERuv.route.currentPath]).toEqual(['mcp', '/mcp-market/mcp']);
-  history.replaceState({}, '', '/mcp-market/mcp?tag=maps');
-  vm.select(vm.active);
-  expect(location.search).toBe('?tag=maps');
 
   ZERuv.route.currentPath = '/mcp-market/experts';
   ZERuv.mittBus.emit('vz:active-menu-changed', { menuId: 'mcp-market' });
@@ -59,4 +57,10 @@ it('follows the back button within the markets and out of them', () => {
   ZERuv.mittBus.emit('vz:active-menu-changed', { menuId: 'chat' });
   ZERuv.mittBus.emit('vz:active-menu-changed', { menuId: 'chat' });
   expect(shown).toEqual(['skills', 'mcp', 'experts', 'nothing']);
+});
+
+it('keeps the filters in the address when the open page is pressed again', () => {
+  open('/mcp-market/mcp?tag=maps');
+  vm.select(vm.active);
+  expect(location.search).toBe('?tag=maps');
 });

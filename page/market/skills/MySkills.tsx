@@ -116,7 +116,7 @@ export function MySkills() {
       }
     >
       <SkillListBody vm={vm}>
-        <MineTable rows={vm.skills.map(toRow)} />
+        <MineTable rows={vm.list.items.map(toRow)} />
       </SkillListBody>
 
       {detail && (

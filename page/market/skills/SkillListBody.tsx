@@ -1,13 +1,10 @@
-import { PackageOpen, RefreshCw } from 'lucide-react';
+import { PackageOpen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { EmptyState } from '@/framework/controls/EmptyState';
-import { EndSentinel } from '@/framework/controls/EndSentinel';
-import { Spinner } from '@/framework/controls/Spinner';
-import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { CardSkeletons } from '../parts/CardSkeletons';
+import { PagedBody } from '../parts/PagedBody';
 import { SearchBar } from '../parts/SearchBar';
-import { useLasting } from '../parts/useLasting';
 import type { SkillsVM } from './SkillsVM';
 import { SkillTagFilter } from './SkillTagFilter';
 
@@ -26,28 +23,20 @@ export function SkillSearch({ vm }: { vm: SkillsVM }) {
 /** The list, or what stands in its place; and its end, which asks for the next page. */
 export function SkillListBody({ vm, children }: { vm: SkillsVM; children: ReactNode }) {
   const { t } = useI18n();
-  const isSlow = useLasting(vm.isLoading);
-  const isEmpty = vm.skills.length === 0;
-  if (vm.isLoading && (isSlow || isEmpty)) return <CardSkeletons label={t('skillMarket.list.loadingAriaLabel')} />;
-  if (vm.error) {
-    const retry = (
-      <VZButton icon={<RefreshCw />} onClick={vm.refresh}>
-        {t('skillMarket.list.retry')}
-      </VZButton>
-    );
-    return <EmptyState error title={t('skillMarket.common.loadFailed')} description={vm.error} action={retry} />;
-  }
-  if (isEmpty) return <EmptyState icon={<PackageOpen />} title={t('skillMarket.list.empty')} />;
+  const { list } = vm;
+  const isLoadingMore = list.status === 'loading' && list.step === 'more';
   return (
-    <>
+    <PagedBody
+      list={list}
+      // Whatever is asked for anew, and every failure, takes the place of the skills.
+      isOutdated
+      skeleton={<CardSkeletons label={t('skillMarket.list.loadingAriaLabel')} />}
+      empty={<EmptyState icon={<PackageOpen />} title={t('skillMarket.list.empty')} />}
+      status={isLoadingMore ? t('skillMarket.list.loadMore') : undefined}
+      onReachEnd={vm.loadMore}
+      onRetry={vm.refresh}
+    >
       {children}
-      <EndSentinel page={vm.skills} onReach={vm.loadMore} />
-      {vm.isLoadingMore && (
-        <p className="vz-market-page__more" role="status">
-          <Spinner size="sm" />
-          {t('skillMarket.list.loadMore')}
-        </p>
-      )}
-    </>
+    </PagedBody>
   );
 }

@@ -33,7 +33,7 @@ function SkillMarket() {
     <MarketPage title={t('skillMarket.list.pageTitle')} head={<SkillSearch vm={vm} />} toolbar={<Toolbar vm={vm} />}>
       <SkillListBody vm={vm}>
         <div className="vz-market-grid">
-          {vm.skills.map((skill) => (
+          {vm.list.items.map((skill) => (
             <SkillCard key={skill.id} skill={skill} onOpen={openDetail} onInstall={openInstall} />
           ))}
         </div>

@@ -1,11 +1,10 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { subscribeBus } from '@/framework/app/bus';
-import { type Page, PagedList } from '@/framework/requests/pagedList';
+import { type Page, PagedList, type PagedListState } from '@/framework/requests/pagedList';
 import { t } from '@/framework/text/i18n';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { getCategories, getMySkills, getSkills, type SkillSort } from '../client/skillApi';
-import { messageOf } from '../client/skillRequest';
 import type { Skill, SkillCategory } from '../records/skills';
 
 const SEARCH_PAUSE_MS = 300;
@@ -44,25 +43,8 @@ export class SkillsVM extends ProviderListener {
     this.#list.subscribe(() => this.notifyListener());
   }
 
-  get skills(): readonly Skill[] {
-    return this.#list.getSnapshot().items;
-  }
-
-  /** A first page is on its way, or about to be asked for. */
-  get isLoading(): boolean {
-    const { status, step } = this.#list.getSnapshot();
-    return this.#isTyping || (status === 'loading' && step === 'first');
-  }
-
-  get isLoadingMore(): boolean {
-    const { status, step } = this.#list.getSnapshot();
-    return status === 'loading' && step === 'more';
-  }
-
-  /** Why the last page couldn't be loaded. Meanwhile no further one is asked for. */
-  get error(): string | undefined {
-    const { status, error } = this.#list.getSnapshot();
-    return status === 'failed' ? messageOf(error, t('skillMarket.common.loadFailed')) : undefined;
+  get list(): PagedListState<Skill> {
+    return this.#list.getSnapshot();
   }
 
   override didMount(): void {
@@ -78,12 +60,11 @@ export class SkillsVM extends ProviderListener {
 
   /** From the first page on. The old skills stay in the list until the new ones are there. */
   readonly refresh = (): void => {
-    void this.#list.start((cursor, signal) => this.#readPage(cursor, signal));
+    // The search for what is being typed follows at once.
+    if (!this.#isTyping) void this.#list.start((cursor, signal) => this.#readPage(cursor, signal));
   };
 
-  readonly loadMore = (): void => {
-    if (!this.#isTyping) void this.#list.loadMore();
-  };
+  readonly loadMore = (): void => void this.#list.loadMore();
 
   readonly setQuery = (text: string): void => {
     this.query = text;

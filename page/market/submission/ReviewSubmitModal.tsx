@@ -3,12 +3,9 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import { VersionFields } from '../parts/VersionFields';
 import { ReviewSubmissionVM, type ReviewTarget } from './ReviewSubmissionVM';
+import { SubmissionFields } from './SubmissionFields';
 import './ReviewSubmitModal.css';
-
-const MAX_VERSION = 32;
-const MAX_CHANGELOG = 1000;
 
 interface ReviewSubmitModalProps {
   target: ReviewTarget;
@@ -54,24 +51,7 @@ export function ReviewSubmitModal({ target, onSubmitted, onClose }: ReviewSubmit
           ? t('skillMarket.review.upgradeNotice', { values: { version: target.version ?? '' } })
           : t('skillMarket.review.firstListingNotice')}
       </Notice>
-      <VersionFields
-        disabled={vm.isSubmitting}
-        version={{
-          label: t('skillMarket.review.fieldVersion'),
-          value: vm.version,
-          error: vm.versionError,
-          maxLength: MAX_VERSION,
-          onChange: vm.setVersion,
-        }}
-        changelog={{
-          label: t('skillMarket.review.fieldChangelog'),
-          placeholder: t('skillMarket.review.changelogPlaceholder'),
-          value: vm.changelog,
-          required: true,
-          maxLength: MAX_CHANGELOG,
-          onChange: vm.setChangelog,
-        }}
-      />
+      <SubmissionFields vm={vm} disabled={vm.isSubmitting} />
       <FrozenItems vm={vm} />
       {vm.error && <Notice tone="error">{vm.error}</Notice>}
     </VZModal>

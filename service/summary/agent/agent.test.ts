@@ -226,7 +226,7 @@ it('speaks plain text to clients without previews, and saves its last reply', as
   expect((await ann.call('GET', `summaries/${task_id}`)).data).toMatchObject(task);
 });
 
-it('works only on what the user can read', async () => {
+it('refuses what the user cannot read, and what is too much to read', async () => {
   const ann = await openWorkbench();
   const ask = (context: JsonObject) => ann.call('POST', 'agent/chat', ann.request('Go', { summary_context: context }));
   expect(await ask({ selected_channels: [{ ...DESIGN, chat_id: 'showcase' }] })).toMatchObject({ code: 40300 });
@@ -235,6 +235,8 @@ it('works only on what the user can read', async () => {
   expect(await ask({ selected_channels: [DESIGN], participants: [{ user_id: 'helper' }] })).toMatchObject({
     code: 40000,
   });
+  const endless = await ann.call('POST', 'agent/chat', ann.request('Go '.repeat(10_000)));
+  expect(endless).toMatchObject({ code: 40000, message: expect.stringContaining('too long') });
   expect(await ann.history()).toBeNull();
 });
 

@@ -27,7 +27,13 @@ function chat(call: Call): { answer: object; steps: Step[] } {
   if (!PROFILES.includes(profile)) throw invalid('profile');
   const isWorkspace = profile === WORKSPACE;
   const requestId = body.text('request_id', MAX_ID_LENGTH);
-  const message = body.text('message', MAX_MESSAGE_LENGTH).trim();
+  const message = body.text('message', Infinity).trim();
+  if (message.length > MAX_MESSAGE_LENGTH)
+    throw refusal(
+      RefusalCode.invalid,
+      '消息太长，请缩短后再发送。',
+      'This message is too long. Shorten it and send it again.',
+    );
   const context = contextIn(call, isWorkspace ? new Fields(body.record('summary_context')) : body);
   const language = languageOfRequest(message, languageOf(http));
   const conversation = findConversation(call, id) ?? addConversation(call, { id, language, context });

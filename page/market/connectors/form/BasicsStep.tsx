@@ -35,7 +35,7 @@ export function BasicsStep({ vm }: { vm: ConnectorFormVM }) {
           <Field label={<RequiredLabel>{t('mcp.create.name')}</RequiredLabel>}>
             <VZInput
               required
-              autoFocus={mode === 'create'}
+              autoFocus={mode === 'create' && !draft.name}
               value={draft.name}
               maxLength={MAXLEN.name}
               placeholder={t('mcp.create.namePlaceholder')}

@@ -80,6 +80,7 @@ export class ConnectorFormVM extends ProviderListener {
   /** What the service holds, also after a save whose publication failed. */
   #stored?: Pick<McpDetail, 'id' | 'version' | 'listingState' | 'visibility'>;
   #isIconRemoved = false;
+  #untouched: ConnectorDraft;
   /** What failed last. It goes with the next attempt, or with the form. */
   #failure: ToastHandle | undefined;
   /** Another one after a change of space and once the form has gone: what began before must not write any more. */
@@ -93,6 +94,7 @@ export class ConnectorFormVM extends ProviderListener {
     this.#stored = editing;
     this.mode = !editing ? 'create' : reviewMode ? 'review' : 'edit';
     this.draft = draftOf(editing);
+    this.#untouched = this.draft;
     this.version = proposedVersion(editing?.version);
     this.isAdvancedOpen = this.draft.envRows.length + this.draft.headerRows.length > 0;
   }
@@ -118,7 +120,16 @@ export class ConnectorFormVM extends ProviderListener {
     const names = await this.#api.listConnectorCategories().catch(() => undefined);
     if (!names || !isCurrent()) return;
     this.#set({ categories: names });
-    if (this.mode === 'create' && !this.draft.category) this.edit({ category: names[0] ?? '' });
+    if (this.mode !== 'create' || this.draft.category) return;
+    const isUntouched = !this.isTouched;
+    this.edit({ category: names[0] ?? '' });
+    if (isUntouched) this.#untouched = this.draft;
+  }
+
+  /** A slip beside the form, or on the Escape key, must not cost what the user has filled in. */
+  get isTouched(): boolean {
+    const hasText = this.changelog !== '' || this.importText !== '';
+    return this.draft !== this.#untouched || this.picture !== undefined || hasText;
   }
 
   get categoryNames(): readonly string[] {

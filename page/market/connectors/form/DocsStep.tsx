@@ -1,7 +1,7 @@
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { VersionFields } from '../../parts/VersionFields';
+import { SubmissionFields } from '../../submission/SubmissionFields';
 import type { ConnectorFormVM } from './ConnectorFormVM';
 import { MAXLEN } from './connectorDraft';
 import { FormSection } from './FormSection';
@@ -83,30 +83,11 @@ function Faqs({ vm }: { vm: ConnectorFormVM }) {
   );
 }
 
-const MAX_VERSION = 32;
-const MAX_CHANGELOG = 1000;
-
 function NewVersion({ vm }: { vm: ConnectorFormVM }) {
   const { t } = useI18n();
   return (
     <FormSection title={t('mcp.review.newVersionSection')} description={t('mcp.review.newVersionSectionDesc')}>
-      <VersionFields
-        version={{
-          label: t('skillMarket.review.fieldVersion'),
-          value: vm.version,
-          error: vm.versionError,
-          maxLength: MAX_VERSION,
-          onChange: vm.setVersion,
-        }}
-        changelog={{
-          label: t('skillMarket.review.fieldChangelog'),
-          placeholder: t('skillMarket.review.changelogPlaceholder'),
-          value: vm.changelog,
-          required: true,
-          maxLength: MAX_CHANGELOG,
-          onChange: vm.setChangelog,
-        }}
-      />
+      <SubmissionFields vm={vm} />
     </FormSection>
   );
 }

@@ -1,4 +1,5 @@
 import { ArrowLeft, ArrowRight, TriangleAlert } from 'lucide-react';
+import type { MouseEvent } from 'react';
 import { Segments } from '@/framework/controls/Segments';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
@@ -45,7 +46,9 @@ export function McpCreateModal({ editing, reviewMode, onStored, onDone, onClose 
   const StepView = STEP_VIEWS[vm.step];
   const close = () => !vm.isSaving && onClose();
 
-  async function save(publishes: boolean) {
+  async function save(publishes: boolean, press: MouseEvent) {
+    // The second click of a double click on "Next" finds "Publish" in its place.
+    if (press.detail > 1) return;
     const { notice, isStored } = await vm.save(publishes);
     if (notice !== undefined) {
       onDone(notice);
@@ -62,6 +65,7 @@ export function McpCreateModal({ editing, reviewMode, onStored, onDone, onClose 
       title={t(TITLES[vm.mode])}
       className="vz-connector-form"
       footer={isImport ? null : <Footer vm={vm} onSave={save} onCancel={close} />}
+      options={{ maskClosable: !vm.isTouched, closeOnEsc: !vm.isTouched }}
       onCancel={close}
     >
       {/* What is typed after a press on "Save" would be lost. */}
@@ -83,7 +87,7 @@ export function McpCreateModal({ editing, reviewMode, onStored, onDone, onClose 
         ) : (
           <>
             <StepBar current={vm.step} onSelect={(step) => vm.showStep(step)} />
-            <div key={vm.step} ref={beginStep} tabIndex={-1} className="vz-connector-form__step">
+            <div key={vm.step} ref={beginStep} className="vz-connector-form__step">
               <StepView vm={vm} />
             </div>
           </>
@@ -93,10 +97,11 @@ export function McpCreateModal({ editing, reviewMode, onStored, onDone, onClose 
   );
 }
 
-/** A step shows from its top on. It takes the focus when the button that led to it has gone. */
+/** A step shows from its top on. Its first control takes the focus when the button that led to it has gone. */
 function beginStep(step: HTMLElement | null) {
   step?.closest('.vz-modal-body')?.scrollTo({ top: 0 });
-  if (document.activeElement === document.body) step?.focus({ preventScroll: true });
+  if (document.activeElement !== document.body) return;
+  step?.querySelector<HTMLElement>('button, input, select')?.focus({ preventScroll: true });
 }
 
 function StepBar({ current, onSelect }: { current: Step; onSelect(step: Step): void }) {
@@ -117,7 +122,7 @@ function StepBar({ current, onSelect }: { current: Step; onSelect(step: Step): v
 
 interface FooterProps {
   vm: ConnectorFormVM;
-  onSave(publishes: boolean): void;
+  onSave(publishes: boolean, press: MouseEvent): void;
   onCancel(): void;
 }
 
@@ -142,7 +147,7 @@ function Footer({ vm, onSave, onCancel }: FooterProps) {
           variant="primary"
           loading={vm.isSaving}
           disabled={Boolean(vm.versionError)}
-          onClick={() => onSave(true)}
+          onClick={(press) => onSave(true, press)}
         >
           {t('skillMarket.plugin.actionUpgrade')}
         </VZButton>
@@ -176,7 +181,7 @@ function SaveButtons({ vm, onSave, onCancel }: FooterProps) {
         variant={offersPublication ? 'secondary' : 'primary'}
         loading={vm.saving === 'save'}
         disabled={vm.saving === 'publish'}
-        onClick={() => onSave(false)}
+        onClick={(press) => onSave(false, press)}
       >
         {t(offersPublication ? 'skillMarket.plugin.actionSaveDraft' : 'skillMarket.common.save')}
       </VZButton>
@@ -186,7 +191,7 @@ function SaveButtons({ vm, onSave, onCancel }: FooterProps) {
           loading={vm.saving === 'publish'}
           disabled={!vm.mayPublish || vm.saving === 'save'}
           title={vm.mayPublish ? undefined : t('skillMarket.review.changelogRequired')}
-          onClick={() => onSave(true)}
+          onClick={(press) => onSave(true, press)}
         >
           {t('skillMarket.plugin.actionPublish')}
         </VZButton>

@@ -53,7 +53,7 @@ export function draftOf(detail?: McpDetail): ConnectorDraft {
 }
 
 /** Nothing for a connector that the platform publishes: the user can't choose that. */
-export function declaredVisibilityOf(detail: Pick<McpDetail, 'visibility'> | undefined): ChosenVisibility | undefined {
+function declaredVisibilityOf(detail: Pick<McpDetail, 'visibility'> | undefined): ChosenVisibility | undefined {
   if (!detail) return 'private';
   return detail.visibility === 'private' || detail.visibility === 'space' ? detail.visibility : undefined;
 }
@@ -72,7 +72,7 @@ export function withSlug(draft: ConnectorDraft, typed: string): ConnectorDraft {
   return { ...draft, slug, isSlugTyped: true };
 }
 
-export function argumentsOf(draft: Pick<ConnectorDraft, 'argsText'>): string[] {
+function argumentsOf(draft: Pick<ConnectorDraft, 'argsText'>): string[] {
   return draft.argsText
     .split(/\r?\n/)
     .map((line) => line.trim())

@@ -71,6 +71,10 @@ describe('the rules', () => {
     expect(findProblem({ ...draftOf(), ...change })).toEqual({ text, step });
   });
 
+  it('lets a new version go without a category, which can’t be chosen there', () => {
+    expect(findProblem({ ...draftOf(), name: 'n', url: 'u' }, true)).toBeUndefined();
+  });
+
   it('adds pasted tags up to the first that is there already', () => {
     expect(addTags(['a'], 'b, c,b,d').tags).toEqual(['a', 'b', 'c']);
     expect(addTags([], '好'.repeat(25)).problem).toBe('A tag can have at most 24 characters');
@@ -134,6 +138,13 @@ describe('saving', () => {
     bus.emit('space-changed', { space_id: 'b', name: 'B' } as never);
     expect(await Promise.all(saves)).toEqual([{ isStored: false }, { isStored: false }]);
     expect([api.createMcp.mock.calls.length, api.publishPlugin.mock.calls.length, vm.isSaving]).toEqual([0, 0, false]);
+  });
+
+  it('counts only what the user has filled in as worth keeping', async () => {
+    const { vm } = open();
+    const fresh = new ConnectorFormVM(undefined, false, { listConnectorCategories: async () => ['Data'] } as never);
+    await fresh.loadCategories();
+    expect([fresh.draft.category, fresh.isTouched, vm.isTouched]).toEqual(['Data', false, true]);
   });
 
   it('lets the tools of a closed form’s server go', async () => {

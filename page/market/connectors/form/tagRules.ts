@@ -5,7 +5,7 @@ const MAX_MCP_TAGS = 10;
 const MAX_MCP_TAG_LENGTH = 24;
 
 /** What is wrong with one tag. A blank one is simply not added. */
-export function validateMcpTag(tag: string): string | undefined {
+function validateMcpTag(tag: string): string | undefined {
   const text = tag.trim();
   if (!text) return undefined;
   if (tagLength(text) > MAX_MCP_TAG_LENGTH) {

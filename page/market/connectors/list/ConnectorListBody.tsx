@@ -1,14 +1,10 @@
-import { PackageOpen, RefreshCw } from 'lucide-react';
+import { PackageOpen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { EmptyState } from '@/framework/controls/EmptyState';
-import { EndSentinel } from '@/framework/controls/EndSentinel';
-import { Spinner } from '@/framework/controls/Spinner';
-import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { readErrorKey } from '../../client/marketFailure';
 import { CardSkeletons } from '../../parts/CardSkeletons';
+import { PagedBody } from '../../parts/PagedBody';
 import { SearchBar } from '../../parts/SearchBar';
-import { useLasting } from '../../parts/useLasting';
 import type { ConnectorsVM } from './ConnectorsVM';
 import { ConnectorTagFilter } from './ConnectorTagFilter';
 
@@ -27,39 +23,22 @@ export function ConnectorSearch({ vm }: { vm: ConnectorsVM }) {
 /** The list, or what stands in its place; and its end, which asks for the next page. */
 export function ConnectorListBody({ vm, children }: { vm: ConnectorsVM; children: ReactNode }) {
   const { t } = useI18n();
-  const { items, step, status, error, total, hasMore } = vm.list;
-  const isLoading = step === 'first' && (status === 'loading' || (status === 'idle' && total === undefined));
-  const isSlow = useLasting(isLoading);
-  const isEmpty = items.length === 0;
-
-  if (isLoading && (isEmpty || (isSlow && vm.isOutdated)))
-    return <CardSkeletons label={t('skillMarket.common.loading')} />;
-  const retry = (
-    <VZButton icon={<RefreshCw />} onClick={vm.retry}>
-      {t('mcp.list.retry')}
-    </VZButton>
-  );
-  if (status === 'failed' && step === 'first') {
-    return <EmptyState error title={t('mcp.list.errorTitle')} description={t(readErrorKey(error))} action={retry} />;
-  }
-  if (isEmpty) return <EmptyState icon={<PackageOpen />} title={t('mcp.list.empty')} />;
+  const { items, step, status, total, hasMore } = vm.list;
+  const isFirst = step === 'first';
   // While the list is read again, only its total tells whether it was whole.
-  const isWhole = isLoading ? items.length === total : !hasMore;
+  const isWhole = isFirst && status === 'loading' ? items.length === total : !hasMore;
   return (
-    <>
+    <PagedBody
+      list={vm.list}
+      isOutdated={vm.isOutdated || (isFirst && status === 'failed')}
+      skeleton={<CardSkeletons label={t('skillMarket.common.loading')} />}
+      empty={<EmptyState icon={<PackageOpen />} title={t('mcp.list.empty')} />}
+      failedTitle={t('mcp.list.errorTitle')}
+      status={items.length > 0 ? t(isWhole ? 'mcp.list.reachedEnd' : 'mcp.list.loadMore') : undefined}
+      onReachEnd={vm.loadMore}
+      onRetry={vm.retry}
+    >
       {children}
-      <EndSentinel page={items} onReach={vm.loadMore} />
-      {status === 'failed' ? (
-        <div className="vz-market-page__more" role="alert">
-          <span>{t(readErrorKey(error))}</span>
-          {retry}
-        </div>
-      ) : (
-        <p className="vz-market-page__more" role="status">
-          {status === 'loading' && step === 'more' && <Spinner size="sm" />}
-          {t(isWhole ? 'mcp.list.reachedEnd' : 'mcp.list.loadMore')}
-        </p>
-      )}
-    </>
+    </PagedBody>
   );
 }

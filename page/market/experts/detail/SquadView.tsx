@@ -1,4 +1,5 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { useState } from 'react';
 import { Tag } from '@/framework/controls/Tag';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -19,11 +20,13 @@ const DEFAULT_STRATEGIES = [
 export function SquadView({ squad, vm }: { squad: SquadDetail; vm: ExpertDetailVM }) {
   const { t } = useI18n();
   const { member } = vm;
+  // Has the focus again when the user comes back.
+  const [visited, setVisited] = useState<SquadMember>();
   if (member) {
     return (
       <>
         <div className="vz-expert-detail__member">
-          <VZButton size="sm" variant="ghost" icon={<ChevronLeft />} onClick={() => vm.showMember(undefined)}>
+          <VZButton size="sm" variant="ghost" icon={<ChevronLeft />} autoFocus onClick={() => vm.showMember(undefined)}>
             {t('mcp.expert.backToSquad')}
           </VZButton>
           <MemberLine squadId={squad.id} member={member} />
@@ -50,7 +53,15 @@ export function SquadView({ squad, vm }: { squad: SquadDetail; vm: ExpertDetailV
           {squad.members.map((one, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: see above
             <li key={place}>
-              <button type="button" className="vz-expert-detail__row" onClick={() => vm.showMember(one)}>
+              <button
+                type="button"
+                className="vz-expert-detail__row"
+                ref={one === visited ? takeFocus : undefined}
+                onClick={() => {
+                  setVisited(one);
+                  vm.showMember(one);
+                }}
+              >
                 <MemberLine squadId={squad.id} member={one} />
                 <ChevronRight size={16} aria-hidden />
               </button>
@@ -61,6 +72,8 @@ export function SquadView({ squad, vm }: { squad: SquadDetail; vm: ExpertDetailV
     </>
   );
 }
+
+const takeFocus = (row: HTMLElement | null) => row?.focus();
 
 function MemberLine({ squadId, member }: { squadId: string; member: SquadMember }) {
   const { t } = useI18n();

@@ -1,4 +1,6 @@
+import { RefreshCw } from 'lucide-react';
 import { Field } from '@/framework/controls/Field';
+import { Notice } from '@/framework/controls/Notice';
 import { Select } from '@/framework/controls/Select';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
@@ -20,6 +22,11 @@ export function ExpertAddToSkeinModal({ item, onClose }: ExpertAddToSkeinModalPr
   const vm = useViewModel(() => new InstallVM(item));
   const { isInstalling } = vm;
   const close = () => !isInstalling && onClose();
+  const retry = (
+    <VZButton size="sm" icon={<RefreshCw />} onClick={vm.retry}>
+      {t('mcp.list.retry')}
+    </VZButton>
+  );
   const runtimeLabel = (runtime: SkeinRuntime) =>
     isRuntimeReady(runtime) ? runtime.name : t('mcp.expert.runtimeWithStatus', { values: { ...runtime } });
 
@@ -49,10 +56,15 @@ export function ExpertAddToSkeinModal({ item, onClose }: ExpertAddToSkeinModalPr
       <b className="vz-expert-dialog__name" title={item.name}>
         {item.name}
       </b>
+      {vm.error && (
+        <Notice tone="error" action={retry}>
+          {vm.error}
+        </Notice>
+      )}
       <TargetField
         label={t('mcp.expert.selectWorkspace')}
         placeholder={t('mcp.expert.selectWorkspacePlaceholder')}
-        none={t('mcp.expert.noWorkspaces')}
+        none={vm.error ? undefined : t('mcp.expert.noWorkspaces')}
         options={vm.workspaces?.map(({ id, name }) => ({ value: id, label: name }))}
         value={vm.workspaceId}
         disabled={isInstalling}
@@ -61,7 +73,7 @@ export function ExpertAddToSkeinModal({ item, onClose }: ExpertAddToSkeinModalPr
       <TargetField
         label={t('mcp.expert.selectRuntime')}
         placeholder={t('mcp.expert.selectRuntimePlaceholder')}
-        none={vm.workspaceId ? t('mcp.expert.noRuntimes') : undefined}
+        none={vm.workspaceId && !vm.error ? t('mcp.expert.noRuntimes') : undefined}
         options={vm.runtimes?.map((runtime) => ({ value: runtime.id, label: runtimeLabel(runtime) }))}
         value={vm.runtimeId}
         disabled={isInstalling || !vm.workspaceId}

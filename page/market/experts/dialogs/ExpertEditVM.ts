@@ -69,7 +69,10 @@ export class ExpertEditVM extends ProviderListener {
     return this.isChanged || this.#stored.listingState !== 'published';
   }
 
-  /** Once the dialog has gone, nothing more is sent. All requests name the space in which the save began. */
+  /**
+   * All requests name the space in which the save began. Once the dialog has gone, nothing more is sent, and the
+   * outcome concerns nobody: only a change of space or of the page takes it away meanwhile.
+   */
   async save(publishes: boolean): Promise<SaveOutcome> {
     const outcome: SaveOutcome = { isStored: false };
     if (this.isSaving) return outcome;
@@ -87,7 +90,7 @@ export class ExpertEditVM extends ProviderListener {
       this.#set({ error: failureText(failure, t('skillMarket.form.saveFailed')) });
     }
     this.#set({ saving: 'none' });
-    return outcome;
+    return this.#isOpen ? outcome : { isStored: false };
   }
 
   async #finish(publishes: boolean, scope: { spaceId: string }): Promise<string> {

@@ -23,12 +23,15 @@ export class InstallVM extends ProviderListener {
   /** Those of the chosen workspace; undefined while they load. */
   runtimes?: readonly SkeinRuntime[];
   runtimeId = '';
+  /** Why there is nothing to choose from, if that couldn't be read. */
+  error = '';
   isInstalling = false;
 
   readonly #expert: ExpertRef;
   readonly #api: typeof API;
   readonly #latestWorkspaces = new LatestAnswer();
   readonly #latestRuntimes = new LatestAnswer();
+  #isOpen = false;
 
   constructor(expert: ExpertRef, api = API) {
     super();
@@ -37,34 +40,41 @@ export class InstallVM extends ProviderListener {
   }
 
   override didMount(): void {
+    this.#isOpen = true;
+    this.#loadWorkspaces();
+  }
+
+  override didUnMount(): void {
+    this.#isOpen = false;
+    this.#latestWorkspaces.drop();
+    this.#latestRuntimes.drop();
+  }
+
+  /** After a failure, with what is still missing. */
+  readonly retry = (): void => {
+    if (this.workspaceId) this.chooseWorkspace(this.workspaceId);
+    else this.#loadWorkspaces();
+  };
+
+  #loadWorkspaces(): void {
+    this.#set({ workspaces: undefined, error: '' });
     void this.#latestWorkspaces.run(
       () => this.#api.getSkeinWorkspaces(),
       (workspaces) => {
         this.#set({ workspaces });
         this.chooseWorkspace(workspaces[0]?.id ?? '');
       },
-      (failure) => {
-        this.#set({ workspaces: [], runtimes: [] });
-        tellFailure(failure);
-      },
+      (failure) => this.#set({ workspaces: [], runtimes: [], error: reasonOf(failure) }),
     );
   }
 
-  override didUnMount(): void {
-    this.#latestWorkspaces.drop();
-    this.#latestRuntimes.drop();
-  }
-
   readonly chooseWorkspace = (workspaceId: string): void => {
-    this.#set({ workspaceId, runtimes: workspaceId ? undefined : [], runtimeId: '' });
+    this.#set({ workspaceId, runtimes: workspaceId ? undefined : [], runtimeId: '', error: '' });
     if (!workspaceId) return;
     void this.#latestRuntimes.run(
       () => this.#api.getSkeinRuntimes(workspaceId),
       (runtimes) => this.#set({ runtimes, runtimeId: (runtimes.find(isRuntimeReady) ?? runtimes[0])?.id ?? '' }),
-      (failure) => {
-        this.#set({ runtimes: [] });
-        tellFailure(failure);
-      },
+      (failure) => this.#set({ runtimes: [], error: reasonOf(failure) }),
     );
   };
 
@@ -74,7 +84,7 @@ export class InstallVM extends ProviderListener {
     return Boolean(this.workspaceId && this.runtimeId) && !this.isInstalling;
   }
 
-  /** Answers whether it is there now. After a failure the choices stay. */
+  /** Answers whether the dialog is done. After a failure it stays open with its choices. */
   async install(): Promise<boolean> {
     if (!this.mayInstall) return false;
     const { workspaceId, runtimeId } = this;
@@ -82,23 +92,21 @@ export class InstallVM extends ProviderListener {
     try {
       await this.#api.installToSkein(this.#expert, { workspaceId, runtimeId });
       toast.success(t('mcp.expert.installSuccess'));
-      return true;
+      return this.#isOpen;
     } catch (failure) {
-      tellFailure(failure);
+      toast.error(reasonOf(failure));
       return false;
     } finally {
       this.#set({ isInstalling: false });
     }
   }
 
-  #set(
-    change: Partial<Pick<InstallVM, 'workspaces' | 'workspaceId' | 'runtimes' | 'runtimeId' | 'isInstalling'>>,
-  ): void {
+  #set(change: Partial<InstallState>): void {
     Object.assign(this, change);
     this.notifyListener();
   }
 }
 
-function tellFailure(failure: unknown): void {
-  toast.error(failureText(failure, t('mcp.expert.installFailed')));
-}
+type InstallState = Pick<InstallVM, 'workspaces' | 'workspaceId' | 'runtimes' | 'runtimeId' | 'error' | 'isInstalling'>;
+
+const reasonOf = (failure: unknown) => failureText(failure, t('mcp.expert.installFailed'));

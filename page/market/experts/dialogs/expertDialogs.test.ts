@@ -58,13 +58,19 @@ it('compares with what was stored last, when the publication after it has failed
   ]);
 });
 
-it('publishes nothing once the dialog has gone', async () => {
+it('publishes and tells nothing once the dialog has gone', async () => {
   const { vm, publishPlugin } = edit({});
   vm.setVisibility('space');
   const saving = vm.save(true);
   vm.didUnMount();
-  expect(await saving).toEqual({ isStored: true });
+  expect(await saving).toEqual({ isStored: false });
   expect(publishPlugin).not.toHaveBeenCalled();
+
+  const late = edit({ listingState: 'draft' });
+  const publishing = late.vm.save(true);
+  late.vm.didUnMount();
+  expect(await publishing).toEqual({ isStored: false });
+  expect(late.publishPlugin).toHaveBeenCalled();
 });
 
 it('prefers a runtime that is ready, and takes another when none is', async () => {
@@ -89,4 +95,21 @@ it('prefers a runtime that is ready, and takes another when none is', async () =
   vm.chooseWorkspace('c');
   await vi.waitFor(() => expect(vm).toMatchObject({ runtimes: [], mayInstall: false }));
   vm.didUnMount();
+});
+
+it('asks again for the places that couldn’t be read, and a late installation closes nothing', async () => {
+  const getSkeinWorkspaces = vi.fn(async () => [{ id: 'a', name: 'A' }]).mockRejectedValueOnce(new Error('Offline'));
+  const getSkeinRuntimes = vi.fn(async () => [{ id: 'on', name: 'On' }]).mockRejectedValueOnce(new Error('Busy'));
+  const vm = new InstallVM(coach, { getSkeinWorkspaces, getSkeinRuntimes, installToSkein: async () => {} });
+  vm.didMount();
+  await vi.waitFor(() => expect(vm).toMatchObject({ error: 'Offline', workspaces: [] }));
+  vm.retry();
+  await vi.waitFor(() => expect(vm).toMatchObject({ error: 'Busy', workspaceId: 'a' }));
+  vm.retry();
+  await vi.waitFor(() => expect(vm).toMatchObject({ error: '', mayInstall: true }));
+  expect(getSkeinWorkspaces).toHaveBeenCalledTimes(2);
+
+  const installing = vm.install();
+  vm.didUnMount();
+  expect(await installing).toBe(false);
 });

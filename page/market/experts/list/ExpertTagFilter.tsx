@@ -33,6 +33,7 @@ export function ExpertTagFilter({ kind, mine, selected, onChange }: ExpertTagFil
     setOpen(false);
     setQuery('');
     setFound(undefined);
+    setError(undefined);
   });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt asks again

@@ -7,6 +7,7 @@ import { Tag } from '@/framework/controls/Tag';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { DetailHead } from '../../parts/DetailHead';
 import { PlacedTooltip, placeTag } from '../../parts/PlacedTooltip';
 import { PluginIcon } from '../../parts/PluginIcon';
 import { PublisherLine } from '../../parts/PublisherLine';
@@ -67,28 +68,22 @@ function Header({ title, skill, categories, onEdit, onDelete }: HeaderProps) {
   const isOwner = skill.ownerId === ZERuv.loginInfo.uid;
   const publisher = publisherOf(skill);
   const values = { name };
-  return (
-    <header className="vz-skill-detail__head">
-      <PluginIcon icon={skill.iconUrl} name={name} size={48} />
-      <div className="vz-skill-detail__names">
-        <div className="vz-skill-detail__title">
-          <h2 title={title}>{title}</h2>
-          {category && <Tag>{category.name}</Tag>}
-          {version && <Tag>v{version}</Tag>}
-        </div>
-        <div className="vz-skill-detail__line">
-          <span className="vz-skill-detail__name" title={name}>
-            {name}
-          </span>
-          {publisherText(publisher) && <span aria-hidden>·</span>}
-          <PublisherLine {...publisher} />
-          <span aria-hidden>·</span>
-          <span title={formatFullDateTime(updatedAt)}>
-            {t('skillMarket.detail.updatedAt', { values: { time: formatRecentOrDate(updatedAt) } })}
-          </span>
-        </div>
-      </div>
-      {isOwner && onEdit && (
+  const line = (
+    <>
+      <span className="vz-skill-detail__name" title={name}>
+        {name}
+      </span>
+      {publisherText(publisher) && <span aria-hidden>·</span>}
+      <PublisherLine {...publisher} />
+      <span aria-hidden>·</span>
+      <span title={formatFullDateTime(updatedAt)}>
+        {t('skillMarket.detail.updatedAt', { values: { time: formatRecentOrDate(updatedAt) } })}
+      </span>
+    </>
+  );
+  const actions = isOwner && (
+    <>
+      {onEdit && (
         <IconButton
           icon={<Pencil />}
           label={t('skillMarket.card.editAriaLabel', { values })}
@@ -97,7 +92,7 @@ function Header({ title, skill, categories, onEdit, onDelete }: HeaderProps) {
           onClick={() => onEdit(skill)}
         />
       )}
-      {isOwner && onDelete && (
+      {onDelete && (
         <IconButton
           icon={<Trash2 />}
           label={t('skillMarket.card.deleteAriaLabel', { values })}
@@ -106,7 +101,16 @@ function Header({ title, skill, categories, onEdit, onDelete }: HeaderProps) {
           onClick={() => onDelete(skill)}
         />
       )}
-    </header>
+    </>
+  );
+  return (
+    <DetailHead
+      icon={<PluginIcon icon={skill.iconUrl} name={name} size={48} />}
+      title={title}
+      tags={[category?.name ?? '', version && `v${version}`]}
+      line={line}
+      actions={actions}
+    />
   );
 }
 

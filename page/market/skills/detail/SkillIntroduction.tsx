@@ -3,6 +3,7 @@ import { useMemo } from 'react';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { FactsTable } from '../../parts/FactsTable';
 import { PluginMarkdown } from '../../parts/PluginMarkdown';
 import type { Skill } from '../../records/skills';
 import { introductionOf, type SkillDetailVM } from './SkillDetailVM';
@@ -20,16 +21,7 @@ function Introduction({ skill, readme }: { skill: Skill; readme: string | undefi
   const { rows, body } = useMemo(() => introductionOf(skill, readme), [skill, readme]);
   return (
     <>
-      <table className="vz-skill-detail__facts">
-        <tbody>
-          {rows.map(([key, value]) => (
-            <tr key={key}>
-              <th scope="row">{key}</th>
-              <td>{value}</td>
-            </tr>
-          ))}
-        </tbody>
-      </table>
+      <FactsTable rows={rows} />
       {body ? <PluginMarkdown text={body} /> : <p>{t('skillMarket.detail.noDetail')}</p>}
     </>
   );

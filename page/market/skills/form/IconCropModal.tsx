@@ -4,7 +4,8 @@ import { toast } from '@/framework/controls/toast';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
 
-const ICON_FRAME = { size: 200, border: 40, radius: 16 };
+/** A picture fills the icon, for a smaller one would leave bare edges. */
+const ICON_FRAME = { size: 200, border: 40, radius: 16, minScale: 1 };
 
 interface IconCropModalProps {
   file: File;

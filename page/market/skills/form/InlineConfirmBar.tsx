@@ -11,13 +11,17 @@ interface InlineConfirmBarProps {
 export function InlineConfirmBar({ message, actions }: InlineConfirmBarProps) {
   return (
     <div role="alertdialog" aria-label={message} className="vz-inline-confirm">
-      <TriangleAlert size={16} aria-hidden />
-      <p>{message}</p>
-      {actions.map(({ label, ...button }, place) => (
-        <VZButton key={label} autoFocus={place === 0} {...button}>
-          {label}
-        </VZButton>
-      ))}
+      <p className="vz-inline-confirm__text">
+        <TriangleAlert size={16} aria-hidden />
+        {message}
+      </p>
+      <div className="vz-inline-confirm__actions">
+        {actions.map(({ label, ...button }, place) => (
+          <VZButton key={label} autoFocus={place === 0} {...button}>
+            {label}
+          </VZButton>
+        ))}
+      </div>
     </div>
   );
 }

@@ -58,7 +58,7 @@ export function NewVersionDialog({ skill, onCreated, onClose }: NewVersionDialog
     </>
   );
   const warning = (
-    <p className="vz-skill-form__warning">
+    <p className="vz-inline-confirm__text">
       <TriangleAlert size={16} aria-hidden />
       {t(isBusy ? 'skillMarket.confirm.busyMessage' : 'skillMarket.confirm.upgradeUnsavedMessage')}
     </p>

@@ -17,11 +17,21 @@ const LIST_HEIGHT = 180;
 export function TagField({ vm }: { vm: TagFieldVM }) {
   useListener(vm);
   const { t } = useI18n();
+  const { error } = vm;
   return (
-    <Field label={t('skillMarket.form.tags')} error={vm.error} hint={vm.isFull ? tagLimitText() : undefined}>
+    <Field
+      label={t('skillMarket.form.tags')}
+      error={error && <span ref={reveal}>{error}</span>}
+      hint={vm.isFull ? tagLimitText() : undefined}
+    >
       <TagInput vm={vm} />
     </Field>
   );
+}
+
+/** The field is the last one of a form that scrolls, so what is below it may be out of sight. */
+function reveal(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: 'nearest' });
 }
 
 function TagInput({ vm }: { vm: TagFieldVM }) {

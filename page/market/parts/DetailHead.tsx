@@ -8,7 +8,7 @@ interface DetailHeadProps {
   /** Beside the title: the category, the version. An empty one isn't drawn. */
   tags: readonly string[];
   /** Under it: whose it is, and how old. */
-  line: ReactNode;
+  line?: ReactNode;
   /** At the end, beside the dialog's own close button. */
   actions?: ReactNode;
 }
@@ -27,7 +27,7 @@ export function DetailHead({ icon, title, tags, line, actions }: DetailHeadProps
             </Tag>
           ))}
         </div>
-        <div className="vz-detail-head__line">{line}</div>
+        {line && <div className="vz-detail-head__line">{line}</div>}
       </div>
       {actions}
     </header>

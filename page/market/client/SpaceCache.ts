@@ -1,4 +1,11 @@
-import { getCurrentSpaceId } from '../client/marketRequest';
+import { getCurrentSpaceId } from './marketRequest';
+
+interface Options {
+  /** Asks the service again, though there is an answer. */
+  fresh?: boolean;
+  /** The space in which a longer piece of work began; by default the current one. */
+  spaceId?: string;
+}
 
 /**
  * Answers that hold for as long as the user stays in a space. Whoever asks while a request runs shares it, and a failed
@@ -8,10 +15,9 @@ export class SpaceCache<Value> {
   readonly #answers = new Map<string, Promise<Value>>();
   #spaceId?: string;
 
-  /** `fresh` asks the service again, though there is an answer. */
-  get(key: string, load: () => Promise<Value>, { fresh = false } = {}): Promise<Value> {
-    const spaceId = getCurrentSpaceId();
-    if (spaceId !== this.#spaceId) this.clear();
+  /** `load` gets no caller's signal, since others may wait for the same answer. */
+  get(key: string, load: () => Promise<Value>, { fresh, spaceId = getCurrentSpaceId() }: Options = {}): Promise<Value> {
+    if (spaceId !== this.#spaceId) this.#answers.clear();
     this.#spaceId = spaceId;
 
     const known = this.#answers.get(key);
@@ -22,9 +28,5 @@ export class SpaceCache<Value> {
       if (this.#answers.get(key) === answer) this.#answers.delete(key);
     });
     return answer;
-  }
-
-  clear(): void {
-    this.#answers.clear();
   }
 }
