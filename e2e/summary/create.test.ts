@@ -1,8 +1,9 @@
 import { expect } from 'vitest';
 import { log, open, start } from '../chat/steps';
 import { test } from '../support/journey';
-import { button, heading, press, shows } from '../support/steps';
+import { button, heading, menu, press, shows } from '../support/steps';
 import { boxes, chooseChats, openCreation, send, sentTo, topic } from './createSteps';
+import { chooseTask } from './detailSteps';
 
 const PROGRESS =
   'Summarize current project progress by completed work, in-progress work, risks/blockers, and next steps';
@@ -55,6 +56,21 @@ test('a failed creation keeps the form, and a double click starts one summary', 
   expect(others).toEqual([]);
 });
 
+test('a look at another summary and a reload don’t cost what was typed', async ({ newProfile, service }) => {
+  const page = await newProfile({ user: 'ann' });
+  await openCreation(page, service);
+  await press(page, 'Track task progress');
+  await chooseTask(page, 'Beta feedback');
+  await menu(page, 'AI Summary').click();
+  await shows(page, 'Template applied: Track task progress');
+  await page.reload();
+  await shows(page, 'Template applied: Track task progress');
+  await send(page).click();
+  await shows(page, 'Summary task created');
+  await menu(page, 'AI Summary').click();
+  await expect.poll(() => topic(page).inputValue()).toBe('');
+});
+
 test('chats that fail to load can be asked for again, and a thread is found under its group', async ({
   newProfile,
   service,
@@ -85,7 +101,11 @@ test('beside a chat, that chat is the source', async ({ newProfile, service }) =
   await topic(page).fill('This week');
   expect(await button(page, 'Select documents').count()).toBe(0);
   await press(page, 'Remove 全员');
+  // Whoever goes back meanwhile finds the new summary in the chat's list.
+  await service.fault({ method: 'POST', path: 'summary/api/v1/summaries', delayMs: 1000, times: 1 });
   await send(page).click();
+  await press(page, 'Back');
+  await page.getByRole('article').getByText('This week', { exact: true }).waitFor();
   await expect
     .poll(() => sentTo(service, 'summaries'))
     .toEqual([

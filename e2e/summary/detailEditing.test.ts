@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { test } from '../support/journey';
-import { button, field, heading, press, shows } from '../support/steps';
+import { button, field, heading, menu, press, shows, signIn } from '../support/steps';
 import { asUser, chooseTask, openTask, sentTo } from './detailSteps';
 
 const editor = 'Edit summary content...';
@@ -29,13 +29,23 @@ test('a result is edited, looked at as it was, and brought back', async ({ newPr
   await history.getByRole('button', { name: 'V3 Restored version' }).waitFor();
 });
 
-test('a text that is edited outlives the page, and gives way to a newer one', async ({ newProfile, service }) => {
+test('a text that is edited outlives the page and the session, and gives way to a newer one', async ({
+  newProfile,
+  service,
+}) => {
   const ann = await newProfile({ user: 'ann' });
   await openTask(ann, 'Launch status');
   await press(ann, 'Edit');
   await field(ann, editor).fill('My own words');
   await chooseTask(ann, 'Old notes');
   expect(await field(ann, editor).count()).toBe(0);
+  await chooseTask(ann, 'Launch status');
+  expect(await field(ann, editor).inputValue()).toBe('My own words');
+
+  await service.fault({ method: 'PUT', path: '/summary/api/v1/summaries/2/edit', status: 401, times: 1 });
+  await press(ann, 'Save');
+  await signIn(ann, 'ann');
+  await menu(ann, 'AI Summary').click();
   await chooseTask(ann, 'Launch status');
   expect(await field(ann, editor).inputValue()).toBe('My own words');
 

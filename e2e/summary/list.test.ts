@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { test } from '../support/journey';
-import { chooseInSwitcher, loginForm, shows } from '../support/steps';
-import { orderSummary } from './detailSteps';
+import { chooseInSwitcher, heading, loginForm, shows } from '../support/steps';
+import { chooseTask, orderSummary } from './detailSteps';
 import { askedLists, badge, card, chooseInMenu, list, loadedTitles, openList } from './listSteps';
 
 test('the list shows what waits, and is searched and filtered', async ({ newProfile, service }) => {
@@ -73,6 +73,16 @@ test('a running summary is followed until it has ended', async ({ newProfile, se
 
   await service.summary({ hold: false });
   await card(ann, 'Held back').getByText('Completed', { exact: true }).waitFor();
+});
+
+test('beside the list stands a new summary, unless one is open', async ({ newProfile }) => {
+  const ann = await openList(await newProfile({ user: 'ann' }));
+  await chooseTask(ann, 'Old notes');
+  await chooseInMenu(ann, 'Old notes', 'Delete');
+  await ann.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await heading(ann, 'Summary assistant').waitFor();
+  await ann.reload();
+  await heading(ann, 'Summary assistant').waitFor();
 });
 
 test('a refusal is shown in its own words and costs nothing', async ({ newProfile, service }) => {

@@ -2,7 +2,7 @@ import { SAMPLE_GROUPS, SAMPLE_SHARES, SAMPLE_SPACES } from '@service/sample/sam
 import { expect } from 'vitest';
 import { log, open, start } from '../chat/steps';
 import { test } from '../support/journey';
-import { button, heading, press, shows } from '../support/steps';
+import { button, heading, menu, press, shows } from '../support/steps';
 
 const cardOf = (page: Parameters<typeof log>[0], title: string) =>
   log(page).getByRole('article').filter({ hasText: title });
@@ -23,6 +23,18 @@ test('a shared summary opens from its card: the copy, or for whoever may see it 
   await cardOf(ann, 'Route card decisions').getByRole('button', { name: 'View summary details' }).click();
   await button(ann, 'Continue refining').waitFor();
   expect(await ann.title()).toContain('Route card decisions');
+});
+
+test('a shared summary has its own address, from which the back button leads on', async ({ newProfile }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await open(ann, '全员');
+  await cardOf(ann, 'Interview notes').getByRole('button', { name: 'View summary details' }).click();
+  await heading(ann, 'Interview notes').waitFor();
+  await ann.reload();
+  await heading(ann, 'Interview notes').waitFor();
+  expect(await menu(ann, 'AI Summary').count()).toBe(0);
+  await ann.goBack();
+  await menu(ann, 'AI Summary').waitFor();
 });
 
 test('a shared text loads nothing and leads only to the web', async ({ newProfile, service }) => {

@@ -60,6 +60,8 @@ export const test = base.extend<Fixtures>({
       });
       contexts.push(context);
       context.setDefaultTimeout(15_000);
+      // By default a page forgets what it fetched after its 250th file.
+      await context.addInitScript(() => performance.setResourceTimingBufferSize(5000));
       context.on('weberror', (event) => errors.push(event.error()));
       return context.newPage();
     });

@@ -10,12 +10,9 @@ import { listenToSummaryEvent } from './events';
 import { openSummaryDetail, openSummaryShareDetail, openSummarySharePreview } from './pages/openFromOutside';
 import { registerSummaryChatExtension } from './pages/panel/registerChatExtension';
 import { registerSummaryRoutes } from './pages/registerRoutes';
-import { openSummaryCreation, putSummaryPage } from './pages/rightPane';
+import { openSummaryCreation, putSummaryHome } from './pages/rightPane';
 import { SummaryMenuIcon } from './SummaryMenuIcon';
 import { summaryTexts } from './texts/summaryTexts';
-
-/** At most this wide, the window shows one column at a time, and the menu has to lead to its list. */
-const ONE_COLUMN_WIDTH = 640;
 
 const taskCalls = lateCode(() => import('./service/calls/tasks'));
 
@@ -53,6 +50,5 @@ function summaryMenu(): Menus {
 function enterSummaries(again = false): void {
   if (!again) Zoz.shared.track('smart_summary_module_entered');
   ZERuv.routeLeft.popToRoot();
-  if (window.innerWidth <= ONE_COLUMN_WIDTH) ZERuv.routeRight.popToRoot();
-  else putSummaryPage(ZERuv.route.get('/summary/create'));
+  putSummaryHome();
 }

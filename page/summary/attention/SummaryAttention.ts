@@ -59,7 +59,10 @@ export class SummaryAttention {
 
     const catchUp = () => document.visibilityState === 'visible' && this.#refreshWithin(REFRESH_PAUSE_MS);
     document.addEventListener('visibilitychange', catchUp);
-    window.addEventListener('focus', catchUp);
+    window.addEventListener('focus', () => {
+      catchUp();
+      this.#poll.wake();
+    });
     const { chatManager, connectManager } = currentImRuntime();
     chatManager.addMessageListener((message) => isAboutSummaries(message) && catchUp());
     let wasLost = false;

@@ -7,6 +7,7 @@ import { Tag } from '@/framework/controls/Tag';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { useSpaceLeft } from '../detail/useSpaceLeft';
 import { openSummaryTask } from '../pages/rightPane';
 import { SourceSelector } from '../selectors/SourceSelector';
 import { getParticipantStatusLabel, getParticipantTone } from '../service/labels';
@@ -29,6 +30,7 @@ export function SummaryConfirmPage({
 }: SummaryConfirmPageProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new ConfirmVM(taskId));
+  useSpaceLeft(() => ZERuv.routeLeft.popToRoot());
 
   /** Whoever opened the page by its address hasn't seen the task yet. */
   function goToTask() {
@@ -73,7 +75,7 @@ function Invitation({ vm, onDecline }: { vm: ConfirmVM; onDecline(): void }) {
         <h3>{t('summary.confirmPage.inviteTitle')}</h3>
         <p>
           {t('summary.confirmPage.timeRange')}
-          {`${formatDate(detail?.time_range_start)} ~ ${formatDate(detail?.time_range_end)}`}
+          <time>{formatDate(detail?.time_range_start)}</time> ~ <time>{formatDate(detail?.time_range_end)}</time>
         </p>
       </section>
       <section>
@@ -90,7 +92,7 @@ function Invitation({ vm, onDecline }: { vm: ConfirmVM; onDecline(): void }) {
       </section>
       {detail?.status === TaskStatus.WAITING_CONFIRM && (
         <footer>
-          <VZButton variant="ghost" className="vz-summary-confirm__reject" disabled={isSubmitting} onClick={onDecline}>
+          <VZButton variant="ghost" className="vz-summary-confirm__reject" loading={isSubmitting} onClick={onDecline}>
             {t('summary.action.reject')}
           </VZButton>
           <VZButton

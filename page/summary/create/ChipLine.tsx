@@ -13,6 +13,9 @@ interface Chip {
   icon: ReactNode;
 }
 
+/** The line is as wide as its chips, if it can be. */
+const ROUNDING = 0.5;
+
 /** What is chosen, on one line. Those that don't fit are counted, and named in a tooltip. */
 export function ChipLine({ chips, onRemove }: { chips: readonly Chip[]; onRemove(id: string): void }) {
   const { t } = useI18n();
@@ -25,9 +28,8 @@ export function ChipLine({ chips, onRemove }: { chips: readonly Chip[]; onRemove
     const list = line.current;
     if (!list) return;
     const measure = () => {
-      // A hidden chip keeps its width.
-      const widths = [...list.querySelectorAll('li')].map((chip) => chip.offsetWidth);
-      setFitting(countFittingChips(widths, list.clientWidth));
+      const widthOf = (element: Element) => element.getBoundingClientRect().width;
+      setFitting(countFittingChips([...list.querySelectorAll('li')].map(widthOf), widthOf(list) + ROUNDING));
     };
     measure();
     const observer = new ResizeObserver(measure);

@@ -2,6 +2,7 @@ import { Rocket } from 'lucide-react';
 import { classNames } from '@/framework/controls/classNames';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
+import { PageHead } from '../pages/PageHead';
 import { AgentPage } from './agent/AgentPage';
 import type { CreationSetting } from './announceTask';
 import { TopicForm } from './TopicForm';
@@ -20,10 +21,9 @@ export function SummaryCreatePage(props: SummaryCreatePageProps) {
   const { embedded, initialMode, derivedFromTask } = props;
   return (
     <div className={classNames('vz-summary-create', embedded && 'vz-summary-create--embedded')}>
-      <header className="vz-summary-create__head" data-desktop-chrome="header">
+      <PageHead title={t('summary.create.title')}>
         <Rocket aria-hidden />
-        <h2>{t('summary.create.title')}</h2>
-      </header>
+      </PageHead>
       {initialMode === 'agent' || derivedFromTask ? <AgentPage setting={setting} /> : <TopicForm setting={setting} />}
     </div>
   );

@@ -12,6 +12,7 @@ import { limitTemplateSummaryContent, SUMMARY_INPUT_MAX_LENGTH } from '../servic
 import { promptOf } from '../templates/templateChoice';
 import { announceTask, type CreationSetting, originProperties } from './announceTask';
 import { type ChosenSources, createTaskBody } from './createBody';
+import { KeptInput } from './KeptInput';
 
 const TYPING_PAUSE_MS = 600;
 
@@ -20,10 +21,15 @@ interface AppliedTemplate {
   kind: 'preset' | 'custom';
 }
 
-/** The form of a summary that one request starts. */
-export class SummaryCreateVM extends ProviderListener {
-  topic = '';
+interface TopicInput {
+  topic: string;
   /** It outlives a topic that is cleared by hand. */
+  template?: AppliedTemplate;
+}
+
+/** The form of a summary that one request starts. */
+export class SummaryCreateVM extends ProviderListener implements TopicInput {
+  topic = '';
   template?: AppliedTemplate;
   isSubmitting = false;
   /** Why the last try failed. */
@@ -35,12 +41,15 @@ export class SummaryCreateVM extends ProviderListener {
     const { length } = this.topic.trim();
     if (length > 0) Zoz.shared.track('smart_summary_theme_input', { theme_len_bucket: themeLenBucket(length) });
   }, TYPING_PAUSE_MS);
+  readonly #kept: KeptInput<TopicInput>;
   #isOpen = false;
 
   constructor(setting: () => CreationSetting, sources: ChosenSources & { canUseDocuments: boolean }) {
     super();
     this.#setting = setting;
     this.#sources = sources;
+    this.#kept = new KeptInput('topic', setting().channel);
+    Object.assign(this, this.#kept.read());
   }
 
   override didMount(): void {
@@ -66,24 +75,26 @@ export class SummaryCreateVM extends ProviderListener {
 
   /** Of a template's text, only what follows its label of the content is limited. */
   #setTopic(text: string): void {
-    const limit = this.template ? limitTemplateSummaryContent : cutText;
-    this.topic = limit(text, SUMMARY_INPUT_MAX_LENGTH);
+    const { template } = this;
+    const limit = template ? limitTemplateSummaryContent : cutText;
+    this.#change({ topic: limit(text, SUMMARY_INPUT_MAX_LENGTH), template });
+  }
+
+  #change({ topic, template }: TopicInput): void {
+    this.topic = topic;
+    this.template = template;
+    if (topic) this.#kept.keep({ topic, template });
+    else this.#kept.forget();
     this.notifyListener();
   }
 
   readonly applyTemplate = (template: TopicTemplate): void => {
     const kind = template.is_custom ? 'custom' : 'preset';
     Zoz.shared.track('smart_summary_template_applied', { template_type: kind, source: 'create_page' });
-    this.topic = promptOf(template);
-    this.template = { label: template.label, kind };
-    this.notifyListener();
+    this.#change({ topic: promptOf(template), template: { label: template.label, kind } });
   };
 
-  readonly dropTemplate = (): void => {
-    this.topic = '';
-    this.template = undefined;
-    this.notifyListener();
-  };
+  readonly dropTemplate = (): void => this.#change({ topic: '' });
 
   readonly submit = async (): Promise<void> => {
     if (!this.canSubmit) return;
@@ -95,6 +106,8 @@ export class SummaryCreateVM extends ProviderListener {
     this.#trackTyping.cancel();
     this.isSubmitting = true;
     this.error = undefined;
+    // A page that opens meanwhile must not offer it for a second summary.
+    this.#kept.forget();
     this.notifyListener();
     const setting = this.#setting();
     const { channel } = setting;
@@ -114,6 +127,7 @@ export class SummaryCreateVM extends ProviderListener {
     } catch (failure) {
       this.error = failureText(failure, 'summary.common.createFailed');
       toast.error(this.error);
+      if (!this.#kept.read()) this.#change(this);
       return;
     } finally {
       this.isSubmitting = false;

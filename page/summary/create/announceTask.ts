@@ -32,7 +32,8 @@ export function announceTask(task: NewTask, { onSubmit }: CreationSetting, isPag
   markAgentSummaryNotificationEligible(taskId);
   toast.success(t(text));
   sendSummaryEvent('chat-summary-created', { taskId, channelId });
-  if (!onSubmit) bus.emit('summary-list-refresh-requested');
+  // A host that is told refreshes its own list.
+  if (!onSubmit || !isPageOpen) bus.emit('summary-list-refresh-requested');
   if (isPageOpen) (onSubmit ?? openSummaryTask)(taskId);
 }
 

@@ -1,5 +1,4 @@
 import { Notice } from '@/framework/controls/Notice';
-import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { TaskStatus } from '../service/records';
 import { useDetail } from './detailContext';
@@ -29,6 +28,7 @@ import {
   TeamGenerating,
   WaitingStatus,
 } from './views/StatusViews';
+import { SubmitButton } from './views/TeamButtons';
 import { TeamSummary } from './views/TeamSummary';
 
 /** What the page shows under the title, by the task's kind and state. */
@@ -78,11 +78,5 @@ function PeopleViews() {
 /** The team waits for the user's report. */
 function SubmitBar() {
   const { t } = useI18n();
-  const { task } = useDetail().actions;
-  const submit = (
-    <VZButton size="sm" variant="primary" onClick={() => task.submitPersonal()}>
-      {t('summary.detail.submitToAll')}
-    </VZButton>
-  );
-  return <Notice action={submit}>{t('summary.detail.mySubmitHint')}</Notice>;
+  return <Notice action={<SubmitButton />}>{t('summary.detail.mySubmitHint')}</Notice>;
 }

@@ -16,6 +16,7 @@ import { type SummaryDetailProps, SummaryDetailVM } from './model/SummaryDetailV
 import { RegenerateDialog } from './regenerate/RegenerateDialog';
 import { ScheduleDialog } from './scheduling/ScheduleDialog';
 import { Toc } from './Toc';
+import { useSpaceLeft } from './useSpaceLeft';
 import { SummaryVersionPanel } from './versions/SummaryVersionPanel';
 import { DetailHeader } from './views/DetailHeader';
 import './SummaryDetailPage.css';
@@ -32,6 +33,7 @@ function TaskPage(props: SummaryDetailProps) {
   const vm = useViewModel(() => new SummaryDetailVM(latest, props.messaging ?? hostMessaging));
   const [actions] = useState(() => createDetailActions(vm));
   const { state } = vm;
+  useSpaceLeft(vm.closePage);
   useEffect(() => runQueuedAction(state, actions), [state, actions]);
   const { detail, loading, error, edit } = state;
   const area = useRef<HTMLDivElement>(null);

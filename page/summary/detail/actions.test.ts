@@ -1,5 +1,8 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
+import { webOrigin } from '@/framework/navigation/docLink';
+import { EndpointID } from '@/framework/registry/endpointKeys';
 import { resetApp } from '@/framework/testing/testApp';
 import { SourceType, SummaryMode, type SummaryTask, TriggerType } from '../service/records';
 import { envelope, streamed, stubSummary } from '../service/testing/stubSummary';
@@ -7,18 +10,9 @@ import { createDetailActions } from './createDetailActions';
 import { forwardedText } from './export/ExportVM';
 import { addMemberTarget } from './members/AddMember';
 import { SummaryDetailVM } from './model/SummaryDetailVM';
-import { reportOf, stateOf, TEAM, taskOf } from './testing/task';
+import { messaging, reportOf, stateOf, TEAM, taskOf } from './testing/task';
 
 const VERSIONS = { keep_limit: 3, versions: [2, 1].map((version) => ({ version, result_id: 68 + version })) };
-
-const messaging = {
-  getCurrentUser: () => ({ uid: 'ann', displayName: 'Ann' }),
-  loadConversationMembers: async () => [],
-  openConversation() {},
-  notifySummaryCompleted: async () => {},
-  requestForward: vi.fn(),
-  subscribeInvalidation: () => () => {},
-};
 
 let close = () => {};
 afterEach(() => {
@@ -91,11 +85,13 @@ it('lays a refinement over the old text, and replaces that only by a whole outco
   expect(vm.state).toMatchObject({ refinement: undefined, detail: { result: { content: 'On time [1].' } } });
 
   actions.regenerate.open();
-  actions.regenerate.type('shorter');
+  expect(actions.regenerate.text).toBe('shorter');
   await actions.regenerate.confirm();
   expect(vm.state.detail).toMatchObject({ result_id: 72, result: { content: 'Short', version: 3 } });
   expect(success).toHaveBeenLastCalledWith('Refinement successful, updated to version 3');
   expect(sent('POST', 'summaries/7/refine/stream')).toHaveLength(2);
+  actions.regenerate.open();
+  expect(actions.regenerate.text).toBe('');
 });
 
 it('looks at an older version and brings it back once', async () => {
@@ -129,11 +125,46 @@ it('lets an agent’s task be completed before it is scheduled', async () => {
 
 it('forwards the text that the page shows, without its markers', async () => {
   const { actions } = await open({ result: { content: 'Ready [1]. See `a[0]`.', version: 2 } });
+  const forward = vi.spyOn(messaging, 'requestForward');
   actions.exporting.forward();
-  expect(messaging.requestForward.mock.lastCall?.[0]).toMatchObject({ content: 'Ready. See `a[0]`.' });
+  expect(forward.mock.lastCall?.[0]).toMatchObject({ content: 'Ready. See `a[0]`.' });
   const alone = { summary_mode: SummaryMode.BY_PERSON };
   expect(forwardedText(stateOf({ detail: taskOf(alone), personalResult: reportOf() }))).toBe('Mine');
   expect(forwardedText(stateOf({ detail: taskOf({ ...alone, participants: TEAM }) }))).toBe('On time [1].');
+});
+
+it.each([
+  ['shows it in the tab', { docId: 'd1', url: '/d/d1' }, true, 'Document created, redirecting...'],
+  ['says that the tab was blocked', { docId: 'd1', url: '/d/d1' }, false, 'The browser blocked the new tab.'],
+  [
+    'follows no address of another site',
+    { docId: 'd1', url: 'https://other.test/d/d1' },
+    true,
+    'could not be confirmed',
+  ],
+  ['names one that was made all the same', new Error('late'), true, 'The document was retained.'],
+])('makes a document of a result, and %s', async (_, answer, hasTab, said) => {
+  const { actions } = await open({});
+  ZERuv.remoteConfig.docsOn = true;
+  const convert = vi.fn(async () => {
+    if (answer instanceof Error) throw Object.assign(answer, { document: { docId: 'd1', url: '/d/d1' } });
+    return answer;
+  });
+  ZERuv.endpointManager.setMethod(EndpointID.docsConvertMarkdown, convert);
+  const tab = { opener: window, closed: false, location: { href: '' }, close: vi.fn() };
+  vi.spyOn(window, 'open').mockReturnValue(hasTab ? (tab as unknown as Window) : null);
+  const toasts = (['success', 'warning', 'error'] as const).map((tone) => vi.spyOn(toast, tone));
+
+  const twice = [
+    actions.exporting.convert('On time [1].', 'team-result'),
+    actions.exporting.convert('x', 'team-result'),
+  ];
+  await Promise.all(twice);
+  expect(convert.mock.calls).toEqual([[{ title: 'Launch status', markdown: 'On time .' }]]);
+  expect(toasts.flatMap(({ mock }) => mock.calls).map(([text]) => text)).toEqual([expect.stringContaining(said)]);
+  const isShown = said.startsWith('Document created');
+  expect([tab.opener, tab.location.href]).toEqual(hasTab ? [null, isShown ? `${webOrigin()}/d/d1` : ''] : [window, '']);
+  expect(tab.close).toHaveBeenCalledTimes(hasTab && !isShown ? 1 : 0);
 });
 
 it.each([

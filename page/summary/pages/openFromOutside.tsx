@@ -43,11 +43,14 @@ export async function openSummaryShareDetail(
 ): Promise<void> {
   if (openingShares.has(shareId)) return;
   openingShares.add(shareId);
+  const whereAsked = currentPlace();
   const share = await taskCalls
     .load()
     .then(({ getSummaryShare }) => getSummaryShare(shareId, spaceId))
     .catch(() => undefined);
   openingShares.delete(shareId);
+  // Whoever has gone elsewhere meanwhile stays there.
+  if (whereAsked !== currentPlace()) return;
 
   if (share?.source_accessible) {
     openSummaryDetail(share.snapshot.task_id, share.snapshot.space_id || spaceId);
@@ -59,6 +62,11 @@ export async function openSummaryShareDetail(
     ZERuv.route.syncPath(`/s/share/${encodeURIComponent(shareId)}?sp=${space}`);
     putSummaryPage(ZERuv.route.get('/summary/share', { shareId, originChannel }));
   });
+}
+
+function currentPlace(): string {
+  const { currentSpaceId, openChannel } = ZERuv.shared;
+  return [currentSpaceId, ZERuv.currentMenuId, openChannel?.getChannelKey()].join(':');
 }
 
 function enterSummaries(spaceId: string | undefined, open: () => void): void {

@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { lateView } from '@/framework/late/lateView';
 import type { Channel } from '@/imClient/records';
@@ -12,7 +12,7 @@ import {
   SummaryShareDetailPage,
   SummaryWorkbenchCreateEntry,
 } from './lazyViews';
-import { type CreationOptions, putSummaryPage } from './rightPane';
+import { type CreationOptions, fillSummaryPane, putSummaryPage } from './rightPane';
 
 const StandaloneSummary = lateView(() => import('./StandaloneSummary').then((code) => code.StandaloneSummary));
 
@@ -37,8 +37,18 @@ export function registerSummaryRoutes(): void {
   route.register('/summary/schedules', () => <ScheduleListPage />);
 
   // Without the main window.
-  route.register('/s/:taskId', ({ taskId }: { taskId: SummaryTaskId }) => <StandaloneSummary taskId={taskId} />);
-  route.register('/s/share/:shareId', drawShare);
+  route.register('/s/:taskId', ({ taskId }: { taskId: SummaryTaskId }) => (
+    <Standalone>
+      <StandaloneSummary taskId={taskId} />
+    </Standalone>
+  ));
+  route.register('/s/share/:shareId', (share: { shareId: string }) => <Standalone>{drawShare(share)}</Standalone>);
+}
+
+/** Only the main window follows the back and forward buttons. Here the address that they lead to has to be loaded. */
+function Standalone({ children }: { children: ReactNode }) {
+  useEffect(() => ZERuv.route.addHistoryListener(() => location.reload()), []);
+  return children;
 }
 
 /** The menu's page. */
@@ -53,7 +63,10 @@ function openAddressedPage(): void {
   const page =
     path.startsWith('/summary/') &&
     ZERuv.route.get(path, Object.fromEntries(new URLSearchParams(globalThis.location?.search)));
-  if (!page) return;
-  if (PAGES_OVER_THE_LIST.includes(path)) ZERuv.routeLeft.push(page);
-  else putSummaryPage(page);
+  if (page && !PAGES_OVER_THE_LIST.includes(path)) {
+    putSummaryPage(page);
+  } else {
+    fillSummaryPane();
+    if (page) ZERuv.routeLeft.push(page);
+  }
 }

@@ -1,7 +1,8 @@
 // How the feature's pages open each other. They go by way of their routes, since they would import each other in a circle.
-import { Fragment, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { SummaryTaskId, SummaryTaskReference } from '../service/records';
+import { BackPage } from './BackPage';
 
 /** What a page may tell the one that it opens. */
 export interface CreationOptions {
@@ -11,17 +12,39 @@ export interface CreationOptions {
   legacyInitialMode?: 'normal' | 'agent';
 }
 
+/** At most this wide, the window shows one column at a time, and the menu has to lead to its list. */
+const ONE_COLUMN_WIDTH = 640;
+
 let opened = 0;
 
 /** Puts a page into the right pane, alone and afresh, even in the place of one of its kind. */
 export function putSummaryPage(page: ReactNode): void {
   opened++;
-  ZERuv.routeRight.replaceToRoot(<Fragment key={opened}>{page}</Fragment>);
+  ZERuv.routeRight.replaceToRoot(
+    <BackPage key={opened} fromList onBack={() => ZERuv.routeRight.popToRoot()}>
+      {page}
+    </BackPage>,
+  );
 }
 
 /** The same, after a question when that would cost a conversation its unsent attachments. */
 function showSummaryPage(page: ReactNode): void {
   ZERuv.endpoints.leaveConversation(() => putSummaryPage(page));
+}
+
+/** What stands beside the list while no summary is open: a new one, where there is room for it. */
+export function putSummaryHome(): void {
+  if (window.innerWidth <= ONE_COLUMN_WIDTH) ZERuv.routeRight.popToRoot();
+  else putSummaryPage(ZERuv.route.get('/summary/create'));
+}
+
+export function openSummaryHome(): void {
+  ZERuv.endpoints.leaveConversation(putSummaryHome);
+}
+
+/** For a window that has loaded at the menu's address, so that nobody has pressed the menu. */
+export function fillSummaryPane(): void {
+  if (opened === 0) openSummaryHome();
 }
 
 export function openSummaryTask(taskId: SummaryTaskId): void {

@@ -76,13 +76,15 @@ export function RhythmFields({ rhythm, error, onChange }: RhythmFieldsProps) {
             onChange={(dayOfMonth) => changeDays({ dayOfMonth })}
           />
         )}
-        <span>{t('summary.schedule.config.atPrefix')}</span>
-        <Select
-          aria-label={t('summary.schedule.config.time')}
-          options={times}
-          value={time}
-          onChange={(value) => onChange({ ...rhythm, time: value })}
-        />
+        <div className="vz-rhythm__part">
+          <span>{t('summary.schedule.config.atPrefix')}</span>
+          <Select
+            aria-label={t('summary.schedule.config.time')}
+            options={times}
+            value={time}
+            onChange={(value) => onChange({ ...rhythm, time: value })}
+          />
+        </div>
       </div>
       {unit === 'month' && <p className="vz-rhythm__hint">{t('summary.schedule.config.dayOfMonthHint')}</p>}
       {error && (
@@ -107,7 +109,7 @@ interface DaySelectProps {
 function DaySelect({ prefix, label, placeholder, days, day = 0, onChange }: DaySelectProps) {
   const options = days.map((name, index) => ({ value: String(index + 1), label: name }));
   return (
-    <>
+    <div className="vz-rhythm__part">
       <span>{prefix}</span>
       <Select
         aria-label={label}
@@ -115,6 +117,6 @@ function DaySelect({ prefix, label, placeholder, days, day = 0, onChange }: DayS
         value={String(day)}
         onChange={(value) => onChange(Number(value))}
       />
-    </>
+    </div>
   );
 }

@@ -23,13 +23,7 @@ export function ScheduleListPage() {
   const { t } = useI18n();
   const vm = useViewModel(() => new ScheduleListVM());
   const { schedules, isLoading, error } = vm;
-  const back = (
-    <IconButton
-      icon={<ArrowLeft />}
-      label={t('summary.chatSummary.back')}
-      onClick={() => ZERuv.routeLeft.popToRoot()}
-    />
-  );
+  const back = <IconButton icon={<ArrowLeft />} label={t('summary.chatSummary.back')} onClick={goBack} />;
   return (
     <MenuColumn icon={back} title={t('summary.schedule.pageTitle')}>
       <div className="vz-schedules">
@@ -57,6 +51,12 @@ export function ScheduleListPage() {
       {vm.editing && <EditDialog schedule={vm.editing} vm={vm} />}
     </MenuColumn>
   );
+}
+
+function goBack(): void {
+  ZERuv.routeLeft.popToRoot();
+  // Only its own address leads to this page, and a reload would lead to it again.
+  ZERuv.route.syncPath('/summary', 'replace');
 }
 
 interface ScheduleProps {

@@ -40,7 +40,7 @@ export function isHumanMember(member: SummaryMemberRecord, uid: string): boolean
   return uid !== '' && !member.isBot && !member.is_bot && !isSet(member.robot) && !isBot(uid);
 }
 
-export function isActiveSummaryGroupMember({ isDeleted, status }: SummaryMemberRecord): boolean {
+function isActiveSummaryGroupMember({ isDeleted, status }: SummaryMemberRecord): boolean {
   return !isDeleted && (status === undefined || status === ACTIVE_GROUP_MEMBER);
 }
 

@@ -37,7 +37,7 @@ export const TOPIC_TEMPLATES: readonly LocalTemplate[] = (Object.keys(PRESETS) a
   patternKey: `templates.${id}.pattern`,
 }));
 
-export function isLocalTemplate(template: LocalTemplate | TopicTemplate): template is LocalTemplate {
+function isLocalTemplate(template: LocalTemplate | TopicTemplate): template is LocalTemplate {
   return 'labelKey' in template;
 }
 
@@ -111,5 +111,3 @@ export const defaultDataSource = {
   resetBuiltIn: calls.resetMyTopicTemplate,
   deleteCustom: calls.deleteCustomTopicTemplate,
 };
-
-export type TemplateDataSource = typeof defaultDataSource;

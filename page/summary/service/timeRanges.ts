@@ -30,7 +30,7 @@ export function endOfLocalDay(value: Date | number): Date {
   return day;
 }
 
-export function sameLocalDate(a: Date, b: Date): boolean {
+function sameLocalDate(a: Date, b: Date): boolean {
   return startOfLocalDay(a).getTime() === startOfLocalDay(b).getTime();
 }
 

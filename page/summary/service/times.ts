@@ -41,7 +41,7 @@ export function formatDate(value: TimeValue): string {
   return date ? `${formatDateOnly(date)} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}` : '-';
 }
 
-export function formatDateOnly(value: TimeValue): string {
+function formatDateOnly(value: TimeValue): string {
   const date = toDate(value);
   return date ? `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}` : '-';
 }

@@ -26,6 +26,8 @@ export interface CropFrame {
   size: number;
   border: number;
   radius: number;
+  /** Below 1 the picture can be smaller than the crop. */
+  minScale?: number;
 }
 
 interface VZAvatarEditorProps {
@@ -44,9 +46,10 @@ export function VZAvatarEditor({ file, frame = CIRCLE, onLoadFailure, ref }: VZA
   const loaded = useRef<File>(undefined);
   const [zoom, setZoom] = useState({ file, scale: DEFAULT_SCALE });
   const scale = zoom.file === file ? zoom.scale : DEFAULT_SCALE;
+  const { minScale = MIN_SCALE } = frame;
 
   function zoomTo(wanted: number) {
-    setZoom({ file, scale: Math.min(Math.max(Math.round(wanted * 10) / 10, MIN_SCALE), MAX_SCALE) });
+    setZoom({ file, scale: Math.min(Math.max(Math.round(wanted * 10) / 10, minScale), MAX_SCALE) });
   }
 
   useImperativeHandle(ref, () => ({
@@ -77,12 +80,12 @@ export function VZAvatarEditor({ file, frame = CIRCLE, onLoadFailure, ref }: VZA
         <IconButton
           icon={<ZoomOut />}
           label={t('base.avatarEditor.zoomOut')}
-          disabled={scale <= MIN_SCALE}
+          disabled={scale <= minScale}
           onClick={() => zoomTo(scale - SCALE_STEP)}
         />
         <input
           type="range"
-          min={MIN_SCALE}
+          min={minScale}
           max={MAX_SCALE}
           step={SCALE_STEP}
           value={scale}

@@ -22,6 +22,7 @@ import type { ChatCandidate, SavedAgentSummary, SummaryTaskReference } from '../
 import { trackAgentSummaryQuality } from '../../workbench/agentSummaryQuality';
 import { announceTask, type CreationSetting, originProperties } from '../announceTask';
 import { createAgentTaskBody } from '../createBody';
+import { KeptInput } from '../KeptInput';
 
 const NOTHING_TO_SAVE = 40004;
 const NO_SOURCE = 40001;
@@ -38,7 +39,7 @@ export interface AgentProcess {
 /** A chat with the agent that ends in a summary. It outlives the page: each conversation has one, kept by the service. */
 export class AgentChatVM extends ProviderListener {
   messages: readonly AgentChatMessage[] = [];
-  text = '';
+  text: string;
   process?: AgentProcess;
   /** The earlier summary that the new one builds upon. */
   reference?: SummaryTaskReference;
@@ -53,6 +54,7 @@ export class AgentChatVM extends ProviderListener {
   readonly #chatId: string | undefined;
   readonly #history = new LatestAnswer();
   readonly #turns = new LatestAnswer();
+  readonly #kept: KeptInput<string>;
   #sessionId = '';
   #requestId = '';
   #stream?: AgentStream;
@@ -64,6 +66,8 @@ export class AgentChatVM extends ProviderListener {
     this.#sources = sources;
     const { channel, derivedFromTask } = setting();
     this.#chatId = channel?.channelID;
+    this.#kept = new KeptInput('agent', channel);
+    this.text = this.#kept.read() ?? '';
     if (derivedFromTask) {
       stored.clearAgentChatSession(this.#chatId);
       stored.clearAgentChatRequestId(this.#chatId);
@@ -112,6 +116,8 @@ export class AgentChatVM extends ProviderListener {
 
   readonly type = (text: string): void => {
     this.text = text;
+    if (text) this.#kept.keep(text);
+    else this.#kept.forget();
     this.notifyListener();
   };
 
@@ -123,7 +129,7 @@ export class AgentChatVM extends ProviderListener {
     Zoz.shared.track('smart_summary_agent_message_sent', { has_reference: this.reference !== undefined });
     this.#history.drop();
     this.#takeSession(request.session_id);
-    this.text = '';
+    this.type('');
     this.messages = [...this.messages, { role: 'user', content: request.message }];
     this.process = { steps: [], startedAt: Date.now(), isExpanded: true };
     this.notifyListener();

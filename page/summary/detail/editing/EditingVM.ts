@@ -1,3 +1,4 @@
+import { forgetDraft, keepDraft, keptDraft } from '@/conversation/drafts/keptDrafts';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import { editSummary, personalDraftSummary, personalEditSummary } from '../../service/calls/results';
@@ -9,19 +10,19 @@ import type { EditTarget, SummaryEdit } from '../model/state';
 
 const HTTP_CONFLICT = 409;
 
-/** What was typed and neither saved nor dropped, by user and task: who leaves the page finds it there again. */
-const unfinishedEdits = new Map<string, SummaryEdit>();
-
-/** Changes a result by hand. The text lies with the page, so no load can take it away. */
+/**
+ * Changes a result by hand. The text lies with the page, so no load can take it away. Until it is saved or dropped it
+ * also is a draft of this window: who leaves the page, or has to sign in again, finds it there.
+ */
 export class EditingVM {
   readonly #vm: SummaryDetailVM;
   readonly #key: string;
 
   constructor(vm: SummaryDetailVM) {
     this.#vm = vm;
-    this.#key = JSON.stringify([vm.state.uid, vm.props.taskId]);
-    const edit = unfinishedEdits.get(this.#key);
-    if (edit) vm.patch({ edit });
+    this.#key = `summary-edit:${vm.state.uid}:${vm.props.taskId}`;
+    const kept = keptDraft(this.#key);
+    if (kept) vm.patch({ edit: JSON.parse(kept.draft) });
   }
 
   start(target: EditTarget): void {
@@ -50,7 +51,7 @@ export class EditingVM {
   }
 
   cancel(): void {
-    unfinishedEdits.delete(this.#key);
+    forgetDraft(this.#key);
     this.#vm.patch({ edit: undefined });
   }
 
@@ -59,7 +60,7 @@ export class EditingVM {
     const { taskId, state } = this.#vm;
     const { edit } = state;
     if (taskId === undefined || !edit || edit.isSaving) return;
-    unfinishedEdits.delete(this.#key);
+    forgetDraft(this.#key);
     this.#vm.patch({ edit: { ...edit, isSaving: true } });
     try {
       await store(taskId, edit, isByPerson(state));
@@ -79,7 +80,7 @@ export class EditingVM {
   }
 
   #keep(edit: SummaryEdit): void {
-    unfinishedEdits.set(this.#key, edit);
+    keepDraft(this.#key, { draft: JSON.stringify(edit), replaces: '' });
     this.#vm.patch({ edit });
   }
 }

@@ -63,7 +63,7 @@ export class TaskActions extends ProviderListener {
     };
     void this.#run(leave, 'summary.detail.leaveFailed', () => {
       toast.success(t('summary.detail.leaveSuccess'));
-      this.#closePage();
+      this.#vm.closePage();
     });
   }
 
@@ -78,7 +78,7 @@ export class TaskActions extends ProviderListener {
     };
     void this.#run(remove, 'summary.common.deleteFailed', () => {
       toast.success(t('summary.list.deleteSuccess'));
-      this.#closePage();
+      this.#vm.closePage();
     });
   }
 
@@ -136,12 +136,6 @@ export class TaskActions extends ProviderListener {
   #tellLists(): void {
     if (this.#vm.taskId !== undefined) sendSummaryEvent('summary-task-regenerated', { taskIds: [this.#vm.taskId] });
     void refreshSummaryAttentionBadge();
-  }
-
-  #closePage(): void {
-    const { onAfterMutate } = this.#vm.props;
-    if (onAfterMutate) onAfterMutate();
-    else ZERuv.routeRight.popToRoot();
   }
 
   #set(change: Partial<TaskActions>): void {

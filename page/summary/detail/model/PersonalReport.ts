@@ -8,7 +8,7 @@ import { VersionLoader } from './VersionLoader';
 import { isWorkerRunning, progressWith, reachStage, workflowStageIndex } from './workflowProgress';
 
 interface ReportHandlers {
-  onLoadFailed(): void;
+  onLoadFailed(failure: unknown): void;
   /** The report that the page has been watching is written, or has failed. */
   onFinished(): void;
 }
@@ -40,10 +40,10 @@ export class PersonalReport {
         void this.loadVersions(taskId);
         if (result.current_version_id) void markRead(taskId, { personal_version_id: result.current_version_id });
       },
-      () => {
+      (failure) => {
         this.#store.patch({ personalLoading: false });
         this.#watch(taskId);
-        this.#handlers.onLoadFailed();
+        this.#handlers.onLoadFailed(failure);
       },
     );
   }

@@ -12,19 +12,10 @@ import {
 import { SummaryMode, type SummaryTask, TaskStatus, WorkerStatus } from '../../service/records';
 import { envelope, stubSummary } from '../../service/testing/stubSummary';
 import type { DetailActions } from '../createDetailActions';
-import { reportOf, TEAM, taskOf } from '../testing/task';
+import { messaging, reportOf, TEAM, taskOf } from '../testing/task';
 import { personalReady, shownPersonalStream } from './detailRules';
 import { runQueuedAction } from './queuedAction';
 import { type SummaryDetailProps, SummaryDetailVM } from './SummaryDetailVM';
-
-const messaging = {
-  getCurrentUser: () => ({ uid: 'ann', displayName: 'Ann' }),
-  loadConversationMembers: async () => [],
-  openConversation() {},
-  notifySummaryCompleted: async () => {},
-  requestForward() {},
-  subscribeInvalidation: () => () => {},
-};
 
 const PROCESSING = { status: TaskStatus.PROCESSING };
 const running = reportOf({ worker_status: WorkerStatus.WORKING, workflow_stage: 'find_relevant_chats', content: '' });
@@ -39,6 +30,7 @@ function openTask(answers: Record<string, Answer>, props: SummaryDetailProps = {
     'summaries/7/versions?limit=3': { versions: [], keep_limit: 3 },
     'summaries/7/personal-versions?limit=3': { versions: [], keep_limit: 3 },
     'summaries/7/members': { members: [] },
+    'summaries/attention?fresh=1': { attention_count: 0 },
     'summaries/7/read': { is_unread: false, needs_attention: false, has_pending_submission: false },
     ...answers,
   };
@@ -280,6 +272,17 @@ describe('the page', () => {
     service['summaries/7'] = () => Response.json({ code: 50000, message: 'Out of order' }, { status: 500 });
     await vm.loadDetail();
     expect(vm.state).toMatchObject({ loading: false, error: 'Out of order', detail: { task_id: 7 } });
+  });
+
+  it('says that a part of it is missing, unless the service refuses that part', async () => {
+    const down = () => Response.json({ code: 50000, message: 'Out of order' }, { status: 500 });
+    const { vm, service } = openTask({ 'summaries/7': mine(), 'summaries/7/members': down });
+    await pass();
+    expect(vm.state.error).toBe('Out of order');
+    service['summaries/7/members'] = { members: [{ user_id: 'bo', user_name: 'Bo', status: 'accepted' }] };
+    sendSummaryEvent('summary-status-change', { taskIds: [7] });
+    await pass();
+    expect(vm.state).toMatchObject({ error: undefined, members: [{ user_id: 'bo' }] });
   });
 
   it('names itself in the title and to the lists, and tells them what was read', async () => {

@@ -6,6 +6,7 @@ import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { i18n, t } from '@/framework/text/i18n';
 import { titleContextStore } from '@/framework/title/titleContextStore';
 import { listenToSummaryEvent, sendSummaryEvent } from '../../events';
+import { putSummaryHome } from '../../pages/rightPane';
 import { getMembers } from '../../service/calls/members';
 import { listSummaryVersions } from '../../service/calls/results';
 import { getSchedule } from '../../service/calls/schedules';
@@ -23,7 +24,7 @@ import {
 import type { SummaryStreamScope } from '../../service/streams';
 import { DetailStore } from './DetailStore';
 import { isInvited, isMultiPerson, taskHeading } from './detailRules';
-import { failureText } from './failures';
+import { failureText, isRefusal } from './failures';
 import { PersonalReport } from './PersonalReport';
 import { ResultStream, type StreamEnd } from './ResultStream';
 import { markRead } from './readMarks';
@@ -44,7 +45,7 @@ export interface SummaryDetailProps {
   taskId?: SummaryTaskId;
   /** For the page that goes with the list: it names itself there and in the window's title. */
   emitSelection?: boolean;
-  /** What follows when the user has left or deleted the task. The pane is emptied without it. */
+  /** What follows when the user has left or deleted the task. Without it, the pane offers a new summary. */
   onAfterMutate?(): void;
   onViewConfirm?(taskId: number): void;
   onContinueRefine?(task: SummaryTaskReference): void;
@@ -62,7 +63,10 @@ export class SummaryDetailVM extends DetailStore {
   readonly #members = new LatestAnswer();
   readonly #versions = new VersionLoader(this, 'versions', listSummaryVersions);
   readonly #report = new PersonalReport(this, {
-    onLoadFailed: () => this.#dropQueuedAction((action) => action !== 'schedule'),
+    onLoadFailed: (failure) => {
+      if (!this.state.personalResult) this.#tellOfGap(failure);
+      this.#dropQueuedAction((action) => action !== 'schedule');
+    },
     onFinished: () => this.#noticeFinishedReport(),
   });
 
@@ -142,6 +146,8 @@ export class SummaryDetailVM extends DetailStore {
       (detail) => {
         this.#takeRecord(detail);
         this.#publishTitle();
+        // Only now the id is known of a page that was opened by a number, and a list may have come since.
+        this.#announce('summary-detail-active');
         this.#follow(detail);
         this.#loadAround(detail);
         const { status, result_id } = detail;
@@ -166,7 +172,10 @@ export class SummaryDetailVM extends DetailStore {
       await this.#members.run(
         () => getMembers(taskId),
         (members) => this.patch({ members, membersLoading: false }),
-        () => this.patch({ membersLoading: false }),
+        (failure) => {
+          this.patch({ membersLoading: false });
+          if (this.state.members.length === 0) this.#tellOfGap(failure);
+        },
       );
     });
 
@@ -216,6 +225,11 @@ export class SummaryDetailVM extends DetailStore {
       void this.loadPersonalResult();
       void this.loadMembers();
     }
+  }
+
+  /** Without this part the page may be blank. What the service refuses isn't there for this user, such as a report before the invitation is accepted. */
+  #tellOfGap(failure: unknown): void {
+    if (!isRefusal(failure)) this.patch({ error: failureText(failure, 'summary.common.loadingFailed') });
   }
 
   /** Whoever waits for an action that can't happen now is told. */
@@ -283,8 +297,9 @@ export class SummaryDetailVM extends DetailStore {
   /** Reads the record because its status has changed elsewhere. Only opening the task marks its result as read. */
   async #lookAgain(): Promise<void> {
     const { taskId } = this;
-    // A load of the record that is out may have been answered before the change.
-    if (taskId === undefined || !this.state.detail || this.state.loading) return this.loadDetail();
+    const { detail, loading, error } = this.state;
+    // A load of the record that is out may have been answered before the change, and one that failed left a gap.
+    if (taskId === undefined || !detail || loading || error !== undefined) return this.loadDetail();
     const before = this.#lastKnownStatus;
     await this.#record.run(
       () => getSummaryDetail(taskId),
@@ -329,6 +344,12 @@ export class SummaryDetailVM extends DetailStore {
     this.#statusPoll.hearList();
     void this.#lookAgain();
   }
+
+  /** The task isn't there any more for this user. */
+  readonly closePage = (): void => {
+    const { onAfterMutate = putSummaryHome } = this.props;
+    onAfterMutate();
+  };
 
   #isMeant(taskIds: number[] | undefined): boolean {
     return this.taskId !== undefined && (taskIds?.includes(this.taskId) ?? false);

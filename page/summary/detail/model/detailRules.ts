@@ -105,9 +105,11 @@ function awaitsSubmission(state: DetailState): boolean {
   return isMultiCollab(state) && isUnsubmitted(state.personalResult) && state.members.length > 1;
 }
 
-/** The row stays while its text is edited. */
-export function shouldShowPendingSubmitRow(state: DetailState): boolean {
-  return state.edit ? state.edit.target === 'draft' : shouldShowMySubmit(state);
+/** The row stays while its text is edited, and takes in a report whose edit a new round has overtaken. */
+function shouldShowPendingSubmitRow(state: DetailState): boolean {
+  const { edit, members, uid } = state;
+  if (edit?.target !== 'report') return edit ? edit.target === 'draft' : shouldShowMySubmit(state);
+  return !members.some((member) => member.user_id === uid && hasSubmitted(member));
 }
 
 // Editing
@@ -176,7 +178,7 @@ export function resolveMemberName({ members }: DetailState, uid: string | undefi
 
 // Schedules
 
-export function isV5ScheduleConfirm({ scheduleItem }: DetailState): boolean {
+function isV5ScheduleConfirm({ scheduleItem }: DetailState): boolean {
   return scheduleItem?.confirm_policy === 1;
 }
 

@@ -7,6 +7,12 @@ export function failureText(failure: unknown, fallback: TextKey): string {
   return (failure instanceof SummaryFailure && failure.message) || t(fallback);
 }
 
+/** The service has understood, and says no. */
+export function isRefusal(failure: unknown): boolean {
+  const { status = 0 } = failure instanceof SummaryFailure ? failure : {};
+  return status >= 400 && status < 500;
+}
+
 export function toastSummaryFailure(failure: unknown, fallback: TextKey): void {
   toast.error(failureText(failure, fallback));
 }

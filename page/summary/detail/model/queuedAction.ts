@@ -16,6 +16,8 @@ export function runQueuedAction(state: DetailState, { scheduling, regenerate, ed
 }
 
 function isReadyFor(action: SummaryDetailAction, state: DetailState): boolean {
+  // Nothing may write over a text that is being edited.
+  if (state.edit) return action === 'edit';
   if (action === 'schedule')
     return !state.detail?.schedule_id || (!state.scheduleLoading && Boolean(state.scheduleItem));
   return action === 'retry' || !isByPerson(state) || (!state.personalLoading && Boolean(state.personalResult));

@@ -118,6 +118,9 @@ test('one’s own report comes first, and isn’t missed while it can still be s
     ...team,
     members: members.map((each) => (each.user_id === 'ann' ? { ...each, content: 'A', submitted_at: 'x' } : each)),
   };
+  const edit = { target: 'report', baseResultId: 1, initialContent: '', content: 'Mine', isSaving: false } as const;
+  // A new round has taken the report back while it was edited, and the editor needs a place.
+  expect([team, handedIn].map((state) => sortReports({ ...state, edit }).hasOwnRow)).toEqual([true, false]);
   expect(ids(sortReports({ ...handedIn, personalResult: reportOf({ submitted_at: 'x' }) }))[0]).toEqual(['ann', 'bo']);
 });
 

@@ -15,7 +15,7 @@ function versionsInOrder({ versions, personalVersions }: DetailState): SummaryVe
 }
 
 /** The feedback given since the text was last written from scratch. */
-export function refinementNotesSinceLastReset(state: DetailState): string[] {
+function refinementNotesSinceLastReset(state: DetailState): string[] {
   const versions = versionsInOrder(state);
   return feedbackIn(versions.slice(versions.findLastIndex(isReset) + 1));
 }

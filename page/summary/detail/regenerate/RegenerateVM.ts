@@ -53,6 +53,8 @@ export class RegenerateVM extends ProviderListener {
   isSubmitting = false;
 
   readonly #vm: SummaryDetailVM;
+  /** Typed and not carried out yet. Neither closing the dialog nor a failure loses it. */
+  #unsent: Partial<Record<RegenerateMode, string>> = {};
   /** In which a dictation began: the text belongs there, whatever is chosen meanwhile. */
   #dictationMode?: RegenerateMode;
 
@@ -79,7 +81,7 @@ export class RegenerateVM extends ProviderListener {
     this.#set({
       form: {
         mode: 'refine',
-        texts: { refine: '', full: savedGenerationRequirement(detail) },
+        texts: { refine: '', full: savedGenerationRequirement(detail), ...this.#unsent },
         sources: detail.sources ?? [],
         range: start && end && hasGenerationTimeRange(detail) ? { start, end } : undefined,
         ...change,
@@ -132,7 +134,9 @@ export class RegenerateVM extends ProviderListener {
   };
 
   #setText(text: string, mode = this.form?.mode): void {
-    if (this.form && mode) this.#set({ form: { ...this.form, texts: { ...this.form.texts, [mode]: text } } });
+    if (!this.form || !mode) return;
+    this.#unsent = { ...this.#unsent, [mode]: text };
+    this.#set({ form: { ...this.form, texts: { ...this.form.texts, [mode]: text } } });
   }
 
   /** The agent's own requests may be long, and the service counts them by characters. */
@@ -195,10 +199,14 @@ export class RegenerateVM extends ProviderListener {
     const { form } = this;
     if (taskId === undefined || !form || !this.maySubmit) return;
     const text = this.text.trim();
+    const unsent = this.#unsent;
+    // The new text is what the user wants to see next, not an older version.
+    this.#vm.patch({ versionPreview: undefined });
     await this.#submit(async () => {
       if (form.onCompleted) return this.#saveConfig(taskId, text, form.onCompleted);
       if (form.mode === 'refine') await this.#refine(taskId, text);
       else await this.#regenerate(taskId, text);
+      if (this.#unsent === unsent) this.#unsent = {};
       if (this.#vm.isOpen) sendSummaryEvent('summary-task-regenerated', { taskIds: [taskId] });
     });
   }

@@ -5,7 +5,7 @@ import { appendInstruction } from '../model/scheduleInstruction';
 import type { DetailState, RefineTarget } from '../model/state';
 import { StreamedText } from '../model/streamedText';
 
-export function refineTargetOf(state: DetailState): RefineTarget {
+function refineTargetOf(state: DetailState): RefineTarget {
   if (shouldOperateOnTeamSummary(state)) return 'team';
   return isByPerson(state) ? 'personal' : 'summary';
 }

@@ -1,3 +1,4 @@
+import type { SummaryMessagingPort } from '../../service/messaging';
 import {
   type PersonalSummaryResult,
   SummaryMode,
@@ -36,3 +37,13 @@ export const TEAM = ['ann', 'bo'].map((user_id) => ({ user_id, user_name: user_i
 export function stateOf(change: Partial<DetailState> = {}): DetailState {
   return { ...newDetailState('ann'), detail: taskOf(), ...change };
 }
+
+/** A chat in which nothing happens. */
+export const messaging: SummaryMessagingPort = {
+  getCurrentUser: () => ({ uid: 'ann', displayName: 'Ann' }),
+  loadConversationMembers: async () => [],
+  openConversation() {},
+  notifySummaryCompleted: async () => {},
+  requestForward() {},
+  subscribeInvalidation: () => () => {},
+};

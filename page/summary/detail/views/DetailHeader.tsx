@@ -40,18 +40,19 @@ export function DetailHeader() {
 function HeaderActions() {
   const { t } = useI18n();
   const { state, actions } = useDetail();
-  const { detail, personalResult } = state;
+  const { detail, personalResult, edit } = state;
   if (!detail) return null;
   const { status, trigger_type, result } = detail;
   const isCompleted = status === TaskStatus.COMPLETED;
   const hasText = [result?.content, personalResult?.content].some((text) => text?.trim());
-  const mayRegenerate = isCreator(state) || isMultiCollab(state);
+  // A new run would write over a text that is being edited.
+  const mayRegenerate = !edit && (isCreator(state) || isMultiCollab(state));
   return (
     <>
       {isCompleted && isReferenceable(detail) && (
-        <VZButton variant="primary" icon={<Sparkles />} onClick={() => actions.regenerate.continueRefine()}>
+        <HeaderAction variant="primary" icon={<Sparkles />} onClick={() => actions.regenerate.continueRefine()}>
           {t('summary.detail.continueRefine')}
-        </VZButton>
+        </HeaderAction>
       )}
       <VersionsButton />
       {isCompleted && (
@@ -72,8 +73,8 @@ function HeaderActions() {
           {t('summary.detail.regenerate')}
         </HeaderAction>
       )}
-      {status === TaskStatus.FAILED && (
-        <HeaderAction icon={<RefreshCw />} onClick={() => actions.regenerate.retry()}>
+      {status === TaskStatus.FAILED && !edit && (
+        <HeaderAction variant="primary" icon={<RefreshCw />} onClick={() => actions.regenerate.retry()}>
           {t('summary.summaryCard.retry')}
         </HeaderAction>
       )}

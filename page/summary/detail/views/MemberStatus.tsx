@@ -10,7 +10,8 @@ import type { TextKey } from '@/framework/text/i18n';
 import type { SummaryMember, SummaryMemberStatus } from '../../service/records';
 import { formatDate } from '../../service/times';
 import { useDetail } from '../detailContext';
-import { isCreator, ownParticipation } from '../model/detailRules';
+import { isCreator, isMultiCollab, ownParticipation } from '../model/detailRules';
+import { InvitationAnswers } from './TeamButtons';
 
 const PENDING = ['summary.memberStatus.pending', 'warning'] as const;
 
@@ -26,8 +27,9 @@ const STATUS: Record<SummaryMemberStatus, readonly [TextKey, Tone?]> = {
 /** Who takes part in a team summary, and how far each is. */
 export function MemberStatus() {
   const { t } = useI18n();
-  const { members, membersLoading } = useDetail().state;
-  if (members.length < 2 && !(membersLoading && members.length === 0)) return null;
+  const { state } = useDetail();
+  const { members, membersLoading } = state;
+  if (!isMultiCollab(state) || (members.length < 2 && !membersLoading)) return null;
   return (
     <section>
       <div className="vz-summary-detail__head">
@@ -84,16 +86,7 @@ function MemberRow({ member: { user_id, user_name, status, submitted_at } }: { m
     <li>
       <span className="vz-summary-detail__member">{user_name}</span>
       <Tag tone={tone}>{t(label)}</Tag>
-      {isOwn && status === 'pending' && (
-        <>
-          <VZButton size="sm" variant="primary" onClick={() => actions.task.respond('accept')}>
-            {t('summary.action.accept')}
-          </VZButton>
-          <VZButton size="sm" onClick={() => actions.task.respond('reject')}>
-            {t('summary.action.reject')}
-          </VZButton>
-        </>
-      )}
+      {isOwn && status === 'pending' && <InvitationAnswers />}
       {submitted_at && <time>{formatDate(submitted_at)}</time>}
       {permissions?.can_remove_member && !isOwn && user_id !== creator_id && (
         <ConfirmPopover

@@ -9,7 +9,8 @@ import { type SummaryMember, TaskStatus } from '../../service/records';
 import { formatDate } from '../../service/times';
 import { useDetail } from '../detailContext';
 import { SummaryEditor } from '../editing/SummaryEditor';
-import { canRevealPersonalContent, refinedContent, sortReports } from '../model/detailRules';
+import { canRevealPersonalContent, isMultiCollab, refinedContent, sortReports } from '../model/detailRules';
+import { SubmitButton } from './TeamButtons';
 
 const FOLDED_LENGTH = 100;
 
@@ -17,8 +18,8 @@ const FOLDED_LENGTH = 100;
 export function ParticipantReports() {
   const { t } = useI18n();
   const { state } = useDetail();
-  // What is edited stays, whoever leaves the team meanwhile.
-  if (state.members.length < 2 && !state.edit) return null;
+  // Whoever is left alone finds the text that they edit under "My summary".
+  if (!isMultiCollab(state) || (state.members.length < 2 && !state.edit)) return null;
   const { submitted, hasOwnRow, waiting, declined } = sortReports(state);
   return (
     <section>
@@ -130,9 +131,7 @@ function PendingReport() {
         <VZButton size="sm" variant="ghost" onClick={() => actions.editing.start('draft')}>
           {t('summary.common.edit')}
         </VZButton>
-        <VZButton size="sm" variant="primary" onClick={() => actions.task.submitPersonal()}>
-          {t('summary.detail.submitToAll')}
-        </VZButton>
+        <SubmitButton />
       </div>
       {content && canRevealPersonalContent(state) && (
         <CitationText content={content} citations={personalResult?.citations} isStreaming={growing !== undefined} />

@@ -1,6 +1,5 @@
 import { ChevronRight } from 'lucide-react';
 import { Spinner } from '@/framework/controls/Spinner';
-import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { TaskStatus } from '../../service/records';
 import { useDetail } from '../detailContext';
@@ -10,6 +9,7 @@ import { EditButton } from './GroupResult';
 import { ResultBody } from './ResultBody';
 import { TaskMetadata } from './Sources';
 import { WorkflowProgress } from './StatusViews';
+import { SubmitButton } from './TeamButtons';
 
 /** The result of a task for the user alone. */
 export function PersonalSummary() {
@@ -52,7 +52,7 @@ function PersonalHeader() {
 
 function PersonalBody() {
   const { t } = useI18n();
-  const { state, actions } = useDetail();
+  const { state } = useDetail();
   const { detail, personalResult, edit, members, versionPreview } = state;
   if (edit) return <SummaryEditor />;
   if (!personalResult) return <Spinner size="sm" />;
@@ -72,11 +72,7 @@ function PersonalBody() {
   return (
     <>
       <TaskMetadata />
-      {canSubmit && (
-        <VZButton size="sm" variant="primary" onClick={() => actions.task.submitPersonal()}>
-          {t('summary.detail.submitToAll')}
-        </VZButton>
-      )}
+      {canSubmit && <SubmitButton />}
       {personalResult.content && <ResultBody result={personalResult} target="personal" resultKey="personal-result" />}
     </>
   );

@@ -13,6 +13,7 @@ import { useDetail } from '../detailContext';
 import {
   isByPerson,
   isDocumentSummaryDetail,
+  isMultiCollab,
   isMultiCollabRegenerating,
   personalReady,
   waitingConfirmMode,
@@ -20,21 +21,11 @@ import {
 import type { RefineTarget } from '../model/state';
 import { stageStates } from '../model/workflowProgress';
 import { TaskMetadata } from './Sources';
+import { InvitationAnswers } from './TeamButtons';
 
 export function InvitationBanner() {
   const { t } = useI18n();
-  const { task } = useDetail().actions;
-  const answers = (
-    <>
-      <VZButton size="sm" variant="primary" onClick={() => task.respond('accept')}>
-        {t('summary.action.accept')}
-      </VZButton>
-      <VZButton size="sm" onClick={() => task.respond('reject')}>
-        {t('summary.action.reject')}
-      </VZButton>
-    </>
-  );
-  return <Notice action={answers}>{t('summary.detail.inviteQuestion')}</Notice>;
+  return <Notice action={<InvitationAnswers />}>{t('summary.detail.inviteQuestion')}</Notice>;
 }
 
 function progressTexts({ isTeam, isOwnDone }: { isTeam: boolean; isOwnDone: boolean }) {
@@ -149,7 +140,7 @@ export function WaitingStatus() {
   const { t } = useI18n();
   const { state } = useDetail();
   const isDocument = isDocumentSummaryDetail(state);
-  const hasTeam = state.members.length > 1;
+  const hasTeam = isMultiCollab(state);
   return (
     <>
       {isDocument && Boolean(state.detail?.schedule_id) && (

@@ -4,7 +4,7 @@ import { CitationText } from '../../citations/CitationText';
 import type { SummaryTaskResult } from '../../service/records';
 import { formatDate } from '../../service/times';
 import { useDetail } from '../detailContext';
-import { hasSubmitted, isMultiCollabRegenerating } from '../model/detailRules';
+import { hasSubmitted, isMultiCollab, isMultiCollabRegenerating } from '../model/detailRules';
 import { ResultBody } from './ResultBody';
 import { TaskMetadata } from './Sources';
 
@@ -17,13 +17,14 @@ export function TeamSummary() {
   if (isMultiCollabRegenerating(state)) return <PreviousTeamSummary result={detail.result} />;
 
   const submitted = members.filter(hasSubmitted).length;
-  if (members.length < 2 || submitted === 0) return null;
+  // The text needn't wait for the list of those who wrote it.
+  if (!isMultiCollab(state) || (members.length > 0 && submitted === 0)) return null;
   return (
     <section>
       <TaskMetadata />
       <div className="vz-summary-detail__head">
         <h3>{t('summary.detail.teamSummary')}</h3>
-        <Tag>{t('summary.detail.submittedPeople', { values: { count: submitted } })}</Tag>
+        {submitted > 0 && <Tag>{t('summary.detail.submittedPeople', { values: { count: submitted } })}</Tag>}
         <ResultTags result={detail.result} />
       </div>
       <ResultBody result={detail.result} target="team" resultKey="team-collab" />

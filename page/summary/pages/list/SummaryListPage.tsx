@@ -1,4 +1,4 @@
-import { FileText, Plus, X } from 'lucide-react';
+import { FileText, Plus, SearchX, X } from 'lucide-react';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { IconButton } from '@/framework/controls/IconButton';
 import { LongList } from '@/framework/controls/LongList';
@@ -135,7 +135,7 @@ function Toolbar({ vm }: { vm: SummaryListVM }) {
 
 function Cards({ vm }: { vm: SummaryListVM }) {
   const { t } = useI18n();
-  const { items, isLoadingMore, hasMore, pageSize, activeTaskId } = vm;
+  const { items, isLoadingMore, hasFailedMore, hasMore, pageSize, activeTaskId } = vm;
   const { handlers, tabIndexOf } = useRowFocus(items.length);
   useMinute();
   const isNearEnd = (last: number) => last >= items.length - 1;
@@ -150,6 +150,14 @@ function Cards({ vm }: { vm: SummaryListVM }) {
       footer={
         <div className="vz-summary-list__end">
           {isLoadingMore && <Spinner label={t('summary.common.loading')} />}
+          {hasFailedMore && (
+            <>
+              <span role="alert">{t('summary.common.loadingFailed')}</span>
+              <VZButton size="sm" onClick={vm.retryMore}>
+                {t('summary.common.retry')}
+              </VZButton>
+            </>
+          )}
           {!hasMore && items.length > pageSize && t('summary.list.noMore')}
         </div>
       }
@@ -170,6 +178,7 @@ function Cards({ vm }: { vm: SummaryListVM }) {
 
 function NoSummaries({ vm, form, isForChat }: FormProps & { isForChat: boolean }) {
   const { t } = useI18n();
+  if (vm.isFiltered) return <EmptyState icon={<SearchX />} title={t('base.channelSearch.noResults')} />;
   return (
     <EmptyState
       icon={!isForChat && <FileText />}

@@ -11,7 +11,7 @@ import { listenToSummaryEvent, sendSummaryEvent } from '../../events';
 import { type ListSummariesQuery, listSummaries } from '../../service/calls/tasks';
 import { isTerminalStatus } from '../../service/labels';
 import type { BatchStatusEntry, SummaryTask, SummaryTaskList, TaskStatus } from '../../service/records';
-import { openSummaryCreation, openSummaryTask } from '../rightPane';
+import { openSummaryCreation, openSummaryHome, openSummaryTask } from '../rightPane';
 import { CardCommands } from './cardCommands';
 import { ListStatusPoll } from './ListStatusPoll';
 import { fetchSummaryListPrefix, SummaryPaginationDriftError } from './listPrefix';
@@ -23,7 +23,7 @@ const LOAD_MORE_RETRY_COOLDOWN_MS = 3000;
 
 type Shown = Pick<
   SummaryListVM,
-  'items' | 'total' | 'keyword' | 'isLoading' | 'isLoadingMore' | 'error' | 'activeTaskId'
+  'items' | 'total' | 'keyword' | 'isLoading' | 'isLoadingMore' | 'error' | 'hasFailedMore' | 'activeTaskId'
 >;
 type Patch = (task: SummaryTask) => SummaryTask;
 
@@ -42,11 +42,15 @@ export interface SummaryListHost {
 export class SummaryListVM extends ProviderListener {
   items: readonly SummaryTask[] = [];
   total = 0;
+  /** There may be more than what is listed. */
+  isFiltered = false;
   keyword = '';
   status?: TaskStatus;
   isLoading = true;
   isLoadingMore = false;
   error?: string;
+  /** The page after those that are listed could not be loaded. */
+  hasFailedMore = false;
   /** Its page is open. */
   activeTaskId?: number;
 
@@ -59,6 +63,8 @@ export class SummaryListVM extends ProviderListener {
   readonly #searchSoon = debounce(() => void this.#search(), SEARCH_PAUSE_MS);
   /** What was read since the page opened. A load that began before still brings the older row. */
   readonly #patches: Patch[] = [];
+  /** The running load is to say so when it fails. */
+  #isAwaited = false;
   #nextMoreAt = 0;
   #stops: (() => void)[] = [];
 
@@ -102,8 +108,19 @@ export class SummaryListVM extends ProviderListener {
   };
 
   openTask(taskId: number): void {
-    this.#update({ activeTaskId: taskId });
-    (this.#host().onViewDetail ?? openSummaryTask)(taskId);
+    const { onViewDetail } = this.#host();
+    if (onViewDetail) {
+      // In the place of the list.
+      onViewDetail(taskId);
+    } else {
+      this.#update({ activeTaskId: taskId });
+      openSummaryTask(taskId);
+    }
+  }
+
+  /** The user has the task no longer, so its page would only fail. */
+  closeTask(taskId: number): void {
+    if (taskId === this.activeTaskId) openSummaryHome();
   }
 
   continueOptimizing(task: SummaryTask): void {
@@ -125,30 +142,38 @@ export class SummaryListVM extends ProviderListener {
     const isCurrent = this.#beginLoad();
     const startedAt = Date.now();
     const knownPatches = this.#patches.length;
+    // A quiet load that overtakes another one answers for it too.
+    this.#isAwaited ||= !quietly;
     this.#nextMoreAt = 0;
-    this.#update({ isLoading: true, isLoadingMore: false, ...(!quietly && { error: undefined }) });
+    const cleared = { isLoadingMore: false, hasFailedMore: false, ...(!quietly && { error: undefined }) };
+    this.#update({ isLoading: true, ...cleared });
     try {
       const list = await listSummaries({ ...this.#query(), page: 1, page_size: this.pageSize });
       if (!isCurrent()) return false;
-      // The counters are the user's own, whatever the filter.
-      if (!this.#channelId) commitSummaryAttentionBadge(list.attention_count, startedAt);
+      // The counters are the user's own, whatever the filter. An older service sends none.
+      const isCounted = !this.#channelId && Number.isFinite(list.attention_count);
+      if (isCounted) commitSummaryAttentionBadge(list.attention_count, startedAt);
       this.#show(list, knownPatches);
-      this.#update({ isLoading: false, error: undefined });
+      this.#endLoad(undefined);
       return true;
     } catch (failure) {
       if (!isCurrent()) return false;
-      const error = quietly ? this.error : failureText(failure, 'summary.common.loadingFailed');
-      this.#update({ isLoading: false, error });
+      this.#endLoad(this.#isAwaited ? failureText(failure, 'summary.common.loadingFailed') : this.error);
       return false;
     }
   };
+
+  #endLoad(error: string | undefined): void {
+    this.#isAwaited = false;
+    this.#update({ isLoading: false, error });
+  }
 
   /** Safe to call whenever the list's end is near the view. */
   readonly loadMore = async (): Promise<void> => {
     if (this.isLoading || this.isLoadingMore || !this.hasMore || Date.now() < this.#nextMoreAt) return;
     const isCurrent = this.#beginLoad();
     const knownPatches = this.#patches.length;
-    this.#update({ isLoadingMore: true });
+    this.#update({ isLoadingMore: true, hasFailedMore: false });
     try {
       const list = await this.#loadWithNextPage(isCurrent);
       if (!list || !isCurrent()) return;
@@ -157,10 +182,15 @@ export class SummaryListVM extends ProviderListener {
     } catch (failure) {
       if (!isCurrent()) return;
       this.#nextMoreAt = Date.now() + LOAD_MORE_RETRY_COOLDOWN_MS;
-      // Anything else is tried again by the next scrolling.
       const hasMoved = failure instanceof SummaryPaginationDriftError;
-      this.#update({ isLoadingMore: false, ...(hasMoved && { error: t('summary.common.loadingFailed') }) });
+      const told = hasMoved ? { error: t('summary.common.loadingFailed') } : { hasFailedMore: true };
+      this.#update({ isLoadingMore: false, ...told });
     }
+  };
+
+  readonly retryMore = (): void => {
+    this.#nextMoreAt = 0;
+    void this.loadMore();
   };
 
   search(keyword: string): void {
@@ -216,6 +246,7 @@ export class SummaryListVM extends ProviderListener {
     const patches = this.#patches.slice(knownPatches);
     this.items = items.map((task) => patches.reduce((patched, patch) => patch(patched), task));
     this.total = total;
+    this.isFiltered = this.status !== undefined || this.keyword.trim() !== '';
     this.#poll.follow(this.items);
   }
 

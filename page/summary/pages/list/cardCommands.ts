@@ -8,6 +8,7 @@ import { toastSummaryFailure } from '../../detail/model/failures';
 import { sendSummaryEvent } from '../../events';
 import { leaveSummary, respondToTask } from '../../service/calls/members';
 import { cancelSummary, deleteSummary, regenerateSummary } from '../../service/calls/tasks';
+import { SummaryFailure } from '../../service/httpClient';
 import { requestSummaryDetailAction, type SummaryDetailAction } from '../../service/pendingActions';
 import { type SummaryTask, TriggerType } from '../../service/records';
 import type { CardAction } from './cardRules';
@@ -58,6 +59,7 @@ export type CardCommand = CardAction | 'accept' | 'reject';
 
 interface ListHost {
   openTask(taskId: number): void;
+  closeTask(taskId: number): void;
   continueOptimizing(task: SummaryTask): void;
 }
 
@@ -96,14 +98,21 @@ export class CardCommands {
     try {
       await send(task);
       toast.success(t(done));
+      if (command === 'delete' || command === 'leave') this.#host.closeTask(task.task_id);
       bus.emit('summary-list-refresh-requested');
       void refreshSummaryAttentionBadge();
     } catch (failure) {
       toastSummaryFailure(failure, failed ?? 'summary.common.operationFailed');
+      if (isOutdated(failure)) bus.emit('summary-list-refresh-requested');
     } finally {
       this.#busyTasks.delete(task.task_id);
     }
   }
+}
+
+/** The task has gone or moved on since it was listed, so the same press would fail again. */
+function isOutdated(failure: unknown): boolean {
+  return failure instanceof SummaryFailure && (failure.status === 404 || failure.status === 409);
 }
 
 /** An agent's task can't just be run again: its page asks first. */

@@ -132,6 +132,24 @@ describe('the list', () => {
     expect([ids(), vm.error]).toEqual([[], 'Try later']);
   });
 
+  it('says what has failed, also when a quiet load has overtaken it', async () => {
+    await openList(21);
+    answer = () => envelope(null, 50000, 'Try later');
+    await vm.loadMore();
+    expect([vm.hasFailedMore, vm.error]).toEqual([true, undefined]);
+    await vm.load({ quietly: true });
+    expect(vm.error).toBeUndefined();
+    void vm.load();
+    await vm.load({ quietly: true });
+    expect([vm.error, ids()]).toEqual(['Try later', tasks.slice(0, 20).map(({ task_id }) => task_id)]);
+
+    answer = undefined;
+    await vm.load();
+    vm.retryMore();
+    await settle();
+    expect([vm.error, ids().length]).toEqual([undefined, 21]);
+  });
+
   it('remembers what was read while a load was on its way', async () => {
     await openList(2);
     tasks = tasks.map((task) => ({ ...task, is_unread: true, needs_attention: true }));

@@ -9,6 +9,7 @@ import { titleContextStore } from '@/framework/title/titleContextStore';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import type { Channel } from '@/imClient/records';
 import { SourceType, type SummaryShareSnapshot } from '../../service/records';
+import { PageHead } from '../PageHead';
 import { SelectedSourcesPanel } from './SelectedSourcesPanel';
 import { ShareVM } from './ShareVM';
 import { SummaryShareContent } from './SummaryShareContent';
@@ -43,7 +44,7 @@ function Snapshot({ snapshot, originChannel }: { snapshot: SummaryShareSnapshot;
   const { source_name } = snapshot;
   return (
     <article className="vz-share-page">
-      <header className="vz-share-page__head" data-desktop-chrome="header">
+      <PageHead title={title || t('summary.share.defaultTitle')}>
         {originChannel && (
           <VZButton
             size="sm"
@@ -54,8 +55,7 @@ function Snapshot({ snapshot, originChannel }: { snapshot: SummaryShareSnapshot;
             {t('summary.share.backToChat')}
           </VZButton>
         )}
-        <h2 title={title}>{title || t('summary.share.defaultTitle')}</h2>
-      </header>
+      </PageHead>
       <div className="vz-share-page__body">
         <SummaryShareContent snapshot={snapshot} />
         <SelectedSourcesPanel

@@ -7,7 +7,7 @@ import type { DocumentLink } from '../records';
 
 const DOCUMENT_ID = /^[\w-]{1,128}$/;
 
-export class DocsCapabilityUnavailableError extends Error {
+class DocsCapabilityUnavailableError extends Error {
   override readonly name = 'DocsCapabilityUnavailableError';
 
   constructor() {

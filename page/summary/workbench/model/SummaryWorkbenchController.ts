@@ -51,6 +51,8 @@ export class SummaryWorkbenchController extends ProviderListener {
   /** What the agent has done so far for the message that is under way. */
   steps: ProcessStep[] = [];
   failure?: SummaryWorkspaceApiError;
+  /** An earlier conversation isn't here yet. Without it there is neither a scope nor anything to go on with. */
+  awaitsHistory: boolean;
 
   readonly #service: SummaryWorkbenchService;
   readonly #options: Options;
@@ -69,8 +71,9 @@ export class SummaryWorkbenchController extends ProviderListener {
     this.#options = options;
     this.#service = service;
     this.#sessionId = options.sessionId ?? genSessionId();
-    // From the first drawing on, so that nothing else shows for a moment.
-    if (options.sessionId) this.#operation = { activity: 'loading', abort: new AbortController() };
+    this.awaitsHistory = options.sessionId !== undefined;
+    // From the first drawing on, so that no failure shows for a moment.
+    if (this.awaitsHistory) this.#operation = { activity: 'loading', abort: new AbortController() };
     this.model = createSummaryWorkbenchModel(options.scope);
   }
 
@@ -79,14 +82,15 @@ export class SummaryWorkbenchController extends ProviderListener {
     return this.#operation?.activity;
   }
 
-  /** For a page that is shown. Ends when an earlier conversation is there. */
+  /** For a page that is shown. Brings the earlier conversation, and may be called again when that has failed. */
   async start(): Promise<void> {
     this.#isShown = true;
-    if (!this.#options.sessionId) return;
+    if (!this.awaitsHistory) return;
     await this.#run(
       'loading',
       (options) => this.#service.loadSession(this.#sessionId, options),
       (session) => {
+        this.awaitsHistory = false;
         if (session) this.model = session.model;
         else this.#startOver();
       },
@@ -251,6 +255,7 @@ export class SummaryWorkbenchController extends ProviderListener {
 
   #startOver(scope = this.model.scope): void {
     this.#sessionId = genSessionId();
+    this.awaitsHistory = false;
     this.#lostMessage = undefined;
     this.#requestIds.clear();
     this.#idempotencyKeys.clear();

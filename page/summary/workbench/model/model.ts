@@ -18,12 +18,13 @@ export function addMessage(model: SummaryWorkbenchModel, message: SummaryWorkben
   return { ...model, messages: [...model.messages, message] };
 }
 
-/** The service is the authority on the scope and on which artifacts are current. */
+/** The service is the authority on the scope and on which artifacts are current, but not on whose template it is. */
 export function applySummaryResponse(
-  { messages }: SummaryWorkbenchModel,
+  { messages, scope }: SummaryWorkbenchModel,
   { state, message }: SummaryWorkbenchResponse,
 ): SummaryWorkbenchModel {
-  return { ...state, messages: [...messages, message] };
+  const template = state.scope.template && { ...state.scope.template, isCustom: scope.template?.isCustom };
+  return { ...state, scope: { ...state.scope, template }, messages: [...messages, message] };
 }
 
 /** Whatever was made for the scope before is out of date from now on. */

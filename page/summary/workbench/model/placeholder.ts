@@ -1,5 +1,6 @@
 import type { SummaryWorkbenchModel } from '../protocol/records';
 import { activeArtifact, canSaveCurrentPreview, isStale } from './artifacts';
+import { hasAcceptedTurn } from './model';
 
 /** Says in the empty composer what a message would do now. */
 export function derivePlaceholderKey(model: SummaryWorkbenchModel, isSending: boolean) {
@@ -23,7 +24,8 @@ function nextStep(model: SummaryWorkbenchModel) {
   }
   const { participants, documents, selectedChannels, template } = model.scope;
   if (participants.length > 0) return 'participantsSelected';
-  if (documents.length > 0) return 'documentSelected';
+  const needsWords = hasAcceptedTurn(model);
+  if (documents.length > 0 && !needsWords) return 'documentSelected';
   if (selectedChannels.length === 0) return 'initial';
-  return template ? 'structuredReady' : 'chatSelected';
+  return template && !needsWords ? 'structuredReady' : 'chatSelected';
 }

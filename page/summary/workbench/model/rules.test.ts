@@ -67,6 +67,24 @@ test.each([
   expect(derivePlaceholderKey(model, false)).toBe(`summary.workbench.placeholder.${placeholder}`);
 });
 
+test('an empty composer is ready to send only until the conversation has begun', () => {
+  const template = { templateId: 't1', label: 'Weekly', requirement: 'By week' };
+  const selectedChannels: ScopeChannel[] = [{ chatId: 'design', chatType: 'group', name: 'Design' }];
+  const model = createSummaryWorkbenchModel({ ...EMPTY_SCOPE, selectedChannels, template });
+  expect(derivePlaceholderKey(model, false)).toBe('summary.workbench.placeholder.structuredReady');
+  const answer = adaptSummaryWorkspaceTurn(turn({ result_type: 'clarification' })).message;
+  const begun = { ...model, messages: [answer] };
+  expect(derivePlaceholderKey(begun, false)).toBe('summary.workbench.placeholder.chatSelected');
+});
+
+test('an answer leaves a template the user’s own', () => {
+  const template = { templateId: 't1', label: 'Mine', requirement: 'By day', isCustom: true };
+  const summary_context = { ...context, template: { template_id: 't1', label: 'Mine', requirement: 'By day' } };
+  const answer = turn({ result_type: 'explanation', state: { scope_version: 1, summary_context } });
+  const model = createSummaryWorkbenchModel({ ...EMPTY_SCOPE, template });
+  expect(applySummaryResponse(model, adaptSummaryWorkspaceTurn(answer)).scope.template).toEqual(template);
+});
+
 test('a preview that another window has made counts, but cannot be saved from here', () => {
   const state = { scope_version: 1, summary_context: context, current_preview: { ...preview, message_id: 9 } };
   const model = modelAfter({}, { result_type: 'explanation', message_id: 10, state });

@@ -1,6 +1,8 @@
-import { useEffect, useId, useRef } from 'react';
+import { type RefObject, useEffect, useId, useRef } from 'react';
+import { EmptyState } from '@/framework/controls/EmptyState';
 import { Notice } from '@/framework/controls/Notice';
 import { useFocusRescue } from '@/framework/controls/useFocusRescue';
+import { VZButton } from '@/framework/controls/VZButton';
 import { lateView } from '@/framework/late/lateView';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
@@ -28,14 +30,12 @@ const SummaryReferenceSidePanel = lateView(() =>
 
 /** A conversation with the agent, in which a summary is scoped, drafted, revised and at last saved. */
 export function SummaryWorkbenchFeature(props: SummaryWorkbenchFeatureProps) {
-  const { t } = useI18n();
   const messaging = useSummaryMessaging();
   const latest = useLatest(props);
   const vm = useViewModel(
     () => new WorkbenchVM({ ...props, onOpenTask: (taskId) => latest().onOpenTask(taskId) }, messaging),
   );
-  const { controller, scopeEditor, reference, hasStarted, isBusy, notice } = vm;
-  const { model, activity, steps } = controller;
+  const { controller, reference } = vm;
   const panelId = useId();
 
   const field = useRef<HTMLTextAreaElement>(null);
@@ -44,54 +44,12 @@ export function SummaryWorkbenchFeature(props: SummaryWorkbenchFeatureProps) {
     if (vm.focusRequests > 0) field.current?.focus();
   }, [vm.focusRequests]);
 
-  const isLoading = activity === 'loading';
-  const offersTemplates = !hasStarted && !isLoading;
-
   return (
     <section className="vz-workbench">
       <WorkbenchHeader vm={vm} referencePanelId={panelId} />
       <div ref={area} className="vz-workbench__body">
         <div className="vz-workbench__conversation">
-          {isLoading && (
-            <p className="vz-workbench__loading" role="status">
-              {t('summary.workbench.loadingHistory')}
-            </p>
-          )}
-          {!isLoading && model.messages.length > 0 && (
-            <ConversationLog
-              model={model}
-              steps={steps}
-              isAnswering={activity === 'sending' || activity === 'confirming'}
-              isBusy={isBusy}
-              onAction={vm.act}
-            />
-          )}
-          {offersTemplates && (
-            <div className="vz-workbench__templates">
-              <TemplateSelectorModal
-                visible
-                inline
-                value={model.scope.template ?? undefined}
-                onChange={scopeEditor.chooseTemplate}
-              />
-            </div>
-          )}
-          {notice && vm.saveTitle === undefined && <Notice tone="error">{notice}</Notice>}
-          <WorkbenchComposer
-            text={vm.text}
-            placeholder={t(derivePlaceholderKey(model, isBusy))}
-            sendLabel={t(`summary.workbench.composer.${vm.canGenerate ? 'generate' : 'send'}`)}
-            canSend={vm.canSend}
-            isBusy={isBusy}
-            field={field}
-            items={contextItemsFromScope(model.scope)}
-            kinds={vm.contextKinds}
-            isTemplateFixed={hasStarted}
-            onType={vm.type}
-            onSend={vm.send}
-            onOpen={scopeEditor.open}
-            onRemove={scopeEditor.remove}
-          />
+          {controller.awaitsHistory ? <AwaitedHistory vm={vm} /> : <Conversation vm={vm} field={field} />}
         </div>
         {reference.isOpen && (
           <div className="vz-workbench__quoted">
@@ -102,5 +60,65 @@ export function SummaryWorkbenchFeature(props: SummaryWorkbenchFeatureProps) {
       <ScopePickers vm={vm} maxTimeRangeDays={props.maxTimeRangeDays} />
       <SavePreviewDialog vm={vm} />
     </section>
+  );
+}
+
+function AwaitedHistory({ vm }: { vm: WorkbenchVM }) {
+  const { t } = useI18n();
+  if (vm.isBusy) {
+    return (
+      <p className="vz-workbench__loading" role="status">
+        {t('summary.workbench.loadingHistory')}
+      </p>
+    );
+  }
+  const resume = () => void vm.resume().then(vm.focusComposer);
+  return (
+    <EmptyState error title={vm.notice} action={<VZButton onClick={resume}>{t('summary.common.retry')}</VZButton>} />
+  );
+}
+
+function Conversation({ vm, field }: { vm: WorkbenchVM; field: RefObject<HTMLTextAreaElement | null> }) {
+  const { t } = useI18n();
+  const { controller, scopeEditor, hasStarted, isBusy, notice } = vm;
+  const { model, activity, steps } = controller;
+  return (
+    <>
+      {model.messages.length > 0 && (
+        <ConversationLog
+          model={model}
+          steps={steps}
+          isAnswering={activity === 'sending' || activity === 'confirming'}
+          isBusy={isBusy}
+          onAction={vm.act}
+        />
+      )}
+      {!hasStarted && (
+        <div className="vz-workbench__templates">
+          <TemplateSelectorModal
+            visible
+            inline
+            value={model.scope.template ?? undefined}
+            onChange={scopeEditor.chooseTemplate}
+          />
+        </div>
+      )}
+      {notice && vm.saveTitle === undefined && <Notice tone="error">{notice}</Notice>}
+      <WorkbenchComposer
+        text={vm.text}
+        placeholder={t(derivePlaceholderKey(model, isBusy))}
+        sendLabel={t(`summary.workbench.composer.${vm.canGenerate ? 'generate' : 'send'}`)}
+        canSend={vm.canSend}
+        isBusy={isBusy}
+        field={field}
+        items={contextItemsFromScope(model.scope)}
+        kinds={vm.contextKinds}
+        isTemplateFixed={hasStarted}
+        onType={vm.type}
+        onSend={vm.send}
+        onOpen={scopeEditor.open}
+        onRemove={scopeEditor.remove}
+      />
+    </>
   );
 }

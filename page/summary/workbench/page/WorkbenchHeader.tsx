@@ -9,12 +9,13 @@ export function WorkbenchHeader({ vm, referencePanelId }: { vm: WorkbenchVM; ref
   const { t } = useI18n();
   const { reference, scopeEditor, controller, isBusy } = vm;
   const { task } = reference;
+  const { model, activity, awaitsHistory } = controller;
   const openReference = () => scopeEditor.open('reference');
   return (
     <header className="vz-workbench__head" data-desktop-chrome="header">
       <div className="vz-workbench__titles">
         <h2>{t('summary.workbench.title')}</h2>
-        {controller.model.messages.length === 0 && <CutText>{t('summary.workbench.subtitle')}</CutText>}
+        {!awaitsHistory && model.messages.length === 0 && <CutText>{t('summary.workbench.subtitle')}</CutText>}
       </div>
       {task ? (
         <div className="vz-workbench__reference">
@@ -24,7 +25,7 @@ export function WorkbenchHeader({ vm, referencePanelId }: { vm: WorkbenchVM; ref
             aria-expanded={reference.isOpen}
             aria-controls={reference.isOpen ? referencePanelId : undefined}
             aria-label={`${t('summary.workbench.context.reference')}: ${task.title}`}
-            disabled={controller.activity === 'loading'}
+            disabled={activity === 'loading'}
             onClick={openReference}
           >
             {task.title} ›
@@ -43,7 +44,7 @@ export function WorkbenchHeader({ vm, referencePanelId }: { vm: WorkbenchVM; ref
           variant="ghost"
           icon={<BookOpen />}
           title={t('summary.workbench.context.reference')}
-          disabled={isBusy}
+          disabled={isBusy || awaitsHistory}
           onClick={openReference}
         >
           {t('summary.workbench.context.reference')}

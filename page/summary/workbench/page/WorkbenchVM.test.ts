@@ -73,6 +73,16 @@ describe('a message', () => {
   });
 });
 
+it('shows a conversation that could not be loaded as missing, not as empty, and goes on with it later', async () => {
+  localStorage.setItem('summary-workbench-session:v2:ann:acme:global', 's1');
+  const answer = vi.fn<Answer>(() => envelope(history()));
+  answer.mockReturnValueOnce(Response.json({}, { status: 500 }));
+  const { vm } = await open(answer);
+  expect([vm.controller.awaitsHistory, vm.notice]).toEqual([true, expect.stringContaining('temporarily unavailable')]);
+  await vm.resume();
+  expect([vm.controller.awaitsHistory, vm.notice, vm.hasStarted]).toEqual([false, undefined, true]);
+});
+
 describe('a template', () => {
   it('writes a text that is not sent as the user’s own', async () => {
     const { vm, sent } = await open();
@@ -96,6 +106,13 @@ describe('a template', () => {
     vm.type('');
     expect(vm.controller.model.scope.template).toBeNull();
   });
+});
+
+it('offers the people of its chat before anything else was done', async () => {
+  const { vm } = await open(answered, { channel: new Channel('design', 2) });
+  vm.scopeEditor.open('participant');
+  await vi.waitUntil(() => vm.candidates.status === 'ready');
+  expect(vm.candidates.people.members.map(({ uid }) => uid)).toEqual(['bo']);
 });
 
 it('asks whom it can ask before anything is sent to people, and drops those who have left', async () => {

@@ -19,9 +19,8 @@ import { hasAcceptedTurn } from '../model/model';
 import { SummaryWorkbenchController } from '../model/SummaryWorkbenchController';
 import { canGenerateFromScope, initialScopeFor, participantSourceKey } from '../model/scope';
 import type { SummaryWorkspaceApiError } from '../protocol/errors';
-import type { SummaryWorkbenchResponse } from '../protocol/records';
+import type { SummaryWorkbenchContextItem, SummaryWorkbenchResponse } from '../protocol/records';
 import type { SummaryWorkspaceAction } from '../protocol/wireRecords';
-import type { ComposerKind } from '../view/WorkbenchComposer';
 import { ConversationMemory } from './conversationMemory';
 import { ParticipantCandidates } from './ParticipantCandidates';
 import { ReferencedSummary } from './ReferencedSummary';
@@ -83,19 +82,24 @@ export class WorkbenchVM extends ProviderListener {
     this.reference = new ReferencedSummary(derivedFromTask);
     this.candidates = new ParticipantCandidates(spaceId, messaging);
     this.scopeEditor = new ScopeEditor(this);
+    this.candidates.follow(this.controller.model.scope);
     for (const part of [this.controller, this.reference, this.candidates, this.scopeEditor])
       part.addListener(this.#follow);
   }
 
   override didMount(): void {
     this.#stopConfig = ZERuv.remoteConfig.addConfigChangeListener(() => this.notifyListener());
-    void this.controller.start().then(() => {
-      // What had gone out when the page was left is no draft any more.
-      const lastSent = this.controller.model.messages.findLast(({ role }) => role === 'user');
-      const isSent = lastSent && (lastSent.content === this.text.trim() || this.scopeEditor.holdsTemplateText);
-      if (isSent) this.setText('');
-    });
+    void this.resume();
   }
+
+  /** Goes on with the earlier conversation of this place, if there is one. */
+  readonly resume = async (): Promise<void> => {
+    await this.controller.start();
+    // What had gone out when the page was left is no draft any more.
+    const lastSent = this.controller.model.messages.findLast(({ role }) => role === 'user');
+    const isSent = lastSent && (lastSent.content === this.text.trim() || this.scopeEditor.holdsTemplateText);
+    if (isSent) this.setText('');
+  };
 
   override didUnMount(): void {
     this.#stopConfig?.();
@@ -137,7 +141,7 @@ export class WorkbenchVM extends ProviderListener {
     return docsOn && docsSearchOn;
   }
 
-  get contextKinds(): ComposerKind[] {
+  get contextKinds(): SummaryWorkbenchContextItem['kind'][] {
     const documents = this.canChooseDocuments ? (['document'] as const) : [];
     const coversDocuments = this.controller.model.scope.documents.length > 0;
     return coversDocuments ? ['chat', ...documents] : ['chat', ...documents, 'participant', 'time_range'];
@@ -269,6 +273,7 @@ export class WorkbenchVM extends ProviderListener {
     const saved = await this.controller.savePreview(title);
     if (!saved) return;
     const { source, channel } = this.#setting;
+    const isAwaited = this.saveTitle !== undefined;
     this.changeSaveTitle(undefined);
     trackAgentSummaryQuality(saved, {
       object_id: channel?.channelID,
@@ -279,7 +284,8 @@ export class WorkbenchVM extends ProviderListener {
     });
     toast.success(t('summary.create.agentSummaryCreated'));
     this.#announce(saved.task_id, 'agent');
-    this.#setting.onOpenTask(saved.task_id);
+    // Whoever has closed the dialog meanwhile stays where they are.
+    if (isAwaited) this.#setting.onOpenTask(saved.task_id);
   };
 
   #announceStartedTask({ message: { artifact } }: SummaryWorkbenchResponse): void {

@@ -1,6 +1,7 @@
 // What a reload or a closed panel must not lose: which conversation belongs to a place, and what was being typed there.
 
-import { safeLocalStorage, safeSessionStorage } from '@/framework/session/safeStorage';
+import { forgetDraft, keepDraft, keptDraft } from '@/conversation/drafts/keptDrafts';
+import { safeLocalStorage } from '@/framework/session/safeStorage';
 import type { ChannelRef } from '@/imClient/channelIds';
 
 interface Place {
@@ -10,16 +11,16 @@ interface Place {
   channel?: ChannelRef;
 }
 
-/** All windows go on with the same conversation. The unsent text belongs to one window, and signing out removes it. */
+/** All windows go on with the same conversation. The unsent text is this window’s draft, like those of the chats. */
 export class ConversationMemory {
   readonly #sessionKey: string;
-  readonly #textKey: string;
+  readonly #draftKey: string;
 
   constructor({ uid, spaceId, channel }: Place) {
     const parts = [uid, spaceId, ...(channel ? [channel.channelID, 'type', channel.channelType] : ['global'])];
     const place = parts.map(encodeURIComponent).join(':');
     this.#sessionKey = `summary-workbench-session:v2:${place}`;
-    this.#textKey = `agent-chat-text:${place}`;
+    this.#draftKey = `summary:${place}`;
   }
 
   get sessionId(): string | undefined {
@@ -32,11 +33,11 @@ export class ConversationMemory {
   }
 
   get text(): string {
-    return safeSessionStorage.getItem(this.#textKey) ?? '';
+    return keptDraft(this.#draftKey)?.draft ?? '';
   }
 
   set text(text: string) {
-    if (text) safeSessionStorage.setItem(this.#textKey, text);
-    else safeSessionStorage.removeItem(this.#textKey);
+    if (text) keepDraft(this.#draftKey, { draft: text, replaces: '' });
+    else forgetDraft(this.#draftKey);
   }
 }

@@ -35,10 +35,10 @@ export interface SummaryWorkbenchScope {
 
 export type ContextKind = 'chat' | 'document' | 'participant' | 'template' | 'time_range' | 'reference';
 
-/** One chip of the scope. */
+/** One chip of the scope. A referenced summary has a place of its own. */
 export interface SummaryWorkbenchContextItem {
   id: string;
-  kind: ContextKind;
+  kind: Exclude<ContextKind, 'reference'>;
   label: string;
 }
 

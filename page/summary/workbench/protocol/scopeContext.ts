@@ -86,7 +86,6 @@ export function contextItemsFromScope(scope: SummaryWorkbenchScope): SummaryWork
     })),
     template && { id: template.templateId, kind: 'template', label: template.label },
     timeRange && { id: `${timeRange.start}:${timeRange.end}`, kind: 'time_range', label: timeRange.label },
-    ...scope.referencedTaskIds.map((id) => ({ id: String(id), kind: 'reference' as const, label: `#${id}` })),
   ];
   return items.filter((item) => item !== null);
 }

@@ -16,14 +16,16 @@ const event = (name: string, data: unknown) => `event: ${name}\ndata: ${JSON.str
 const progress = event('progress', { phase: 'retrieve', step: '', count: 3 });
 
 describe('a message', () => {
-  it('is answered by the stream', async () => {
+  it('is answered by the stream, which then holds no connection', async () => {
     const requests = stubSummary(() => streamed(progress, event('done', turn())));
+    const fetching = vi.spyOn(globalThis, 'fetch');
     const onProgress = vi.fn();
     const answer = await summaryWorkbenchService.sendMessage(context, message, { spaceId: 'other', onProgress });
     expect(answer.message).toMatchObject({ id: '2', content: 'Here it is' });
     expect(onProgress).toHaveBeenCalledOnce();
     expect(requests.map(({ path }) => path)).toEqual(['agent/chat/stream']);
     expect(requests[0]?.headers.get('X-Space-Id')).toBe('other');
+    expect(fetching.mock.lastCall?.[1]?.signal?.aborted).toBe(true);
   });
 
   it('is asked once more in one piece when the stream breaks off', async () => {

@@ -33,6 +33,7 @@ import {
 } from './wireRecords';
 
 const CAPABILITIES_TIMEOUT_MS = 5000;
+const HISTORY_TIMEOUT_MS = 30_000;
 const TURN_TIMEOUT_MS = 120_000;
 
 interface Options {
@@ -96,7 +97,8 @@ export const summaryWorkbenchService = {
   /** Nothing when there is no conversation to go on with. */
   async loadSession(sessionId: string, options?: Options): Promise<SummaryWorkbenchSession | undefined> {
     const param = { session_id: sessionId, profile: SUMMARY_WORKSPACE_PROFILE };
-    const history = await send({ path: 'agent/chat/history', param }, options, { allowsNull: true });
+    const request = { path: 'agent/chat/history', param, timeout: HISTORY_TIMEOUT_MS };
+    const history = await send(request, options, { allowsNull: true });
     const session = history === null ? undefined : adaptSummaryWorkspaceHistory(history);
     return session?.model.messages.length ? session : undefined;
   },
@@ -164,11 +166,14 @@ function streamTurn(
   { signal, spaceId }: Options,
 ): Promise<unknown> {
   return new Promise((resolve, reject) => {
-    const onError = (error: unknown) => reject(decodeSummaryWorkspaceStreamError(error));
-    const stream = agentChatStream<unknown>(body, { onProgress, onDone: resolve, onError }, { spaceId });
-    signal?.addEventListener('abort', () => {
+    // The service may leave the stream open after its last word, and a browser has few connections to one host.
+    const end = (settle: (value: unknown) => void, value: unknown) => {
       stream.close();
-      reject(abortError());
-    });
+      settle(value);
+    };
+    const onDone = (turn: unknown) => end(resolve, turn);
+    const onError = (error: unknown) => end(reject, decodeSummaryWorkspaceStreamError(error));
+    const stream = agentChatStream<unknown>(body, { onProgress, onDone, onError }, { spaceId });
+    signal?.addEventListener('abort', () => end(reject, abortError()));
   });
 }

@@ -1,5 +1,6 @@
 import { Clock, FileText, LayoutTemplate, type LucideIcon, MessagesSquare, Send, Users, X } from 'lucide-react';
 import type { KeyboardEvent, RefObject } from 'react';
+import { CutText } from '@/framework/controls/CutText';
 import { IconButton } from '@/framework/controls/IconButton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -7,8 +8,7 @@ import type { TextKey } from '@/framework/text/i18n';
 import type { ContextKind, SummaryWorkbenchContextItem } from '../protocol/records';
 import './WorkbenchComposer.css';
 
-/** A referenced summary stands in the header. */
-export type ComposerKind = Exclude<ContextKind, 'reference'>;
+type ComposerKind = SummaryWorkbenchContextItem['kind'];
 
 const KINDS: Record<ComposerKind, { icon: LucideIcon; label: TextKey }> = {
   chat: { icon: MessagesSquare, label: 'summary.workbench.context.chat' },
@@ -52,12 +52,11 @@ export function WorkbenchComposer(props: WorkbenchComposerProps) {
       {items.length > 0 && (
         <ul className="vz-workbench-composer__items">
           {items.map(({ kind, id, label }) => {
-            if (kind === 'reference') return null;
             const { icon: Icon } = KINDS[kind];
             return (
               <li key={`${kind}:${id}`}>
                 <Icon size={16} aria-hidden />
-                <span>{label}</span>
+                <CutText>{label}</CutText>
                 <IconButton
                   size="sm"
                   icon={<X />}
