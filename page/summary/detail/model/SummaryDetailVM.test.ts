@@ -294,7 +294,7 @@ describe('the page', () => {
     expect(titleContextStore.get('summary')).toEqual({ primaryTitle: 'Launch status', moduleTitle: 'AI Summary' });
     vm.didUnMount();
     expect(titleContextStore.get('summary')).toBeUndefined();
-    expect(heard).toEqual(events.map((name) => [name, 7]));
+    expect(heard).toEqual([events[0], ...events].map((name) => [name, 7]));
     for (const stop of stops) stop();
   });
 
