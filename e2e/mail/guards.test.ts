@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { test } from '../support/journey';
-import { button, chooseInSwitcher, menu, press, shows, switcher } from '../support/steps';
+import { button, chooseInSwitcher, loginForm, logOut, menu, press, shows, signIn, switcher } from '../support/steps';
 import { composer, write, writing } from './composeSteps';
 import { folder, GATEWAY, list, mails, openMail, reader, seen } from './mailSteps';
 
@@ -22,6 +22,38 @@ test('no click elsewhere takes a typed mail away', async ({ newProfile, service 
   await menu(ann, 'Mail').click();
   await folder(ann, 'Drafts').click();
   await list(ann, 'Drafts').getByText('4 messages').waitFor();
+});
+
+test('a typed mail holds a reload, but no logout, and outlives a session that expires', async ({
+  newProfile,
+  service,
+}) => {
+  const ann = await openMail(await newProfile({ user: 'ann' }));
+  const questions: string[] = [];
+  ann.on('dialog', (dialog) => {
+    questions.push(dialog.type());
+    void dialog.dismiss();
+  });
+  await write(ann, { To: 'pat@example.test', Message: 'Half a thought' });
+  await ann.evaluate(() => location.reload());
+  await expect.poll(() => questions).toEqual(['beforeunload']);
+
+  await service.fault({ method: 'POST', path: `${GATEWAY}messages`, status: 401, times: 1 });
+  await press(ann, 'Send');
+  await loginForm(ann).waitFor();
+  await signIn(ann, 'ann');
+  await menu(ann, 'Mail').click();
+  await mails(ann).first().waitFor();
+  await press(ann, 'Compose');
+  expect(await writing(ann, 'Message').inputValue()).toBe('Half a thought');
+
+  await logOut(ann);
+  await loginForm(ann).waitFor();
+  await signIn(ann, 'ann');
+  await menu(ann, 'Mail').click();
+  await mails(ann).first().waitFor();
+  await press(ann, 'Compose');
+  expect([await writing(ann, 'Message').inputValue(), questions.length]).toEqual(['', 1]);
 });
 
 test('what was saved or given up does not come back with the next mail', async ({ newProfile, service }) => {

@@ -2,8 +2,8 @@ import { setTimeout } from 'node:timers/promises';
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
-import { chooseInSwitcher, mainWindow, menu, press, shows } from '../support/steps';
-import { write } from './composeSteps';
+import { chooseInSwitcher, field, mainWindow, menu, press, shows } from '../support/steps';
+import { composer, write } from './composeSteps';
 import {
   askedLists,
   folder,
@@ -68,7 +68,7 @@ test('new mail appears without a spinner, and a star is the same in the list and
   await service.mail({ to: SUPPORT, from: 'ida@example.test', subject: 'Just in', text: 'Hello' });
   await ann.evaluate(() => {
     const watch = new MutationObserver(() => {
-      if (document.querySelector('.vz-mail-reloading__cover')) document.title = 'spinner';
+      if (document.querySelector('.vz-mail-reloading__rows')) document.title = 'spinner';
     });
     watch.observe(document.body, { childList: true, subtree: true });
   });
@@ -170,6 +170,14 @@ test('a space without mailboxes shows placeholders, and never a mail of the spac
   await expect.poll(() => ann.getByText('No messages here').count()).toBe(1);
   await setTimeout(1600);
   expect(await mails(ann).count()).toBe(0);
+  await press(ann, 'Create Agent mailbox');
+  await field(ann, 'Mailbox name').waitFor();
+
+  // In a narrow window the page covers the sidebar.
+  await ann.setViewportSize({ width: 600, height: 600 });
+  await press(ann, 'Back');
+  await sidebar(ann).getByRole('button', { name: 'Manage Agent mailboxes' }).click();
+  await field(ann, 'Mailbox name').waitFor();
 });
 
 test('a sent mail is followed until it has arrived, and each recipient tells how it went', async ({
@@ -205,7 +213,9 @@ test('a sent mail is followed until it has arrived, and each recipient tells how
   await mail(ann, 'Both of you').getByText('Partially delivered').waitFor();
 });
 
-test('the back button leaves the mail behind, and the forward button opens the inbox again', async ({ newProfile }) => {
+test('the back and forward buttons bring the mail and take it away, whichever menu lies beside it', async ({
+  newProfile,
+}) => {
   const ann = await openMail(await newProfile({ user: 'ann' }));
   await folder(ann, 'Sent').click();
   await list(ann, 'Sent').waitFor();
@@ -215,6 +225,15 @@ test('the back button leaves the mail behind, and the forward button opens the i
   await ann.goForward();
   await list(ann, 'Inbox').waitFor();
   await expect.poll(() => markedFolder(ann)).toMatch(/^Inbox/);
+
+  await menu(ann, 'Markets').click();
+  const skills = ann.getByRole('region', { name: 'Skills', exact: true });
+  await skills.waitFor();
+  await ann.goBack();
+  await list(ann, 'Inbox').waitFor();
+  await ann.goForward();
+  await skills.waitFor();
+  expect(await mails(ann).count()).toBe(0);
 });
 
 test('whatever is sent, the sidebar marks the folder where it can be seen', async ({ newProfile }) => {
@@ -225,6 +244,8 @@ test('whatever is sent, the sidebar marks the folder where it can be seen', asyn
   await mail(ann, 'Hello').waitFor();
   expect(await markedFolder(ann)).toBe('Sent');
 
+  // Until it closes, nothing takes the place of the mail that was sent.
+  await composer(ann).waitFor({ state: 'detached' });
   await folder(ann, 'Drafts').click();
   await reader(ann, 'Trail 2.0: what is new').getByRole('button', { name: 'Send draft' }).click();
   await list(ann, 'Sent').waitFor();

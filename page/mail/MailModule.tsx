@@ -3,7 +3,7 @@ import type { AppModule } from '@/framework/app/appModule';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { lateView } from '@/framework/late/lateView';
 import { Menus } from '@/framework/navigation/menus';
-import { i18n, t } from '@/framework/text/i18n';
+import { registerLateTexts, t } from '@/framework/text/i18n';
 import { MAIL_AUTHORIZE_PATH, resolveMailAuthorizeSearch } from './authorize/authorizeLink';
 import { openRecords } from './rightPane';
 import type zhCN from './texts/zh-CN';
@@ -29,7 +29,7 @@ export class MailModule implements AppModule {
   }
 
   init(): void {
-    i18n.registerNamespace('mail', {
+    registerLateTexts('mail', {
       'zh-CN': () => import('./texts/zh-CN'),
       'en-US': () => import('./texts/en-US'),
     });

@@ -10,6 +10,8 @@ declare module '@/framework/app/bus' {
     'mail-compose': undefined;
     /** The right pane shows the inbox now, so the sidebar marks it. */
     'mail-open-inbox': undefined;
+    /** It shows the management of the agent mailboxes now. */
+    'mail-open-management': undefined;
     /** A records list shows the folder of this name. */
     'mail-folder-shown': string;
   }

@@ -13,9 +13,12 @@ export interface AgentMailboxContext {
 const REMEMBERED_KEY_PREFIX = 'zuno:mail:selected-agent-mailbox:';
 const COMPARED_FIELDS = ['id', 'address', 'connectState', 'botId', 'agentName', 'outboundMode'] as const;
 
+/** The agent mailboxes of the space aren't known yet, or couldn't be listed. */
+type ContextGap = 'awaited' | { error: unknown };
+
 const listeners = new ListenerList();
 let snapshot: AgentMailboxContext | null = null;
-let awaited = true;
+let gap: ContextGap | undefined = 'awaited';
 
 export function getAgentMailboxContext(): AgentMailboxContext | null {
   return snapshot;
@@ -28,23 +31,27 @@ export function subscribeAgentMailboxContext(listener: () => void): () => void {
 
 /** Sets the context without asking the guards or remembering a choice. Nobody hears of one that shows the same. */
 export function replaceAgentMailboxContext(next: AgentMailboxContext | null): void {
-  setContext(next, false);
+  setContext(next, undefined);
 }
 
 /** There is no context until the agent mailboxes of the space are known. */
 export function awaitAgentMailboxContext(): void {
-  setContext(null, true);
+  setContext(null, 'awaited');
 }
 
-/** Whether a missing context only isn't known yet. */
-export function isAgentMailboxContextAwaited(): boolean {
-  return awaited;
+export function failAgentMailboxContext(error: unknown): void {
+  setContext(null, { error });
 }
 
-function setContext(next: AgentMailboxContext | null, isAwaited: boolean): void {
-  if (isAwaited === awaited && isSameContext(snapshot, next)) return;
+/** Why a context is missing, unless the space has no agent mailbox. */
+export function getAgentMailboxContextGap(): ContextGap | undefined {
+  return gap;
+}
+
+function setContext(next: AgentMailboxContext | null, nextGap: ContextGap | undefined): void {
+  if (nextGap === gap && isSameContext(snapshot, next)) return;
   snapshot = next;
-  awaited = isAwaited;
+  gap = nextGap;
   listeners.call();
 }
 

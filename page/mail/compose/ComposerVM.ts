@@ -1,3 +1,4 @@
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import type { TextKey } from '@/framework/text/i18n';
@@ -21,6 +22,7 @@ import {
   isWholeMail,
   questionBeforeLeaving,
 } from './composerRules';
+import { KeptTexts } from './keptTexts';
 import { askBeforeLeaving } from './leavingQuestions';
 
 /** How long a sent mail stays in view. */
@@ -52,6 +54,7 @@ export class ComposerVM extends ProviderListener {
   readonly #gateway: typeof MailService;
   readonly #ask: typeof askBeforeLeaving;
   readonly #initialTexts: ComposerTexts;
+  readonly #keptTexts: KeptTexts;
   #initialFiles = '';
   /** Concerns the attachments that the draft came with. */
   #draftObstacle?: AttachmentObstacle;
@@ -59,7 +62,7 @@ export class ComposerVM extends ProviderListener {
   #filesBeingRead = 0;
   #draft: { id: string; version?: number };
   #question?: ReturnType<typeof askBeforeLeaving>;
-  #removeGuard?: () => void;
+  #removals?: (() => void)[];
   #closeTimer?: ReturnType<typeof setTimeout>;
 
   constructor(props: ComposerProps, gateway = MailService, ask = askBeforeLeaving) {
@@ -68,8 +71,9 @@ export class ComposerVM extends ProviderListener {
     this.#props = props;
     this.#gateway = gateway;
     this.#ask = ask;
-    this.texts = initialTexts(mode, source);
-    this.#initialTexts = this.texts;
+    this.#initialTexts = initialTexts(mode, source);
+    this.#keptTexts = new KeptTexts(props, this.#initialTexts);
+    this.texts = this.#keptTexts.read() ?? this.#initialTexts;
     this.showsCopies = this.texts.cc !== '' || this.texts.bcc !== '';
     this.#draft = source ? { id: resolveDraftId(source), version: resolveDraftVersion(source) } : { id: '' };
     if (mode === 'edit-draft' && source?.attachmentsTruncated) this.#draftObstacle = 'incomplete';
@@ -87,13 +91,21 @@ export class ComposerVM extends ProviderListener {
   }
 
   override didMount(): void {
-    this.#removeGuard = registerAgentMailboxSwitchGuard((proceed) => this.#holdSwitch(proceed));
+    window.addEventListener('beforeunload', this.#askBeforeUnload);
+    this.#removals = [
+      () => window.removeEventListener('beforeunload', this.#askBeforeUnload),
+      registerAgentMailboxSwitchGuard((proceed) => this.#holdSwitch(proceed)),
+      subscribeBus('vz:auth-state-changed', () => {
+        if (!ZERuv.shared.isLogined() && this.#isUnsaved) this.#keptTexts.keep(this.texts);
+      }),
+    ];
     if (this.#draftObstacle === 'loading') void this.#loadDraftFiles();
   }
 
   override didUnMount(): void {
-    this.#removeGuard?.();
-    this.#removeGuard = undefined;
+    for (const remove of this.#removals ?? []) remove();
+    this.#removals = undefined;
+    if (ZERuv.shared.isLogined()) this.#keptTexts.forget();
     this.#draftDownload.drop();
     this.#question?.destroy();
     clearTimeout(this.#closeTimer);
@@ -151,7 +163,7 @@ export class ComposerVM extends ProviderListener {
     }
     this.activity = 'sent';
     this.#tell('mail.status.sent');
-    if (this.#removeGuard) this.#closeTimer = setTimeout(onClose, SENT_NOTICE_MS);
+    if (this.#removals) this.#closeTimer = setTimeout(onClose, SENT_NOTICE_MS);
     ZERuv.mittBus.emit('mail-refresh');
     if (isWholeMail(mode)) ZERuv.mittBus.emit('mail-open-sent');
   };
@@ -273,6 +285,22 @@ export class ComposerVM extends ProviderListener {
     );
   }
 
+  get #hasChanged(): boolean {
+    return (
+      hasComposerChanges(this.texts, this.#initialTexts) ||
+      attachmentFingerprint(this.attachments) !== this.#initialFiles
+    );
+  }
+
+  get #isUnsaved(): boolean {
+    return this.activity !== 'sent' && this.#hasChanged;
+  }
+
+  /** The browser asks in its own words. A logout has to get through. */
+  readonly #askBeforeUnload = (event: BeforeUnloadEvent): void => {
+    if (this.#isUnsaved && !ZERuv.shared.isLoggingOut) event.preventDefault();
+  };
+
   /** While a mail is on its way, a switch is dropped: the user may ask again. */
   #holdSwitch(proceed: () => boolean): boolean {
     let hasPassed = false;
@@ -294,9 +322,7 @@ export class ComposerVM extends ProviderListener {
       {
         mode: this.#props.mode,
         obstacle: this.obstacle,
-        hasChanged:
-          hasComposerChanges(this.texts, this.#initialTexts) ||
-          attachmentFingerprint(this.attachments) !== this.#initialFiles,
+        hasChanged: this.#hasChanged,
         isLocked: this.isLocked,
       },
       by,

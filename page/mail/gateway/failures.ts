@@ -3,9 +3,13 @@ import { isJsonObject } from '@/imClient/frames';
 
 const UNCERTAIN_CODES = ['draft_send_result_unknown', 'submission_result_unknown', 'ECONNABORTED', 'ERR_NETWORK'];
 
-/** The text that the mail screens show for a failure. One that isn't the REST client's has none of its own. */
+/**
+ * The text that the mail screens show for a failure. Of a failure within the service the REST client can only say that
+ * it doesn't know it, and other errors have no text for users at all.
+ */
 export function getErrorMessage(error: unknown, fallback: string): string {
-  return extractErrorMsg(error) || fallback;
+  const hasReason = (statusOf(error) ?? 0) < 500;
+  return (hasReason && extractErrorMsg(error)) || fallback;
 }
 
 /** Whether a failed poll is worth repeating. Not the same question as whether a send is uncertain. */

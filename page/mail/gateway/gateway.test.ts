@@ -134,8 +134,14 @@ describe('against the service', () => {
   it('never lets an id or a code lead to another path', async () => {
     await expect(MailService.deleteMessage('ctx', '..')).rejects.toThrow('Invalid path segment');
     await expect(MailService.getAgentAuthorization('..', 'acme')).rejects.toThrow('Invalid path segment');
-    const refused = await MailService.getMessage('a/../b', 'x/../y').catch((error: unknown) => error);
-    expect(getErrorMessage(refused, 'fallback')).not.toBe('fallback');
+    await expect(MailService.getMessage('a/../b', 'x/../y')).rejects.toMatchObject({ status: 404 });
     expect((await service().requests('mail-gateway/')).at(-1)?.path).toContain('x%2F..%2Fy');
+  });
+
+  it('passes on why a call was refused, and says in its own words that the service has failed', async () => {
+    const reason = () => MailService.getState('ctx').catch((error: unknown) => getErrorMessage(error, 'fallback'));
+    expect(await reason()).not.toBe('fallback');
+    await service().fault({ path: 'mail-gateway/', status: 503 });
+    expect(await reason()).toBe('fallback');
   });
 });

@@ -47,7 +47,7 @@ export function ConnectDialog({ vm, mailbox }: { vm: MailboxesVM; mailbox: Agent
   return (
     <VZModal
       visible
-      width={560}
+      width={640}
       title={
         <span className="vz-mailbox-question">
           <Link size={20} />

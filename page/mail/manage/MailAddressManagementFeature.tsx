@@ -7,6 +7,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { BackToSidebar } from '../BackToSidebar';
 import { getErrorMessage } from '../gateway/failures';
 import { useAgentMailboxContext } from '../mailboxContext';
 import { ReloadingArea } from '../ReloadingArea';
@@ -28,7 +29,12 @@ export function MailAddressManagementFeature({ openRecords }: MailAddressManagem
   const vm = useViewModel(() => new MailboxesVM());
   return (
     <MailPageFrame
-      leading={<AtSign size={20} />}
+      leading={
+        <>
+          <BackToSidebar />
+          <AtSign size={20} />
+        </>
+      }
       title={t('mail.addresses.title')}
       description={t('mail.addresses.description')}
       actions={<IconButton icon={<RefreshCw />} label={t('mail.actions.refresh')} onClick={vm.refresh} />}
@@ -37,7 +43,12 @@ export function MailAddressManagementFeature({ openRecords }: MailAddressManagem
         title={t('mail.addresses.listTitle')}
         note={t('mail.addresses.count', { values: { count: vm.mailboxes.length } })}
       >
-        <ReloadingArea loading={vm.loading} label={t('mail.addresses.loading')} rows={2} className="vz-mailboxes">
+        <ReloadingArea
+          loading={vm.loading}
+          label={t('mail.addresses.loading')}
+          rows={2}
+          className={vm.maxMailboxes === undefined ? 'vz-mailboxes--unknown' : undefined}
+        >
           <Mailboxes vm={vm} openRecords={openRecords} />
         </ReloadingArea>
       </MailPageSection>

@@ -7,6 +7,7 @@ import { resolveAgentMailboxBotNames } from '../gateway/botNames';
 import { MailService } from '../gateway/mailService';
 import type { AgentMailbox, OutboundMode } from '../gateway/records';
 import { getAgentMailboxContext, replaceAgentMailboxContext } from '../mailboxContext';
+import { watchWindowReturn } from '../sidebar/windowReturn';
 import { isValidAgentMailboxLocalpart } from './localpart';
 
 const COPIED_MARK_MS = 1200;
@@ -40,6 +41,7 @@ export class MailboxesVM extends ProviderListener {
   readonly #busyIds = new Map<MailboxDeed, string>();
   readonly #latestLoad = new LatestAnswer();
   #copiedTimer?: ReturnType<typeof setTimeout>;
+  #stopWatching?: () => void;
 
   constructor(gateway = MailService) {
     super();
@@ -61,9 +63,14 @@ export class MailboxesVM extends ProviderListener {
 
   override didMount(): void {
     void this.#load();
+    // A bot's link opens in a window of its own, and what was agreed there shows here.
+    this.#stopWatching = watchWindowReturn(() => {
+      if (!this.loading) void this.#request(() => {});
+    });
   }
 
   override didUnMount(): void {
+    this.#stopWatching?.();
     this.#latestLoad.drop();
     clearTimeout(this.#copiedTimer);
   }
@@ -142,6 +149,13 @@ export class MailboxesVM extends ProviderListener {
     this.loading = true;
     this.loadFailure = undefined;
     this.notifyListener();
+    return this.#request((error) => {
+      Object.assign(this, { maxMailboxes: undefined, loadFailure: { error }, loading: false });
+      this.notifyListener();
+    });
+  }
+
+  #request(onFailure: (error: unknown) => void): Promise<void> {
     return this.#latestLoad.run(
       async () => {
         const view = await this.#gateway.getAgentMailboxRegistrationView();
@@ -149,13 +163,11 @@ export class MailboxesVM extends ProviderListener {
         return { ...view, mailboxes: await resolveAgentMailboxBotNames(view.mailboxes, lookUp) };
       },
       ({ mailboxes, maxMailboxes, addressDomain }) => {
-        Object.assign(this, { mailboxes, maxMailboxes, domain: addressDomain, loading: false });
+        const [domain, loadFailure] = [addressDomain, undefined];
+        Object.assign(this, { mailboxes, maxMailboxes, domain, loadFailure, loading: false });
         this.notifyListener();
       },
-      (error) => {
-        Object.assign(this, { maxMailboxes: undefined, loadFailure: { error }, loading: false });
-        this.notifyListener();
-      },
+      onFailure,
     );
   }
 
@@ -196,6 +208,7 @@ export class MailboxesVM extends ProviderListener {
       await deed();
       // A list that is on its way may be from before.
       if (this.loading) void this.#load();
+      else this.#latestLoad.drop();
       ZERuv.mittBus.emit('mail-refresh');
     } catch (error) {
       this.actionFailure = { error };

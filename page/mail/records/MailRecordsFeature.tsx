@@ -21,6 +21,8 @@ interface MailRecordsFeatureProps {
   initialMailbox?: string;
   /** Begins with a new mail. */
   initialCompose?: boolean;
+  /** Takes this page's place where there is no mailbox yet. */
+  openManagement(): void;
 }
 
 const ComposerFeature = lateView(() => import('../compose/ComposerFeature').then((code) => code.ComposerFeature));
@@ -30,6 +32,7 @@ export function MailRecordsFeature({
   initialRole = 'inbox',
   initialMailbox,
   initialCompose = false,
+  openManagement,
 }: MailRecordsFeatureProps) {
   const vm = useViewModel(() => new WorkspaceVM({ role: initialRole, name: initialMailbox }));
   const composing = useViewModel(() => new ComposingVM(initialCompose));
@@ -38,7 +41,7 @@ export function MailRecordsFeature({
   return (
     <div className="vz-mail-records">
       <div className={classNames('vz-mail-records__panes', isReading && 'is-reading')} inert={!!composing.composer}>
-        <MailRecordsView vm={vm} onOpen={() => setReading(true)} />
+        <MailRecordsView vm={vm} openManagement={openManagement} onOpen={() => setReading(true)} />
         <Reader vm={vm} composing={composing} onBack={() => setReading(false)} />
       </div>
       {composing.composer && <Composer key={composing.composer.number} {...composing.composer.props} />}
@@ -64,6 +67,8 @@ function Reader({ vm, composing, onBack }: { vm: WorkspaceVM; composing: Composi
   const { t } = useI18n();
   const { mailbox, selectedMessageId, messages, heading } = vm;
   if (!mailbox || !selectedMessageId) {
+    // The first mail is about to be selected.
+    if (vm.loading) return <div className="vz-mail-reader-empty" />;
     return (
       <EmptyState
         className="vz-mail-reader-empty"
@@ -81,7 +86,7 @@ function Reader({ vm, composing, onBack }: { vm: WorkspaceVM; composing: Composi
       mailboxContextId={mailbox.id}
       mailboxAddress={mailbox.address}
       messageId={selectedMessageId}
-      mailboxRole={heading && inferMailboxRole(heading)}
+      mailboxRole={inferMailboxRole(heading)}
       summary={summary}
       starred={summary && hasKeyword(summary.keywords, FLAGGED)}
       onCompose={composing.request}

@@ -1,4 +1,5 @@
 import { ChevronLeft, ChevronRight, MailOpen, RefreshCw } from 'lucide-react';
+import { useLayoutEffect, useRef } from 'react';
 import { Chip } from '@/framework/controls/Chip';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { IconButton } from '@/framework/controls/IconButton';
@@ -7,6 +8,7 @@ import { Search } from '@/framework/controls/Search';
 import { useRowFocus } from '@/framework/controls/useRowFocus';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { BackToSidebar } from '../BackToSidebar';
 import { inferMailboxRole, mailboxTitle } from '../folderRoles';
 import { getErrorMessage } from '../gateway/failures';
 import { ReloadingArea } from '../ReloadingArea';
@@ -16,22 +18,32 @@ import './MailRecordsView.css';
 
 interface MailRecordsViewProps {
   vm: WorkspaceVM;
+  /** Where a first mailbox is made. */
+  openManagement(): void;
   /** The user has opened a mail, and may have to be led to it. */
   onOpen(): void;
 }
 
 /** The mails of one folder. */
-export function MailRecordsView({ vm, onOpen }: MailRecordsViewProps) {
+export function MailRecordsView(props: MailRecordsViewProps) {
   const { t } = useI18n();
+  const { vm } = props;
   const title = mailboxTitle(vm.heading, t);
+  const { selectedMailbox, page, search, unreadOnly } = vm;
+  const area = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever brings other mails also leads to their beginning
+  useLayoutEffect(() => {
+    area.current?.scrollTo(0, 0);
+  }, [selectedMailbox, page, search, unreadOnly]);
   return (
     <section className="vz-mail-list" aria-label={title}>
       <header className="vz-mail-list__head" data-desktop-chrome="header">
+        <BackToSidebar />
         <h2>{title}</h2>
         <span className="vz-mail-list__count">
-          {(vm.total > 0 || !vm.loading) && t('mail.list.count', { values: { count: vm.total } })}
+          {(vm.total > 0 || !(vm.loading || vm.failure)) && t('mail.list.count', { values: { count: vm.total } })}
         </span>
-        <IconButton icon={<RefreshCw />} label={t('mail.actions.refresh')} onClick={vm.reload} />
+        <IconButton icon={<RefreshCw />} label={t('mail.actions.refresh')} onClick={vm.refresh} />
       </header>
       <div className="vz-mail-list__filters">
         <Search value={vm.search} placeholder={t('mail.actions.search')} onChange={vm.setSearch} />
@@ -39,33 +51,39 @@ export function MailRecordsView({ vm, onOpen }: MailRecordsViewProps) {
           {t('mail.status.unread')}
         </Chip>
       </div>
-      <ReloadingArea loading={vm.loading} label={t('mail.status.loading')} rows={8} className="vz-mail-list__area">
-        <Rows vm={vm} onOpen={onOpen} />
+      <ReloadingArea
+        ref={area}
+        loading={vm.loading}
+        label={t('mail.status.loading')}
+        rows={8}
+        className="vz-mail-list__area"
+      >
+        <Rows {...props} />
       </ReloadingArea>
       <Pagination vm={vm} />
     </section>
   );
 }
 
-function Rows({ vm, onOpen }: MailRecordsViewProps) {
+function Rows({ vm, openManagement, onOpen }: MailRecordsViewProps) {
   const { t } = useI18n();
   const { messages, failure, loading } = vm;
   const { handlers, tabIndexOf } = useRowFocus(messages.length);
-  const folderRole = vm.heading && inferMailboxRole(vm.heading);
+  const folderRole = inferMailboxRole(vm.heading);
   const reason = failure && getErrorMessage(failure.error, t('mail.error.fallback'));
   if (failure && failure.of !== 'change') {
-    const retry = <VZButton onClick={vm.reload}>{t('mail.actions.retry')}</VZButton>;
+    const retry = <VZButton onClick={vm.refresh}>{t('mail.actions.retry')}</VZButton>;
     return <EmptyState error title={t('mail.error.title')} description={reason} action={retry} />;
   }
   if (messages.length === 0) {
-    const isEmptyFolder = vm.mailbox && !vm.search && !vm.unreadOnly;
-    return loading ? null : (
-      <EmptyState
-        icon={<MailOpen />}
-        title={t('mail.empty.title')}
-        description={isEmptyFolder && t('mail.empty.description')}
-      />
-    );
+    if (loading) return null;
+    const state = { icon: <MailOpen />, title: t('mail.empty.title') };
+    if (!vm.mailbox) {
+      const create = <VZButton onClick={openManagement}>{t('mail.addresses.createTitle')}</VZButton>;
+      return <EmptyState {...state} description={t('mail.addresses.description')} action={create} />;
+    }
+    const isEmptyFolder = !vm.search && !vm.unreadOnly;
+    return <EmptyState {...state} description={isEmptyFolder && t('mail.empty.description')} />;
   }
   return (
     <>

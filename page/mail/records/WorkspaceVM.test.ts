@@ -4,7 +4,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import { MailService } from '../gateway/mailService';
 import type { Mailbox, MailMessage, MailMessagePage } from '../gateway/records';
-import { awaitAgentMailboxContext, replaceAgentMailboxContext } from '../mailboxContext';
+import { awaitAgentMailboxContext, failAgentMailboxContext, replaceAgentMailboxContext } from '../mailboxContext';
 import { testAgentMailbox, testFolder, testMessage } from '../testing/testMail';
 import { WorkspaceVM } from './WorkspaceVM';
 
@@ -128,6 +128,15 @@ it('starts afresh in another mailbox, and drops what was asked for the one befor
   expect([shown(), vm.unreadOnly, listMailboxes.mock.lastCall]).toEqual([[], false, ['alerts']]);
   replaceAgentMailboxContext(null);
   expect([vm.loading, vm.mailboxes, vm.mailbox]).toEqual([false, [], undefined]);
+});
+
+it('says that the mailboxes could not be listed, and has them listed again', async () => {
+  const { vm } = await opened();
+  failAgentMailboxContext(new Error('Offline'));
+  expect([vm.failure?.of, vm.loading]).toEqual(['folders', false]);
+  ZERuv.mittBus.on('mail-refresh', awaitAgentMailboxContext);
+  vm.refresh();
+  expect([vm.failure, vm.loading]).toEqual([undefined, true]);
 });
 
 it.each([

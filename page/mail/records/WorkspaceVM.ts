@@ -5,7 +5,7 @@ import { findMailbox } from '../folderRoles';
 import { FLAGGED, hasKeyword, SEEN } from '../format';
 import { MailService } from '../gateway/mailService';
 import type { AgentMailbox, Mailbox, MailMessage, MailMessagePage } from '../gateway/records';
-import { getAgentMailboxContext, isAgentMailboxContextAwaited, subscribeAgentMailboxContext } from '../mailboxContext';
+import { getAgentMailboxContext, getAgentMailboxContextGap, subscribeAgentMailboxContext } from '../mailboxContext';
 import { FreshMarks, type Mark, withMark } from '../marks';
 import { RefreshRequests } from '../refreshRequests';
 import { StatePoll } from './StatePoll';
@@ -38,12 +38,12 @@ export class WorkspaceVM extends ProviderListener {
   page = 1;
   search = '';
   unreadOnly = false;
-  failure?: Failure;
   readonly starringMessageIds = new Set<string>();
 
   readonly #gateway: typeof MailService;
   readonly #loads = new RefreshRequests<'folders' | 'page'>();
   readonly #freshMarks = new FreshMarks();
+  #failure?: Failure;
   #requested: RequestedFolder;
   #mailbox?: AgentMailbox;
   /** Gone, though the gateway may still list it. */
@@ -68,8 +68,8 @@ export class WorkspaceVM extends ProviderListener {
   }
 
   /** By its name and role, which show before the folders have come. */
-  get heading(): Pick<Mailbox, 'name' | 'role'> | undefined {
-    return this.folder ?? (this.loading ? { name: '', ...this.#requested } : undefined);
+  get heading(): Pick<Mailbox, 'name' | 'role'> {
+    return this.folder ?? { name: '', ...this.#requested };
   }
 
   get pageCount(): number {
@@ -77,7 +77,16 @@ export class WorkspaceVM extends ProviderListener {
   }
 
   get loading(): boolean {
-    return !this.#removals || this.#loads.loading || (!this.#mailbox && isAgentMailboxContextAwaited());
+    return !this.#removals || this.#loads.loading || this.#gap === 'awaited';
+  }
+
+  get failure(): Failure | undefined {
+    return typeof this.#gap === 'object' ? { of: 'folders', error: this.#gap.error } : this.#failure;
+  }
+
+  /** What keeps the mailbox from being known. */
+  get #gap() {
+    return this.#mailbox ? undefined : getAgentMailboxContextGap();
   }
 
   override didMount(): void {
@@ -101,6 +110,12 @@ export class WorkspaceVM extends ProviderListener {
   }
 
   readonly reload = (): void => this.#load(false);
+
+  /** Without a mailbox it is the sidebar that has to look again. */
+  readonly refresh = (): void => {
+    if (this.#mailbox) this.reload();
+    else ZERuv.mittBus.emit('mail-refresh');
+  };
 
   readonly setSearch = (search: string): void => this.#ask({ search, page: 1 });
 
@@ -205,7 +220,7 @@ export class WorkspaceVM extends ProviderListener {
     this.#emptyPage('');
     this.search = '';
     this.unreadOnly = false;
-    this.failure = undefined;
+    this.#failure = undefined;
   }
 
   #emptyPage(folder: string): void {
@@ -227,7 +242,7 @@ export class WorkspaceVM extends ProviderListener {
       request: () => this.#gateway.listMailboxes(owner),
       onAnswer: (mailboxes) => {
         this.mailboxes = mailboxes;
-        if (this.failure?.of === 'folders') this.failure = undefined;
+        if (this.#failure?.of === 'folders') this.#failure = undefined;
         const { role, name } = this.#requested;
         const folder =
           findMailbox(mailboxes, role, name) ?? this.folder ?? findMailbox(mailboxes, 'inbox') ?? mailboxes[0];
@@ -260,7 +275,7 @@ export class WorkspaceVM extends ProviderListener {
     const request = new AbortController();
     this.#pageRequest = request;
     const pageNumber = ++this.#pageNumber;
-    if (!silent) this.failure = undefined;
+    if (!silent) this.#failure = undefined;
     const owner = this.#mailbox?.id;
     if (owner && this.selectedMailbox) {
       void this.#loads.run('page', {
@@ -291,7 +306,7 @@ export class WorkspaceVM extends ProviderListener {
     const listed = this.#freshMarks.putOnto(messages, pageNumber);
     this.messages = listed.filter(({ id }) => id !== this.#removedMessageId);
     if (this.messages.length === listed.length) this.#removedMessageId = '';
-    if (this.failure?.of === 'messages') this.failure = undefined;
+    if (this.#failure?.of === 'messages') this.#failure = undefined;
     // A refresh in the background takes no mail away from its reader, even when the mail has left the page.
     const isStillSelected = silent || this.messages.some(({ id }) => id === this.selectedMessageId);
     if (!isStillSelected || !this.selectedMessageId) this.selectedMessageId = this.messages[0]?.id ?? '';
@@ -299,7 +314,7 @@ export class WorkspaceVM extends ProviderListener {
   }
 
   #fail(failure: Failure): void {
-    this.failure = failure;
+    this.#failure = failure;
     this.notifyListener();
   }
 }

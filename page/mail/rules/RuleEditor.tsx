@@ -87,7 +87,7 @@ export function RuleEditor({ vm, address, rule, onClose }: RuleEditorProps) {
           />
         </Field>
         <Conditions draft={draft} onEdit={edit} />
-        <Targets draft={draft} onEdit={edit} />
+        <Targets draft={draft} hasBegun={draft.targets !== initial.targets} onEdit={edit} />
         <Checkbox checked={draft.enabled} onChange={(enabled) => edit({ enabled })}>
           {t('mail.rules.enableAfterSave')}
         </Checkbox>
@@ -187,7 +187,8 @@ function ConditionFields({ condition, number, onChange, onRemove }: ConditionFie
   );
 }
 
-function Targets({ draft, onEdit }: PartProps) {
+/** An empty row is wrong only once the user has begun with them. */
+function Targets({ draft, hasBegun, onEdit }: PartProps & { hasBegun: boolean }) {
   const { t } = useI18n();
   const { targets } = draft;
   return (
@@ -197,7 +198,7 @@ function Targets({ draft, onEdit }: PartProps) {
       isFull={targets.length >= maxTargets}
       onAdd={() => onEdit({ targets: [...targets, targetRow()] })}
       hint={t('mail.rules.targetsHint', { values: { count: countTargets(draft) } })}
-      isInvalid={!areTargetsValid(draft)}
+      isInvalid={hasBegun && !areTargetsValid(draft)}
     >
       {targets.map((target, index) => (
         <div key={target.key} className="vz-mail-rule-form__row vz-mail-rule-form__row--target">

@@ -3,7 +3,7 @@ import { heldRequests } from '@/bots/testing/heldRequests';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import type { AgentMailbox, Mailbox } from '../gateway/records';
-import { getAgentMailboxContext, isAgentMailboxContextAwaited, requestAgentMailboxSwitch } from '../mailboxContext';
+import { getAgentMailboxContext, getAgentMailboxContextGap, requestAgentMailboxSwitch } from '../mailboxContext';
 import { testAgentMailbox, testFolder } from '../testing/testMail';
 import { NavigationVM } from './NavigationVM';
 
@@ -56,7 +56,10 @@ it('reports a failure only of a load that the user waits for', async () => {
   ZERuv.mittBus.emit('mail-navigation-refresh');
   expect(state()[2]).toBe(true);
   await agents.fail(3, new Error('Offline'));
-  expect([state(), isAgentMailboxContextAwaited()]).toEqual([[undefined, [], false, 'agents'], false]);
+  expect([state(), getAgentMailboxContextGap()]).toEqual([
+    [undefined, [], false, 'agents'],
+    { error: new Error('Offline') },
+  ]);
 });
 
 it('forgets a space at once, but not when it is announced again', async () => {

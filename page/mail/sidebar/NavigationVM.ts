@@ -7,6 +7,7 @@ import { MailService } from '../gateway/mailService';
 import type { AgentMailbox, Mailbox } from '../gateway/records';
 import {
   awaitAgentMailboxContext,
+  failAgentMailboxContext,
   getAgentMailboxContext,
   readRememberedAgentMailbox,
   replaceAgentMailboxContext,
@@ -86,7 +87,10 @@ export class NavigationVM extends ProviderListener {
   }
 
   #load(silent: boolean): void {
-    if (!silent) this.failure = undefined;
+    if (!silent) {
+      this.failure = undefined;
+      if (!this.selected) awaitAgentMailboxContext();
+    }
     void this.#loads.run('agents', {
       silent,
       request: this.#gateway.listAgentMailboxes,
@@ -98,7 +102,7 @@ export class NavigationVM extends ProviderListener {
       },
       onFailure: (error) => {
         this.agentMailboxes = [];
-        replaceAgentMailboxContext(null);
+        failAgentMailboxContext(error);
         this.#fail('agents', error);
       },
     });

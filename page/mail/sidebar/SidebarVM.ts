@@ -4,7 +4,7 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { findMailbox, inferMailboxRole } from '../folderRoles';
 import type { AgentMailbox, Mailbox } from '../gateway/records';
 import { requestAgentMailboxSwitch } from '../mailboxContext';
-import { keepInStep, openManagement, openRecords } from '../rightPane';
+import { isMailPageOpen, keepInStep, openManagement, openRecords } from '../rightPane';
 import { requestMailWorkspaceSwitch } from '../workspaceSwitch';
 import type { NavigationVM } from './NavigationVM';
 
@@ -38,9 +38,9 @@ export class SidebarVM extends ProviderListener {
     this.#removals = [
       subscribeBus('mail-folder-shown', (name) => this.#mark(name)),
       subscribeBus('mail-open-inbox', () => this.#mark('')),
+      subscribeBus('mail-open-management', () => this.#mark(this.#folderName, true)),
       subscribeBus('space-changed', () => this.#followSpace()),
       subscribeBus('vz:active-menu-changed', () => this.#adaptWindow()),
-      subscribeBus('vz:nav-menu-activated', () => this.#adaptWindow()),
     ];
     this.#adaptWindow();
   }
@@ -62,17 +62,13 @@ export class SidebarVM extends ProviderListener {
   };
 
   readonly manage = (): void => {
-    requestMailWorkspaceSwitch(() => {
-      openManagement();
-      this.managing = true;
-      this.notifyListener();
-    });
+    requestMailWorkspaceSwitch(openManagement);
   };
 
   readonly compose = (): void => {
     if (!this.#navigation.selected) return;
-    if (this.managing) openRecords({ initialMailbox: this.folderName, initialCompose: true });
-    else ZERuv.mittBus.emit('mail-compose');
+    if (isMailPageOpen() && !this.managing) ZERuv.mittBus.emit('mail-compose');
+    else openRecords({ initialMailbox: this.folderName, initialCompose: true });
   };
 
   #openInbox(): void {
@@ -80,9 +76,9 @@ export class SidebarVM extends ProviderListener {
     openRecords();
   }
 
-  #mark(folderName: string): void {
+  #mark(folderName: string, managing = false): void {
     this.#folderName = folderName;
-    this.managing = false;
+    this.managing = managing;
     this.notifyListener();
   }
 

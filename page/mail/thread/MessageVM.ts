@@ -1,11 +1,12 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toastFailure } from '@/framework/controls/toastFailure';
+import { toast } from '@/framework/controls/toast';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
-import type { TextKey } from '@/framework/text/i18n';
+import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { isDraftMessage, resolveDraftId, resolveDraftVersion } from '../drafts';
 import { downloadBlob, FLAGGED, hasKeyword } from '../format';
+import { getErrorMessage } from '../gateway/failures';
 import { MailService } from '../gateway/mailService';
 import type { MailAttachment, MailMessage } from '../gateway/records';
 import { withMark } from '../marks';
@@ -198,7 +199,7 @@ export class MessageVM extends ProviderListener {
 
   /** The user may have gone on to another mail, and would take a failed deed for done. */
   #fail(error: unknown, fallback: TextKey = 'mail.error.fallback'): void {
-    if (!this.#unsubscribe) toastFailure(error, fallback);
+    if (!this.#unsubscribe) toast.error(getErrorMessage(error, t(fallback)));
     this.failure = { error, fallback };
     this.notifyListener();
   }
