@@ -112,3 +112,13 @@ test('without the workbench a new summary begins in one of two ways', async ({ n
   expect(await ann.getByRole('menuitem').allInnerTexts()).toEqual(['Quick summary', 'Agent Summary']);
   expect(await service.requests(path)).toHaveLength(1);
 });
+
+test('the back and forward buttons take the summaries away and bring them back', async ({ newProfile }) => {
+  const ann = await openList(await newProfile({ user: 'ann' }));
+  const assistant = heading(ann, 'Summary assistant');
+  await assistant.waitFor();
+  await ann.goBack();
+  await assistant.waitFor({ state: 'detached' });
+  await ann.goForward();
+  await assistant.waitFor();
+});

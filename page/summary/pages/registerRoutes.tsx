@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect } from 'react';
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { lateView } from '@/framework/late/lateView';
 import type { Channel } from '@/imClient/records';
@@ -12,7 +13,7 @@ import {
   SummaryShareDetailPage,
   SummaryWorkbenchCreateEntry,
 } from './lazyViews';
-import { type CreationOptions, fillSummaryPane, putSummaryPage } from './rightPane';
+import { type CreationOptions, fillSummaryPane, keepSummaryPaneInStep, putSummaryPage } from './rightPane';
 
 const StandaloneSummary = lateView(() => import('./StandaloneSummary').then((code) => code.StandaloneSummary));
 
@@ -53,7 +54,10 @@ function Standalone({ children }: { children: ReactNode }) {
 
 /** The menu's page. */
 function SummaryHome() {
-  useEffect(openAddressedPage, []);
+  useEffect(() => {
+    openAddressedPage();
+    return subscribeBus('vz:active-menu-changed', () => keepSummaryPaneInStep(ZERuv.currentMenuId === 'summary'));
+  }, []);
   return <SummaryListPage />;
 }
 

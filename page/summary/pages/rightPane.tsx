@@ -1,6 +1,7 @@
 // How the feature's pages open each other. They go by way of their routes, since they would import each other in a circle.
 import type { ReactNode } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { MenuPane } from '@/framework/navigation/MenuPane';
 import type { SummaryTaskId, SummaryTaskReference } from '../service/records';
 import { BackPage } from './BackPage';
 
@@ -15,13 +16,11 @@ export interface CreationOptions {
 /** At most this wide, the window shows one column at a time, and the menu has to lead to its list. */
 const ONE_COLUMN_WIDTH = 640;
 
-let opened = 0;
+const pane = new MenuPane();
 
-/** Puts a page into the right pane, alone and afresh, even in the place of one of its kind. */
 export function putSummaryPage(page: ReactNode): void {
-  opened++;
-  ZERuv.routeRight.replaceToRoot(
-    <BackPage key={opened} fromList onBack={() => ZERuv.routeRight.popToRoot()}>
+  pane.put(
+    <BackPage fromList onBack={() => ZERuv.routeRight.popToRoot()}>
       {page}
     </BackPage>,
   );
@@ -44,7 +43,11 @@ export function openSummaryHome(): void {
 
 /** For a window that has loaded at the menu's address, so that nobody has pressed the menu. */
 export function fillSummaryPane(): void {
-  if (opened === 0) openSummaryHome();
+  if (pane.isUnused) openSummaryHome();
+}
+
+export function keepSummaryPaneInStep(isSummaryMenu: boolean): void {
+  pane.keepInStep(isSummaryMenu, putSummaryHome);
 }
 
 export function openSummaryTask(taskId: SummaryTaskId): void {
