@@ -1,11 +1,12 @@
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { startTestService } from '@service/testing/testService';
-import type { CDPSession, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { dist } from '../../scripts/lib/build.js';
 import { distanceToEnd, field, log, open, row, start } from '../chat/steps';
 import { launchBrowser } from '../support/browser';
 import { profileOptions, type Service } from '../support/profile';
+import { countDrawnAgain, longestTaskDuring, threadClock } from './mainThread';
 import { type BenchRow, median } from './table';
 
 const LOADED = 10_000;
@@ -29,50 +30,18 @@ const endsWith = (page: Page, text: string) =>
     { timeout: 120_000 },
   );
 
-/** The browser reports only tasks of more than 50 ms, so 0 means that there was none. */
-async function longestTaskDuring(page: Page, steps: () => Promise<unknown>): Promise<number> {
-  const durations = await page.evaluateHandle(() => {
-    const seen: number[] = [];
-    new PerformanceObserver((list) => seen.push(...list.getEntries().map(({ duration }) => duration))).observe({
-      type: 'longtask',
-    });
-    return seen;
-  });
-  await steps();
-  await pause(200);
-  return Math.max(0, ...(await durations.jsonValue()));
-}
-
-export async function scriptMs(devtools: CDPSession): Promise<number> {
-  const { metrics } = await devtools.send('Performance.getMetrics');
-  return (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN) * 1000;
-}
-
 /** All script of the page counts: socket, model, alert, conversation list and rows. */
 async function scriptPerLiveMessage(page: Page, service: Service): Promise<number> {
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const scriptMs = await threadClock(page);
   const costs: number[] = [];
   for (let number = 1; number <= LIVE_MESSAGES; number++) {
-    const before = await scriptMs(devtools);
+    const before = await scriptMs();
     await service.message({ ...FROM_BO, payload: { type: 1, content: `Live ${number}` } });
     await pause(100);
-    costs.push((await scriptMs(devtools)) - before);
+    costs.push((await scriptMs()) - before);
   }
   await endsWith(page, `Live ${LIVE_MESSAGES}`);
   return median(costs);
-}
-
-/** React gives an element new properties whenever it draws its component again. */
-async function rowsDrawnByTyping(page: Page): Promise<number> {
-  const countDrawn = await log(page).evaluateHandle((list) => {
-    const propsOf = (element: Element) => Object.entries(element).find(([key]) => key.startsWith('__reactProps'))?.[1];
-    const before = new Map([...list.querySelectorAll('article')].map((element) => [element, propsOf(element)]));
-    if ([...before.values()].includes(undefined)) throw new Error('The rows do not show their properties');
-    return () => [...before].filter(([element, props]) => propsOf(element) !== props).length;
-  });
-  await field(page).pressSequentially('a few words', { delay: 30 });
-  return countDrawn.evaluate((count) => count());
 }
 
 async function longestFrameWhileScrollingUp(page: Page): Promise<number> {
@@ -135,7 +104,9 @@ export async function measure(): Promise<BenchRow[]> {
     const leftBelow = await distanceToEnd(page);
     await pause(1000);
     const live = await scriptPerLiveMessage(page, service);
-    const typing = await rowsDrawnByTyping(page);
+    const typing = await countDrawnAgain(log(page), 'article', () =>
+      field(page).pressSequentially('a few words', { delay: 30 }),
+    );
     const frame = await longestFrameWhileScrollingUp(page);
     const drawing = await medianOf((run) => drawElsewhereMs(page, run / (OPENINGS + 1)));
     const opening = await medianOf(() => openingMs(page));

@@ -6,7 +6,7 @@ import { start } from '../chat/steps';
 import { launchBrowser } from '../support/browser';
 import { profileOptions } from '../support/profile';
 import { press } from '../support/steps';
-import { rowShown } from './forwardAndAlerts';
+import { rowShown, searchMs } from './forwardAndAlerts';
 import type { BenchRow } from './table';
 
 export async function measure(): Promise<BenchRow[]> {
@@ -20,12 +20,9 @@ export async function measure(): Promise<BenchRow[]> {
     await rowShown(page, 'Person 1');
     const rows = await page.getByRole('checkbox').count();
 
-    await page.evaluate(() => addEventListener('input', () => performance.mark('typed'), true));
-    const search = page.getByRole('dialog').getByRole('searchbox');
-    const [filteredAt] = await Promise.all([rowShown(page, 'Person 990'), search.fill('son 99')]);
-    const typedAt = await page.evaluate(() => performance.getEntriesByName('typed')[0]?.startTime ?? Number.NaN);
+    const search = await searchMs(page, page.getByRole('dialog').getByRole('searchbox'));
     return [
-      { what: 'Group picker of 10,000: keystroke to rows', value: filteredAt - typedAt, unit: 'ms', budget: 50 },
+      { what: 'Group picker of 10,000: keystroke to rows', value: search, unit: 'ms', budget: 50 },
       { what: '  rows in the document', value: rows, unit: 'rows', budget: 99 },
     ];
   } finally {

@@ -1,5 +1,6 @@
 import { measure as cards } from './cards';
 import { measure as channelSearch } from './channelSearch';
+import { measure as connectorMarket } from './connectorMarket';
 import { measure as contacts } from './contacts';
 import { measure as conversation } from './conversation';
 import { measure as conversationView } from './conversationView';
@@ -13,7 +14,9 @@ import { measure as searchRoutes } from './searchRoutes';
 import { measure as settingsAndVoice } from './settingsAndVoice';
 import { measure as sidebar } from './sidebar';
 import { measure as skillMarket } from './skillMarket';
+import { measure as skillPackage } from './skillPackage';
 import { measure as streaming } from './streaming';
+import { measure as summary } from './summary';
 import { type BenchRow, formatTable, isOverBudget } from './table';
 
 /** `npm run bench` runs them all, one after another; `npm run bench -- <name>` only those named. */
@@ -33,7 +36,10 @@ const BENCHMARKS = {
   streaming,
   cards,
   mail,
+  summary,
   skillMarket,
+  connectorMarket,
+  skillPackage,
 };
 
 const chosen = process.argv.slice(2);

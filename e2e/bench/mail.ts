@@ -7,7 +7,7 @@ import { start } from '../chat/steps';
 import { launchBrowser } from '../support/browser';
 import { profileOptions } from '../support/profile';
 import { field, menu, press } from '../support/steps';
-import { scriptMs } from './conversationView';
+import { keyMs } from './mainThread';
 import { type BenchRow, median } from './table';
 
 const SUPPORT = 'support@agents.acme.test';
@@ -40,13 +40,7 @@ async function scriptOfKeyMs(page: Page): Promise<number> {
   await page.locator('input[type=file]').setInputFiles({ name: 'big.bin', mimeType: 'application/x-bin', buffer });
   await page.getByText('20.0 MB').waitFor();
   await field(page, 'Message').fill('Hello');
-
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const before = await scriptMs(devtools);
-  for (let key = 0; key < RUNS; key++) await page.keyboard.press('x');
-  await page.evaluate(() => new Promise(requestAnimationFrame));
-  return ((await scriptMs(devtools)) - before) / RUNS;
+  return keyMs(page);
 }
 
 export async function measure(): Promise<BenchRow[]> {
