@@ -17,7 +17,8 @@ async function openTwice(sourceAccessible: boolean) {
   ZERuv.switchToMenuById = vi.fn((_, proceed) => proceed?.());
   ZERuv.currentMenuId = 'chat';
   await Promise.all([openSummaryShareDetail('abc', 'acme'), openSummaryShareDetail('abc', 'acme')]);
-  const pages = opened.mock.calls.map(([view]) => (view as { props: { children: unknown } }).props.children);
+  const inner = (view: unknown) => (view as { props: { children: unknown } }).props.children;
+  const pages = opened.mock.calls.map(([frame]) => inner(inner(frame)));
   const spaces = vi.mocked(ZERuv.enterSpace).mock.calls.map(([spaceId]) => spaceId);
   return { asked: requests.length, pages, spaces, path: ZERuv.route.currentPath };
 }
