@@ -65,7 +65,7 @@ async function measureList(page: Page, service: Service): Promise<BenchRow[]> {
   }, LOADED_TASKS);
   const poll = await longestTaskDuring(page, async () => {
     for (const id of unfinished.task_ids) {
-      Object.assign(tasks(service.service).get(String(id)) ?? {}, { status: TaskStatus.processing });
+      Object.assign(tasks(service.service).get(String(id)) ?? {}, { status: TaskStatus.waiting });
     }
     await pause(2 * POLL_MS);
   });
