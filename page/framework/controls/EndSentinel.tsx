@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { findScrollParent } from './findScrollParent';
+import { observeNearView } from './observeNearView';
 
 const AHEAD_PX = 200;
 
@@ -19,14 +19,7 @@ export function EndSentinel({ page, onReach }: EndSentinelProps) {
   useEffect(() => {
     const end = element.current;
     if (!end || typeof IntersectionObserver === 'undefined') return;
-    const observer = new IntersectionObserver(
-      (entries) => {
-        if (entries.some((entry) => entry.isIntersecting)) reach();
-      },
-      { root: findScrollParent(end), rootMargin: `${AHEAD_PX}px 0px` },
-    );
-    observer.observe(end);
-    return () => observer.disconnect();
+    return observeNearView(end, AHEAD_PX, () => reach());
   }, [page]);
 
   return <div ref={element} aria-hidden />;

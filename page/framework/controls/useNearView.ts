@@ -1,5 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react';
-import { findScrollParent } from './findScrollParent';
+import { observeNearView } from './observeNearView';
+
+const AHEAD_PX = 100;
 
 /** True from the moment that the element comes within 100 pixels of view, and at once when it need not `wait`. */
 export function useNearView(ref: RefObject<Element | null>, wait: boolean): boolean {
@@ -8,15 +10,7 @@ export function useNearView(ref: RefObject<Element | null>, wait: boolean): bool
   useEffect(() => {
     const element = ref.current;
     if (near || !element) return;
-    // The margin widens only the root's own edge, so the root has to be the area that clips the element.
-    const observer = new IntersectionObserver(
-      (entries) => {
-        if (entries.some((entry) => entry.isIntersecting)) setNear(true);
-      },
-      { root: findScrollParent(element), rootMargin: '100px 0px', threshold: 0 },
-    );
-    observer.observe(element);
-    return () => observer.disconnect();
+    return observeNearView(element, AHEAD_PX, () => setNear(true));
   }, [ref, near]);
 
   return near;
