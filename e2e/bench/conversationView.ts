@@ -7,7 +7,7 @@ import { distanceToEnd, field, log, open, row, start } from '../chat/steps';
 import { launchBrowser } from '../support/browser';
 import { profileOptions, type Service } from '../support/profile';
 import { countDrawnAgain, longestTaskDuring, threadClock } from './mainThread';
-import { type BenchRow, median } from './table';
+import { type BenchRow, median, medianOf } from './table';
 
 const LOADED = 10_000;
 const LIVE_MESSAGES = 100;
@@ -81,12 +81,6 @@ async function openingMs(page: Page): Promise<number> {
   });
 }
 
-async function medianOf(measure: (run: number) => Promise<number>): Promise<number> {
-  const values: number[] = [];
-  while (values.length < OPENINGS) values.push(await measure(values.length + 1));
-  return median(values);
-}
-
 /** The built page in a real browser. */
 export async function measure(): Promise<BenchRow[]> {
   const service = await startTestService({ pageFolder: join(dist, 'page') });
@@ -108,8 +102,8 @@ export async function measure(): Promise<BenchRow[]> {
       field(page).pressSequentially('a few words', { delay: 30 }),
     );
     const frame = await longestFrameWhileScrollingUp(page);
-    const drawing = await medianOf((run) => drawElsewhereMs(page, run / (OPENINGS + 1)));
-    const opening = await medianOf(() => openingMs(page));
+    const drawing = await medianOf(OPENINGS, (run) => drawElsewhereMs(page, run / (OPENINGS + 1)));
+    const opening = await medianOf(OPENINGS, () => openingMs(page));
     return [
       { what: 'Burst of 10,000 messages: longest task over 50 ms', unit: 'ms', value: burst, budget: 50 },
       { what: 'After it: distance to the end', unit: 'px', value: leftBelow, budget: 2 },

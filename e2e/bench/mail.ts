@@ -3,14 +3,13 @@ import { setTimeout } from 'node:timers/promises';
 import { startTestService } from '@service/testing/testService';
 import type { Page } from 'playwright-core';
 import { dist } from '../../scripts/lib/build.js';
-import { start } from '../chat/steps';
+import { openMail, SUPPORT } from '../mail/mailSteps';
 import { launchBrowser } from '../support/browser';
 import { profileOptions } from '../support/profile';
-import { field, menu, press } from '../support/steps';
+import { field, press } from '../support/steps';
 import { keyMs } from './mainThread';
 import { type BenchRow, median } from './table';
 
-const SUPPORT = 'support@agents.acme.test';
 const MAILS = 10_000;
 const RUNS = 5;
 const POLL_MS = 10_000;
@@ -54,9 +53,7 @@ export async function measure(): Promise<BenchRow[]> {
     const html = `${'<p>A <b>paragraph</b> of the letter.</p>'.repeat(MEGABYTE / 41)}<p>The end</p>`;
     await service.mail({ to: SUPPORT, from, subject: 'Long letter', html });
 
-    const page = await browser.newPage(await profileOptions(service, { user: 'ann' }));
-    await start(page);
-    await menu(page, 'Mail').click();
+    const page = await openMail(await browser.newPage(await profileOptions(service, { user: 'ann' })));
     await page.getByText('The end').waitFor();
 
     const letters: number[] = [];

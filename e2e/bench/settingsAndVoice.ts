@@ -8,7 +8,7 @@ import { launchBrowser } from '../support/browser';
 import { profileOptions } from '../support/profile';
 import { press } from '../support/steps';
 import { annWith, pill, recordingStart, watchMicrophone } from '../voice/steps';
-import { type BenchRow, median } from './table';
+import { type BenchRow, medianOf } from './table';
 
 const ROUNDS = 7;
 const CHAT_CHANGES = 50;
@@ -32,12 +32,6 @@ async function timeRecording(page: Page): Promise<number> {
   return time;
 }
 
-async function medianOf(time: () => Promise<number>): Promise<number> {
-  const times: number[] = [];
-  while (times.length < ROUNDS) times.push(await time());
-  return median(times);
-}
-
 export async function measure(): Promise<BenchRow[]> {
   const service = await startTestService({ pageFolder: join(dist, 'page') });
   const browser = await launchBrowser();
@@ -51,9 +45,10 @@ export async function measure(): Promise<BenchRow[]> {
     });
     for (let change = 0; change <= CHAT_CHANGES; change++) await open(page, change % 2 ? 'Launch' : 'Bo Berg');
     const asked = [...(await service.requests('voice/config')), ...(await service.requests('user/space/setting'))];
-    const recording = await medianOf(() => timeRecording(page));
+    const recording = await medianOf(ROUNDS, () => timeRecording(page));
+    const centre = await medianOf(ROUNDS, () => timeCentre(page));
     return [
-      { what: 'Settings: click to first page', value: await medianOf(() => timeCentre(page)), unit: 'ms', budget: 100 },
+      { what: 'Settings: click to first page', value: centre, unit: 'ms', budget: 100 },
       { what: 'Dictation: key to recording', value: recording, unit: 'ms', budget: 200 },
       { what: '  further requests in 50 changes of chat', value: asked.length - 2, unit: 'requests', budget: 0 },
     ];

@@ -18,7 +18,7 @@ import { profileOptions, type Service } from '../support/profile';
 import { button, menu, press } from '../support/steps';
 import { searchMs } from './forwardAndAlerts';
 import { countDrawnAgain, keyMs, longestTaskDuring } from './mainThread';
-import { type BenchRow, median } from './table';
+import { type BenchRow, medianOf } from './table';
 
 const RUNS = 5;
 const TASKS = 10_000;
@@ -36,15 +36,9 @@ const SENTENCES = Array.from({ length: 300 }, (_, index) => {
   return `${heading}- The **group** has agreed on what comes next, and two of them will see to it by Friday. [${index + 1}]\n`;
 });
 
-async function medianOf(measure: () => Promise<number>): Promise<number> {
-  const values: number[] = [];
-  while (values.length < RUNS) values.push(await measure());
-  return median(values);
-}
-
 async function measureList(page: Page, service: Service): Promise<BenchRow[]> {
   await service.summaryTasks({ uid: 'ann', count: TASKS });
-  const opening = await medianOf(async () => {
+  const opening = await medianOf(RUNS, async () => {
     await start(page);
     await page.waitForLoadState('networkidle');
     return menu(page, 'AI Summary').evaluate(async (entry: HTMLElement) => {
@@ -130,7 +124,7 @@ async function measureText(page: Page, service: Service): Promise<BenchRow[]> {
   saveFinishedTask(service.service, task, text, 1);
   await service.summaryTasks({ uid: 'ann', count: 1 });
   await openList(page);
-  const shown = await medianOf(() => openText(page, 'Long'));
+  const shown = await medianOf(RUNS, () => openText(page, 'Long'));
   const pinned = await countDrawnAgain(page.locator('.summary-content-markdown'), 'li', async () => {
     await press(page, '[7]');
     await page.getByRole('dialog', { name: 'Citation [7]' }).waitFor();
@@ -201,7 +195,7 @@ async function measureParser(): Promise<BenchRow> {
     const chunks = Array.from({ length: Math.ceil(bytes.length / CHUNK_BYTES) }, (_, index) =>
       bytes.subarray(index * CHUNK_BYTES, (index + 1) * CHUNK_BYTES),
     );
-    const time = await medianOf(async () => {
+    const time = await medianOf(RUNS, async () => {
       const body = new ReadableStream<Uint8Array>({
         start(controller) {
           for (const chunk of chunks) controller.enqueue(chunk);

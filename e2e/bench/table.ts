@@ -12,6 +12,13 @@ export function median(values: readonly number[]): number {
   return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
 }
 
+/** Measures that many times, one after another. Runs count from 1. */
+export async function medianOf(runs: number, measure: (run: number) => Promise<number>): Promise<number> {
+  const values: number[] = [];
+  while (values.length < runs) values.push(await measure(values.length + 1));
+  return median(values);
+}
+
 export function isOverBudget({ value, baseline, budget }: BenchRow): boolean {
   return budget !== undefined && (baseline ? value / baseline : value) > budget;
 }

@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { loadedTexts } from '../chat/steps';
 import { test } from '../support/journey';
 import { chooseInSwitcher, heading, press, shows } from '../support/steps';
-import { askedFor, MARKET, marketEntry, marketPage, openMarkets } from './steps';
+import { askedFor, MARKET, marketEntry, marketPage, openMarkets, row } from './steps';
 
 async function openMine(page: Page): Promise<Page> {
   await openMarkets(page);
@@ -11,8 +11,6 @@ async function openMine(page: Page): Promise<Page> {
   await row(page, 'Packing Coach').waitFor();
   return page;
 }
-
-const row = (page: Page, name: string) => page.getByRole('row', { name, exact: true });
 
 test('all assets stand in one table, whose actions end apart', async ({ newProfile, service }) => {
   const ann = await openMine(await newProfile({ user: 'ann' }));

@@ -1,31 +1,22 @@
-import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
-import { shows } from '../support/steps';
-import { MARKET } from './steps';
-
-const row = (page: Page, name: string) => page.getByRole('row', { name, exact: true });
-const actions = (page: Page, name: string) => row(page, name).getByRole('cell').last().getByRole('button');
-
-async function openMyConnectors(page: Page): Promise<Page> {
-  await page.goto('/mcp-market/mine?type=mcp');
-  return page;
-}
+import { press, shows } from '../support/steps';
+import { actionsOf, MARKET, openMine, row } from './steps';
 
 test('a connector under review can only be withdrawn or deleted', async ({ newProfile }) => {
-  const chen = await openMyConnectors(await newProfile({ user: 'chen' }));
+  const chen = await openMine(await newProfile({ user: 'chen' }), 'mcp');
   await row(chen, 'Ferry Times').getByText('The address answers only inside your network.').waitFor();
-  expect(await actions(chen, 'Hut Finder').evaluateAll((all) => all.map((one) => one.ariaLabel))).toEqual([
+  expect(await actionsOf(chen, 'Hut Finder')).toEqual([
     'Cancel the review request for Hut Finder',
     'Delete Hut Finder',
   ]);
-  await actions(chen, 'Hut Finder').first().click();
+  await press(chen, 'Cancel the review request for Hut Finder');
   await shows(chen, 'Review request withdrawn');
   await chen.getByRole('button', { name: 'Publish Hut Finder' }).waitFor();
 });
 
 test('a connector is deleted from its own dialog, also at the second try', async ({ newProfile, service }) => {
-  const ann = await openMyConnectors(await newProfile({ user: 'ann' }));
+  const ann = await openMine(await newProfile({ user: 'ann' }), 'mcp');
   await ann.getByRole('button', { name: 'Pack List', exact: true }).click();
   const detail = ann.getByRole('dialog', { name: 'Pack List' });
   await detail.getByRole('button', { name: 'Delete' }).click();

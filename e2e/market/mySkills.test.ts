@@ -1,21 +1,13 @@
-import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
 import { button, press, shows } from '../support/steps';
-import { askedFor, MARKET, openMine, row } from './steps';
-
-const actions = (page: Page, name: string) =>
-  row(page, name)
-    .getByRole('cell')
-    .last()
-    .getByRole('button')
-    .evaluateAll((all) => all.map((one) => one.ariaLabel));
+import { actionsOf, askedFor, MARKET, openMine, row } from './steps';
 
 test('one’s own skills are published, withdrawn and deleted from their rows', async ({ newProfile, service }) => {
   const ann = await openMine(await newProfile({ user: 'ann' }), 'skills');
   await row(ann, 'meeting-notes').waitFor();
   expect((await askedFor(service, 'plugins')).at(-1)?.toString()).toContain('mode=mine&sort=newest');
-  expect(await actions(ann, 'release-notes')).toEqual([
+  expect(await actionsOf(ann, 'release-notes')).toEqual([
     'Publish a new version of release-notes',
     'Delete release-notes',
   ]);
@@ -26,7 +18,7 @@ test('one’s own skills are published, withdrawn and deleted from their rows', 
   await shows(ann, 'Not now');
   await press(ann, 'Publish meeting-notes');
   await row(ann, 'meeting-notes').getByText('In review').waitFor();
-  expect(await actions(ann, 'meeting-notes')).toEqual([
+  expect(await actionsOf(ann, 'meeting-notes')).toEqual([
     'Cancel the review request for meeting-notes',
     'Delete meeting-notes',
   ]);

@@ -4,7 +4,18 @@ import { expect } from 'vitest';
 import { test } from '../support/journey';
 import type { Service } from '../support/profile';
 import { press, shows } from '../support/steps';
-import { askedFor, card, MARKET, marketEntry, openMarkets, openMine, openReviews, row, skillPackage } from './steps';
+import {
+  actionsOf,
+  askedFor,
+  card,
+  MARKET,
+  marketEntry,
+  openMarkets,
+  openMine,
+  openReviews,
+  row,
+  skillPackage,
+} from './steps';
 
 const picture = { name: 'icon.png', mimeType: 'image/png', buffer: encodePng(300, 200, () => 0x34c759) };
 
@@ -47,9 +58,8 @@ test('a skill is uploaded, turned down with a reason, and listed in the end', as
     ['application/zip', undefined],
     ['image/png', undefined],
   ]);
-  const actions = () => row(chen, 'demo-skill').getByRole('cell').last().getByRole('button');
   await row(chen, 'demo-skill').getByText('In review').waitFor();
-  expect(await actions().evaluateAll((all) => all.map((one) => one.ariaLabel))).toEqual([
+  expect(await actionsOf(chen, 'demo-skill')).toEqual([
     'Cancel the review request for demo-skill',
     'Delete demo-skill',
   ]);

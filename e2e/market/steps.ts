@@ -46,6 +46,14 @@ export async function openMine(page: Page, type: 'skills' | 'mcp'): Promise<Page
 
 export const row = (page: Page, name: string) => page.getByRole('row', { name, exact: true });
 
+/** What can be done with a publication, by the names of its buttons. */
+export const actionsOf = (page: Page, name: string) =>
+  row(page, name)
+    .getByRole('cell')
+    .last()
+    .getByRole('button')
+    .evaluateAll((all) => all.map((one) => one.ariaLabel));
+
 /** The queue of the space's reviewers. */
 export async function openReviews(page: Page): Promise<Page> {
   await page.goto('/mcp-market/review');

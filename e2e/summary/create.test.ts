@@ -2,8 +2,8 @@ import { expect } from 'vitest';
 import { log, open, start } from '../chat/steps';
 import { test } from '../support/journey';
 import { button, heading, menu, press, shows } from '../support/steps';
-import { boxes, chooseChats, openCreation, send, sentTo, topic } from './createSteps';
-import { chooseTask } from './detailSteps';
+import { boxes, chooseChats, openCreation, send, topic } from './createSteps';
+import { chooseTask, sentTo } from './detailSteps';
 
 const PROGRESS =
   'Summarize current project progress by completed work, in-progress work, risks/blockers, and next steps';
@@ -16,7 +16,7 @@ test('a summary is ordered by a template and watched until it stands', async ({ 
   await chooseChats(page, 'Launch');
   await send(page).click();
   await shows(page, 'Summary task created');
-  expect(await sentTo(service, 'summaries')).toEqual([
+  expect(await sentTo(service, 'POST', 'summaries')).toEqual([
     {
       topic: `Summary topic: Summarize project progress\nContent focus: ${PROGRESS}`,
       title: PROGRESS,
@@ -51,7 +51,7 @@ test('a failed creation keeps the form, and a double click starts one summary', 
   expect(await topic(page).inputValue()).toBe('Trail 2.0');
   await send(page).dblclick();
   await shows(page, 'Summary task created');
-  const [created, ...others] = await sentTo(service, 'summaries');
+  const [created, ...others] = await sentTo(service, 'POST', 'summaries');
   expect(created).toMatchObject({ title: 'Trail 2.0', participants: [{ user_id: 'bo' }] });
   expect(others).toEqual([]);
 });
@@ -107,7 +107,7 @@ test('beside a chat, that chat is the source', async ({ newProfile, service }) =
   await press(page, 'Back');
   await page.getByRole('article').getByText('This week', { exact: true }).waitFor();
   await expect
-    .poll(() => sentTo(service, 'summaries'))
+    .poll(() => sentTo(service, 'POST', 'summaries'))
     .toEqual([
       {
         topic: 'This week',
@@ -148,5 +148,5 @@ test('documents take the place of chats, at most ten of them and only while they
   await button(page, 'Select documents').waitFor({ state: 'detached' });
   await send(page).click();
   await shows(page, 'Document summaries are currently disabled. Remove documents and try again.');
-  expect(await sentTo(service, 'summaries')).toEqual([]);
+  expect(await sentTo(service, 'POST', 'summaries')).toEqual([]);
 });

@@ -2,7 +2,8 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
 import { button, heading, press, shows, storages } from '../support/steps';
-import { agentField, chooseChats, openAgentChat, sentTo } from './createSteps';
+import { agentField, chooseChats, openAgentChat } from './createSteps';
+import { sentTo } from './detailSteps';
 
 const messages = (page: Page) => page.getByRole('log', { name: 'Agent Summary' }).locator('[data-role]');
 
@@ -30,7 +31,10 @@ test('a chat with the agent survives a broken stream and a reload, and becomes a
   await service.fault({ path: 'summary/api/v1/agent/chat/stream', status: 503, times: 1 });
   await say(page, 'shorter');
   await expect.poll(() => messages(page).count()).toBe(4);
-  const [streamed, whole] = [await sentTo(service, 'agent/chat/stream'), await sentTo(service, 'agent/chat')];
+  const [streamed, whole] = [
+    await sentTo(service, 'POST', 'agent/chat/stream'),
+    await sentTo(service, 'POST', 'agent/chat'),
+  ];
   expect(whole).toEqual([streamed[1]]);
   expect(whole[0]).toMatchObject({
     profile: 'summary',
@@ -65,7 +69,7 @@ test('an earlier summary is quoted, looked at and built upon', async ({ newProfi
     .waitFor();
   await say(page, 'shorter');
   await expect.poll(() => messages(page).count()).toBe(2);
-  expect(await sentTo(service, 'agent/chat/stream')).toMatchObject([
+  expect(await sentTo(service, 'POST', 'agent/chat/stream')).toMatchObject([
     { profile: 'summary_refine', referenced_task_ids: [1] },
   ]);
   await press(page, 'Remove reference');

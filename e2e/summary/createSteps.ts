@@ -34,10 +34,4 @@ export async function chooseChats(page: Page, ...names: string[]): Promise<void>
 
 export const boxes = (page: Page) => page.getByRole('dialog').getByRole('checkbox');
 
-/** The bodies of what was sent to this path of the summary service, oldest first. */
-export async function sentTo(service: Service, path: string): Promise<unknown[]> {
-  const requests = await service.requests(`summary/api/v1/${path}`);
-  return requests.filter((request) => request.method === 'POST' && request.path.endsWith(path)).map(({ body }) => body);
-}
-
 export const send = (page: Page) => button(page, 'Quick summary');

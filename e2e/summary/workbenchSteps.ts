@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { open, start } from '../chat/steps';
 import type { Service } from '../support/profile';
 import { menu } from '../support/steps';
+import { sentTo } from './detailSteps';
 
 export const talk = (page: Page) => page.getByRole('log', { name: 'Summary conversation' });
 
@@ -32,10 +33,6 @@ export async function openWorkbenchBeside(page: Page, chat: string): Promise<voi
 
 /** What was sent to the agent: as a stream, and once more in one piece. */
 export async function turns(service: Service): Promise<Record<'streamed' | 'whole', Record<string, unknown>[]>> {
-  const requests = await service.requests('summary/api/v1/agent/chat');
-  const sentTo = (end: string) =>
-    requests
-      .filter(({ method, path }) => method === 'POST' && path.endsWith(end))
-      .map(({ body }) => body as Record<string, unknown>);
-  return { streamed: sentTo('chat/stream'), whole: sentTo('chat') };
+  const sent = async (path: string) => (await sentTo(service, 'POST', path)) as Record<string, unknown>[];
+  return { streamed: await sent('agent/chat/stream'), whole: await sent('agent/chat') };
 }

@@ -5,7 +5,7 @@ import { lateView } from '@/framework/late/lateView';
 import { Menus } from '@/framework/navigation/menus';
 import { registerLateTexts, t } from '@/framework/text/i18n';
 import { MAIL_AUTHORIZE_PATH, resolveMailAuthorizeSearch } from './authorize/authorizeLink';
-import { openRecords } from './rightPane';
+import { openInbox } from './rightPane';
 import type zhCN from './texts/zh-CN';
 import { requestMailWorkspaceSwitch } from './workspaceSwitch';
 import './mailEvents';
@@ -20,7 +20,6 @@ const MailSidebar = lateView(() => import('./sidebar/MailSidebar').then((code) =
 const MailAuthorizationPage = lateView(() =>
   import('./authorize/MailAuthorizationPage').then((code) => code.MailAuthorizationPage),
 );
-const ChatPage = lateView(() => import('@/chat/ChatPage').then((code) => code.ChatPage));
 
 /** The main menu "Mail", which the configuration can switch off, and the page to which a bot's link leads. */
 export class MailModule implements AppModule {
@@ -34,7 +33,7 @@ export class MailModule implements AppModule {
       'en-US': () => import('./texts/en-US'),
     });
     const icon = <Mail size={20} />;
-    ZERuv.route.register('/mail', () => <MailSidebar />, { hostShell: () => <ChatPage /> });
+    ZERuv.route.register('/mail', () => <MailSidebar />, { hostShell: () => ZERuv.route.get('/') });
     // The page takes the code out of the address.
     const initialSearch = resolveMailAuthorizeSearch(ZERuv.route.addressPath(), globalThis.location?.search ?? '');
     ZERuv.route.register(MAIL_AUTHORIZE_PATH, ({ onSessionExpired }: { onSessionExpired?(): void } = {}) => (
@@ -53,7 +52,6 @@ export class MailModule implements AppModule {
 function showInbox(): void {
   requestMailWorkspaceSwitch(() => {
     ZERuv.routeLeft.popToRoot();
-    openRecords();
-    ZERuv.mittBus.emit('mail-open-inbox');
+    openInbox();
   });
 }

@@ -35,8 +35,10 @@ const BLOCK_RUN = new RegExp(`(?:${BLOCK})+`, 'g');
 const SEPARATOR_RUN = new RegExp(`(?:(?:${BLOCK}|${BREAK})[\\t\\f\\v ]*)+`, 'g');
 const PREFORMATTED = new RegExp(preformattedMarker('(\\d+)'), 'g');
 
+type MessageBodyFields = Pick<MailMessage, 'bodyText' | 'bodyHtml' | 'preview'>;
+
 /** The body as plain text, or the preview when nothing in it can be shown. */
-export function getMessageText({ bodyText, bodyHtml, preview }: MailMessage): string {
+export function getMessageText({ bodyText, bodyHtml, preview }: MessageBodyFields): string {
   if (bodyText?.trim()) return bodyText;
   const text = bodyHtml ? htmlToText(bodyHtml) : '';
   return text.trim() ? text : preview || '';

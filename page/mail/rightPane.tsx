@@ -17,9 +17,15 @@ export function openRecords(props: Omit<ComponentProps<typeof MailRecordsFeature
   pane.put(<MailRecordsFeature {...props} openManagement={openManagement} />);
 }
 
+/** Opens the inbox, whichever folder or page was there. */
+export function openInbox(): void {
+  openRecords();
+  ZERuv.mittBus.emit('mail-open-inbox');
+}
+
 /** Opens the page on which the agent mailboxes of the space are made and connected. */
 export function openManagement(): void {
-  pane.put(<MailAddressManagementFeature openRecords={() => openRecords()} />);
+  pane.put(<MailAddressManagementFeature openInbox={openInbox} />);
   ZERuv.mittBus.emit('mail-open-management');
 }
 

@@ -7,16 +7,14 @@ import { Menus } from '@/framework/navigation/menus';
 import { registerLateTexts, t } from '@/framework/text/i18n';
 import { MARKET_PAGES, SKILLS_PATH } from './shell/marketPages';
 import type texts from './texts/mcp/zh-CN';
-import type baseTexts from './texts/mcp.base/zh-CN';
 
 declare module '@/framework/text/i18n' {
   interface TextNamespaces {
-    mcp: typeof baseTexts & typeof texts;
+    mcp: typeof texts;
   }
 }
 
 const MarketSidebar = lateView(() => import('./shell/MarketSidebar').then((code) => code.MarketSidebar));
-const ChatPage = lateView(() => import('@/chat/ChatPage').then((code) => code.ChatPage));
 
 /** The main menu "Markets", with a page for each kind of asset. */
 export class McpMarketModule implements AppModule {
@@ -25,15 +23,11 @@ export class McpMarketModule implements AppModule {
   }
 
   init(): void {
-    registerLateTexts('mcp.base', {
-      'zh-CN': () => import('./texts/mcp.base/zh-CN'),
-      'en-US': () => import('./texts/mcp.base/en-US'),
-    });
     registerLateTexts('mcp', {
       'zh-CN': () => import('./texts/mcp/zh-CN'),
       'en-US': () => import('./texts/mcp/en-US'),
     });
-    const shell = { hostShell: () => <ChatPage /> };
+    const shell = { hostShell: () => ZERuv.route.get('/') };
     ZERuv.route.register('/mcp-market', () => <MarketSidebar />, shell);
     for (const [path, Page] of Object.entries(MARKET_PAGES)) ZERuv.route.register(path, () => <Page />, shell);
 

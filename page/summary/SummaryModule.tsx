@@ -2,19 +2,16 @@ import { Zoz } from '@/framework/analytics/zoz';
 import type { AppModule } from '@/framework/app/appModule';
 import { bus, subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { lateCode } from '@/framework/late/lateCode';
 import { Menus } from '@/framework/navigation/menus';
 import { registerLateTexts, t } from '@/framework/text/i18n';
 import { getSummaryAttentionBadge } from './attention/badge';
 import { listenToSummaryEvent } from './events';
-import { openSummaryDetail, openSummaryShareDetail, openSummarySharePreview } from './pages/openFromOutside';
+import { openSummaryDetail, openSummaryShareDetail, openSummarySharePreview, taskCalls } from './pages/openFromOutside';
 import { registerSummaryChatExtension } from './pages/panel/registerChatExtension';
 import { registerSummaryRoutes } from './pages/registerRoutes';
 import { openSummaryCreation, putSummaryHome } from './pages/rightPane';
 import { SummaryMenuIcon } from './SummaryMenuIcon';
 import { summaryTexts } from './texts/summaryTexts';
-
-const taskCalls = lateCode(() => import('./service/calls/tasks'));
 
 export class SummaryModule implements AppModule {
   id(): string {

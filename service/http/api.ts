@@ -29,6 +29,8 @@ type Handler<C> = (call: C) => unknown;
 type AddRoute<C> = (path: string, handler: Handler<C>, options?: { maxBodyBytes?: number }) => void;
 type Routes<C> = Record<'get' | 'post' | 'put' | 'patch' | 'delete', AddRoute<C>>;
 
+type Refuse = (http: HttpContext, refusal: Refusal) => Response;
+
 /** Paths are relative to the set's root and need a valid token, unless added to `open`. */
 export interface RouteSet extends Routes<Call> {
   open: Routes<OpenCall>;
@@ -36,8 +38,8 @@ export interface RouteSet extends Routes<Call> {
 
 /** What an area adds its routes to: the set under "/v1/". */
 export interface Api extends RouteSet {
-  /** The set under another root, such as "/summary/api/v1/". `reword` puts refusals in the terms of that interface. */
-  under(root: string, reword?: (refusal: Refusal) => Refusal): RouteSet;
+  /** The set under another root, such as "/summary/api/v1/". `refuse` answers in the terms of that interface. */
+  under(root: string, refuse?: Refuse): RouteSet;
   /** Takes requests below another root for requests below this one, also in faults and the request log. */
   alias(otherRoot: string, root: string): void;
   /** Those of all sets. Below them an unknown path is refused in JSON, and faults and the request log apply. */
@@ -51,11 +53,7 @@ export type Area = (api: Api) => void;
 export function createApi(app: App, service: Service, aliases: Map<string, string>): Api {
   const roots = new Set<string>();
 
-  function routes<C>(
-    root: string,
-    identify: (http: HttpContext) => C,
-    reword = (refusal: Refusal) => refusal,
-  ): Routes<OpenCall & C> {
+  function routes<C>(root: string, identify: (http: HttpContext) => C, refuse?: Refuse): Routes<OpenCall & C> {
     async function answer(http: HttpContext, handler: Handler<OpenCall & C>): Promise<Response> {
       const body = new Fields(await readJson(http));
       const result = await handler({
@@ -76,7 +74,8 @@ export function createApi(app: App, service: Service, aliases: Map<string, strin
       return (path, handler, options) => {
         const route = (http: HttpContext) =>
           answer(http, handler).catch((error) => {
-            throw error instanceof Refusal ? reword(error) : error;
+            if (refuse && error instanceof Refusal) return refuse(http, error);
+            throw error;
           });
         app.on(method, root + path, limitBody(route, options?.maxBodyBytes));
       };
@@ -84,9 +83,9 @@ export function createApi(app: App, service: Service, aliases: Map<string, strin
     return { get: add('GET'), post: add('POST'), put: add('PUT'), patch: add('PATCH'), delete: add('DELETE') };
   }
 
-  function under(root: string, reword?: (refusal: Refusal) => Refusal): RouteSet {
+  function under(root: string, refuse?: Refuse): RouteSet {
     roots.add(root);
-    return { ...routes(root, (http) => identifyCaller(service, http), reword), open: routes(root, () => ({}), reword) };
+    return { ...routes(root, (http) => identifyCaller(service, http), refuse), open: routes(root, () => ({}), refuse) };
   }
 
   function alias(otherRoot: string, root: string): void {

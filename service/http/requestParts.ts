@@ -37,6 +37,12 @@ export function preferencesIn(body: Fields): Partial<Preferences> {
   };
 }
 
+export function choiceIn<Choice extends string>(fields: Fields, name: string, choices: readonly Choice[]): Choice {
+  const choice = choices.find((each) => each === fields.text(name));
+  if (!choice) throw invalid(name);
+  return choice;
+}
+
 export function deviceFlagIn(fields: Fields): number {
   const flag = fields.count('flag', DeviceFlag.browser);
   if (flag > DeviceFlag.desktop) throw invalid('flag');
@@ -51,15 +57,16 @@ export function deviceIn(body: Fields): Device | undefined {
 }
 
 /** One page of a list; pages count from 1. Some calls name the two fields "page_index" and "page_size". */
-export function pageOf<T>(items: T[], fields: Fields, defaultLimit: number) {
+export function pageOf<T>(items: T[], fields: Fields, defaultLimit: number, maxLimit = Number.POSITIVE_INFINITY) {
   const page = fields.optionalCount('page') || fields.optionalCount('page_index') || 1;
-  const limit = fields.optionalCount('limit') || fields.optionalCount('page_size') || defaultLimit;
+  const wanted = fields.optionalCount('limit') || fields.optionalCount('page_size') || defaultLimit;
+  const limit = Math.min(wanted, maxLimit);
   const list = items.slice((page - 1) * limit, page * limit);
   return { list, page, limit, total: items.length, has_more: page * limit < items.length };
 }
 
-/** A test for the request's `keyword`: does any of the texts hold it, in any letter case? */
-export function keywordIn(fields: Fields): (...texts: string[]) => boolean {
-  const keyword = (fields.optionalText('keyword') ?? '').trim().toLowerCase();
+/** A test for the request's keyword: does any of the texts hold it, in any letter case? */
+export function keywordIn(fields: Fields, name = 'keyword'): (...texts: string[]) => boolean {
+  const keyword = (fields.optionalText(name) ?? '').trim().toLowerCase();
   return (...texts) => texts.some((text) => text.toLowerCase().includes(keyword));
 }

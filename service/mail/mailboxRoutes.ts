@@ -1,5 +1,6 @@
 import type { Call, RouteSet } from '../http/api';
 import type { Fields } from '../http/Fields';
+import { choiceIn } from '../http/requestParts';
 import { approve, authorizationRecord, getAuthorization } from './authorizations';
 import {
   createMailbox,
@@ -21,7 +22,7 @@ import {
   ruleRecord,
   rulesOf,
 } from './mailRules';
-import { addressesIn, choiceIn, outboundModeIn } from './requests';
+import { addressesIn, outboundModeIn } from './requests';
 import { rememberPage } from './setupPrompt';
 
 const MAX_NAME_LENGTH = 100;

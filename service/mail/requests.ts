@@ -1,6 +1,7 @@
 import { invalid } from '../domain/Refusal';
 import type { Call } from '../http/api';
 import type { Fields } from '../http/Fields';
+import { choiceIn } from '../http/requestParts';
 import { MAX_MAIL_BYTES, type NewAttachment } from './attachments';
 import { getOwnMailbox, type Mailbox, type OutboundMode } from './mailboxes';
 import type { Mail } from './mails';
@@ -10,12 +11,6 @@ const OUTBOUND_MODES: OutboundMode[] = ['manual_confirmation', 'automatic_send']
 /** The caller's mailbox that the header names, for calls about its mail. */
 export function mailboxIn(call: Call): Mailbox {
   return getOwnMailbox(call.service, call, call.http.req.header('x-zuno-mailbox-id') ?? '');
-}
-
-export function choiceIn<Choice extends string>(fields: Fields, name: string, choices: Choice[]): Choice {
-  const choice = choices.find((each) => each === fields.text(name));
-  if (!choice) throw invalid(name);
-  return choice;
 }
 
 export const outboundModeIn = (body: Fields) => choiceIn(body, 'outboundMode', OUTBOUND_MODES);

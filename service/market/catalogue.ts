@@ -1,4 +1,5 @@
 import type { Fields } from '../http/Fields';
+import { keywordIn, pageOf } from '../http/requestParts';
 import { isOffered, isOwn, type Plugin, type PluginType, pluginsWhere, type Viewer } from './plugins';
 
 const DEFAULT_PAGE_SIZE = 20;
@@ -45,19 +46,19 @@ export function compareTexts(a: string, b: string): number {
 }
 
 export function searchPlugins(viewer: Viewer, query: Fields): Plugin[] {
-  const words = (query.optionalText('q') ?? '').trim().toLowerCase();
+  const isWanted = keywordIn(query, 'q');
   const tags = query.texts('tag');
   const categoryId = query.optionalText('category_id');
   const order = ORDERS[query.optionalText('sort') ?? ''] ?? newestFirst;
   return pluginsFor(viewer, query)
     .filter((plugin) => !categoryId || plugin.categoryId === categoryId)
     .filter((plugin) => tags.every((tag) => plugin.tags.includes(tag)))
-    .filter((plugin) => searchTextOf(plugin).includes(words))
+    .filter((plugin) => isWanted(searchTextOf(plugin)))
     .sort((a, b) => order(a, b) || compareTexts(a.id, b.id));
 }
 
 function searchTextOf({ name, manifestJson }: Plugin): string {
-  return [name, manifestJson.name, manifestJson.description].join('\n').toLowerCase();
+  return [name, manifestJson.name, manifestJson.description].join('\n');
 }
 
 export function listCategories(viewer: Viewer, query: Fields) {
@@ -73,10 +74,10 @@ export function listCategories(viewer: Viewer, query: Fields) {
 }
 
 export function listTags(viewer: Viewer, query: Fields) {
-  const words = (query.optionalText('q') ?? '').trim().toLowerCase();
+  const isWanted = keywordIn(query, 'q');
   const counts = new Map<string, number>();
   for (const tag of pluginsFor(viewer, query).flatMap(({ tags }) => tags))
-    if (tag.toLowerCase().includes(words)) counts.set(tag, (counts.get(tag) ?? 0) + 1);
+    if (isWanted(tag)) counts.set(tag, (counts.get(tag) ?? 0) + 1);
   return [...counts]
     .map(([name, count]) => ({ name, count }))
     .sort((a, b) => b.count - a.count || compareTexts(a.name, b.name))
@@ -85,8 +86,6 @@ export function listTags(viewer: Viewer, query: Fields) {
 
 /** The part of a list that the query asks for, as the market answers lists. */
 export function pageOfList<Item>(items: Item[], query: Fields, toRecord: (item: Item) => unknown) {
-  const page = query.optionalCount('page') || 1;
-  const page_size = Math.min(query.optionalCount('page_size') || DEFAULT_PAGE_SIZE, MAX_PAGE_SIZE);
-  const data = items.slice((page - 1) * page_size, page * page_size).map(toRecord);
-  return { data, pagination: { page, page_size, total: items.length } };
+  const { list, page, limit, total } = pageOf(items, query, DEFAULT_PAGE_SIZE, MAX_PAGE_SIZE);
+  return { data: list.map(toRecord), pagination: { page, page_size: limit, total } };
 }

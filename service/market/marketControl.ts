@@ -1,6 +1,7 @@
 import { invalid } from '../domain/Refusal';
 import { getUser } from '../domain/users';
 import type { Api } from '../http/api';
+import { choiceIn } from '../http/requestParts';
 import { nextNumber } from '../store/table';
 import { SKILL_MD, textFile } from './attachments';
 import { CATEGORIES } from './catalogue';
@@ -12,11 +13,11 @@ const MAX_COUNT = 10_000;
 
 export function marketControlRoutes(api: Api): void {
   api.site.post('__control/market/fill', ({ service, body }) => {
-    const type = PLUGIN_TYPES.find((known) => known === body.text('type'));
+    const type = choiceIn(body, 'type', PLUGIN_TYPES);
     const ownerUid = getUser(service, body.text('owner')).uid;
     const length = body.count('count');
     const isPending = body.optionalText('state') === 'pending';
-    if (!type || length > MAX_COUNT) throw invalid(type ? 'count' : 'type');
+    if (length > MAX_COUNT) throw invalid('count');
 
     const categoryId = CATEGORIES.find((category) => category.type === type)?.id;
     const ids = Array.from({ length }, () => {

@@ -1,13 +1,14 @@
 import { invalid } from '../domain/Refusal';
 import type { Call, RouteSet } from '../http/api';
 import { Fields } from '../http/Fields';
+import { choiceIn } from '../http/requestParts';
 import { SKILL_MD, textIn } from './attachments';
 import { listCategories, listTags, pageOfList, searchPlugins } from './catalogue';
 import { deletePlugin, pluginToEdit, savePlugin } from './pluginChanges';
-import { getPlugin, type Plugin, viewerOf } from './plugins';
+import { getPlugin, PLUGIN_TYPES, type Plugin, viewerOf } from './plugins';
 import { pluginDetail, pluginRecord, relationRecord, versionRecords } from './records';
 import { unknownPlugin } from './refusals';
-import { contentIn, importedContent, pluginTypeIn } from './requestedContent';
+import { contentIn, importedContent } from './requestedContent';
 import { downloadPlugin } from './skills/download';
 
 const pluginIn = (call: Call): Plugin => getPlugin(viewerOf(call), call.query.text('plugin_id'));
@@ -44,7 +45,8 @@ export function pluginRoutes(market: RouteSet): void {
     const fields = new Fields(call.body.record('plugin'));
     const edited = fields.has('plugin_id') ? pluginToEdit(viewer, fields.text('plugin_id')) : undefined;
     const content = contentIn(fields, call.body, edited ?? { manifestJson: {}, pluginJson: {}, relations: [] });
-    const plugin = savePlugin(viewer, fields, { edited, type: edited?.type ?? pluginTypeIn(fields), content });
+    const type = edited?.type ?? choiceIn(fields, 'plugin_type', PLUGIN_TYPES);
+    const plugin = savePlugin(viewer, fields, { edited, type, content });
     return { data: { plugin: pluginDetail(viewer, plugin) } };
   });
   market.post('plugins/import', (call) => {

@@ -1,4 +1,6 @@
 import { Refusal } from '../domain/Refusal';
+import { refusalResponse } from '../http/api';
+import type { HttpContext } from '../http/context';
 
 /** What the market's clients branch on, by the status of a refusal that the rest of the service has worded. */
 const CODES: Partial<Record<number, string>> = {
@@ -16,7 +18,11 @@ const CONFLICTS = {
   not_published: ['插件未上架', 'This plugin is not listed.'],
 } as const;
 
-export function inMarketTerms(refusal: Refusal): Refusal {
+export function refuseInMarketTerms(http: HttpContext, refusal: Refusal): Response {
+  return refusalResponse(http, inMarketTerms(refusal));
+}
+
+function inMarketTerms(refusal: Refusal): Refusal {
   const code = CODES[refusal.status];
   if (!code || !refusal.code.startsWith('err.')) return refusal;
   const { error, msg } = refusal.toBody('en-US');

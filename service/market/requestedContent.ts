@@ -2,7 +2,7 @@ import { randomId } from '../domain/secrets';
 import type { Call } from '../http/api';
 import { Fields } from '../http/Fields';
 import { checkAttachments } from './attachments';
-import { type Content, PLUGIN_TYPES, type Plugin, type PluginType, type Relation } from './plugins';
+import type { Content, Plugin, Relation } from './plugins';
 import { invalidInput } from './refusals';
 import { skillContent } from './skills/skillPackage';
 import { getParsedSkill } from './skills/skillUploads';
@@ -29,12 +29,6 @@ function relationIn(fields: Fields): Relation {
     sortOrder: fields.count('sort_order', 0),
     data: fields.has('data') ? fields.record('data') : undefined,
   };
-}
-
-export function pluginTypeIn(fields: Fields): PluginType {
-  const type = PLUGIN_TYPES.find((known) => known === fields.optionalText('plugin_type'));
-  if (!type) throw invalidInput('插件类型有误', 'This is no type of plugin.');
-  return type;
 }
 
 /** The content of the package that the body names. A skill keeps its name through all its packages. */

@@ -8,9 +8,9 @@ import { RefusalCode, refusal } from './envelope';
 import { streamsOpen } from './eventStreams';
 import { takeStep } from './heartbeat';
 import { allRuns } from './runs';
-import { getScheduledTask, repeat, schedules } from './schedules';
+import { getSchedule, repeat } from './schedules';
 import { settingsOf } from './settings';
-import { TaskStatus } from './tasks';
+import { getTask, TaskStatus } from './tasks';
 
 const MAX_TASKS = 20_000;
 
@@ -29,9 +29,8 @@ export function controlRoutes(api: Api): void {
   });
   api.site.post('__control/summary/tasks', addTasks);
   api.site.post('__control/summary/run-schedule', ({ service, body }) => {
-    const schedule = schedules(service).get(body.text('schedule_id'));
-    if (!schedule) throw refusal(RefusalCode.notFound, '定时任务不存在', 'This schedule does not exist.');
-    repeat(service, schedule, getScheduledTask(service, schedule));
+    const schedule = getSchedule(service, body.text('schedule_id'));
+    repeat(service, schedule, getTask(service, schedule.taskId));
   });
 }
 

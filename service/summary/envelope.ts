@@ -42,21 +42,16 @@ export interface SummaryApi extends Routes {
 }
 
 export function createSummaryApi(api: Api): SummaryApi {
-  const set = api.under('/summary/api/v1/');
+  const set = api.under('/summary/api/v1/', refusalAnswer);
 
   function routes(check: (call: Call) => void): Routes {
     const add =
       (method: keyof Routes): AddRoute =>
       (path, handler) =>
         set[method](path, async (call) => {
-          try {
-            check(call);
-            const data = await handler(call);
-            return data instanceof Response ? data : { code: 0, message: 'ok', data: data ?? null };
-          } catch (error) {
-            if (error instanceof Refusal) return refusalAnswer(call.http, error);
-            throw error;
-          }
+          check(call);
+          const data = await handler(call);
+          return data instanceof Response ? data : { code: 0, message: 'ok', data: data ?? null };
         });
     return { get: add('get'), post: add('post'), put: add('put'), delete: add('delete') };
   }

@@ -42,7 +42,7 @@ const STAGES = [
 ];
 const STAGE_OF_FAILURES = 3;
 
-const NO_MESSAGES: Record<Language, string> = {
+export const NO_MESSAGES: Record<Language, string> = {
   'zh-CN': '该时间段内没有消息。',
   'en-US': 'No messages in this period.',
 };

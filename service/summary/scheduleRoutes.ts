@@ -8,7 +8,7 @@ import {
   addSchedule,
   changeSchedule,
   confirmSchedule,
-  getScheduledTask,
+  getSchedule,
   RangeType,
   removeSchedule,
   type Schedule,
@@ -18,14 +18,14 @@ import {
 } from './schedules';
 import { zonelessTime } from './scheduleTimes';
 import { sourceRecord, sourcesIn } from './sources';
-import { Answer, openTask, type Task } from './tasks';
+import { Answer, getTask, openTask, type Task } from './tasks';
 
 const MAX_INSTRUCTION_LENGTH = 20_000;
 
 export function scheduleRoutes(api: SummaryApi): void {
   api.get('summary-schedules', ({ service, uid, spaceId }) =>
     [...schedules(service).values()]
-      .map((schedule) => ({ schedule, task: getScheduledTask(service, schedule) }))
+      .map((schedule) => ({ schedule, task: getTask(service, schedule.taskId) }))
       .filter(({ task }) => task.spaceId === spaceId && task.creatorUid === uid)
       .map(({ schedule, task }) => scheduleRecord(service, schedule, task, uid)),
   );
@@ -55,8 +55,7 @@ export function scheduleRoutes(api: SummaryApi): void {
 }
 
 function scheduleIn({ service, uid, spaceId, param }: Call): { schedule: Schedule; task: Task } {
-  const schedule = schedules(service).get(param('id'));
-  if (!schedule) throw refusal(RefusalCode.notFound, '定时任务不存在', 'This schedule does not exist.');
+  const schedule = getSchedule(service, param('id'));
   return { schedule, task: openTask(service, uid, spaceId, schedule.taskId) };
 }
 

@@ -5,7 +5,17 @@ import { RefusalCode, refusal } from './envelope';
 import { beginRound, stopWaiting } from './rounds';
 import { checkRhythm, nextRunAfter, type Rhythm } from './scheduleTimes';
 import { lastDays, type SourceRef, SourceType } from './sources';
-import { Answer, findTask, isActive, isTeam, mainVersions, type Task, TaskStatus, type TimeRange } from './tasks';
+import {
+  Answer,
+  findTask,
+  getTask,
+  isActive,
+  isTeam,
+  mainVersions,
+  type Task,
+  TaskStatus,
+  type TimeRange,
+} from './tasks';
 
 /** What each repetition covers. */
 export const RangeType = { day: 1, week: 2, month: 3, sinceLast: 4 } as const;
@@ -39,10 +49,10 @@ export function findSchedule(service: Service, task: Task): Schedule | undefined
   return [...schedules(service).values()].find(({ taskId }) => taskId === task.id);
 }
 
-export function getScheduledTask(service: Service, schedule: Schedule): Task {
-  const task = findTask(service, schedule.taskId);
-  if (!task) throw refusal(RefusalCode.notFound, '总结不存在', 'This summary does not exist.');
-  return task;
+export function getSchedule(service: Service, id: string): Schedule {
+  const schedule = schedules(service).get(id);
+  if (!schedule) throw refusal(RefusalCode.notFound, '定时任务不存在', 'This schedule does not exist.');
+  return schedule;
 }
 
 export function addSchedule(service: Service, task: Task, settings: ScheduleSettings): Schedule {
@@ -64,7 +74,7 @@ export function addSchedule(service: Service, task: Task, settings: ScheduleSett
 
 export function changeSchedule(service: Service, schedule: Schedule, settings: ScheduleSettings): void {
   checkRhythm(settings.rhythm);
-  const task = getScheduledTask(service, schedule);
+  const task = getTask(service, schedule.taskId);
   if ([...settings.sources, ...task.sources].some(({ type }) => type === SourceType.document))
     throw refusal(RefusalCode.invalid, '文档总结暂不支持定时更新', 'Document summaries cannot run on a schedule.');
   if (!isDeepStrictEqual(schedule.rhythm, settings.rhythm)) schedule.since = Date.now();
@@ -75,7 +85,7 @@ export function changeSchedule(service: Service, schedule: Schedule, settings: S
 export function switchSchedule(service: Service, schedule: Schedule, isActive: boolean): void {
   schedule.isActive = isActive;
   planNext(schedule);
-  if (!isActive) stopWaiting(getScheduledTask(service, schedule));
+  if (!isActive) stopWaiting(getTask(service, schedule.taskId));
 }
 
 export function removeSchedule(service: Service, schedule: Schedule): void {

@@ -44,7 +44,8 @@ const CHANNEL_TYPES: Record<number, number> = {
   [SourceType.thread]: ChannelType.thread,
   [SourceType.direct]: ChannelType.person,
 };
-const SOURCE_TYPES = { group: SourceType.group, thread: SourceType.thread, direct: SourceType.direct } as const;
+/** By the kind of a room. */
+export const SOURCE_TYPES = { group: SourceType.group, thread: SourceType.thread, direct: SourceType.direct } as const;
 
 const channelOf = ({ type, id }: SourceRef): Channel => ({ id, type: CHANNEL_TYPES[type] ?? 0 });
 

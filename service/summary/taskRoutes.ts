@@ -1,6 +1,7 @@
 import { invalid } from '../domain/Refusal';
 import { type Call, languageOf } from '../http/api';
 import type { Fields } from '../http/Fields';
+import { keywordIn, pageOf } from '../http/requestParts';
 import { attentionCounts, attentionTo, markSeen, tasksOf } from './attention';
 import { createTask } from './creation';
 import { RefusalCode, refusal, type SummaryApi } from './envelope';
@@ -14,6 +15,7 @@ import { taskDetail, taskRecord } from './taskRecords';
 import { isActive, Mode, type Task, type TimeRange, Trigger, tasks } from './tasks';
 
 const DEFAULT_DAYS = 7;
+const DEFAULT_PAGE_SIZE = 20;
 const MAX_PAGE_SIZE = 100;
 const MAX_REQUEST_LENGTH = 20_000;
 
@@ -53,21 +55,20 @@ function listTasks({ service, uid, spaceId, query }: Call) {
   const own = tasksOf(service, uid, spaceId);
   const [status, trigger] = [query.optionalCount('status'), query.optionalCount('trigger_type')];
   const chat = query.optionalText('origin_channel_id');
-  const keyword = (query.optionalText('keyword') ?? '').trim().toLowerCase();
-  const [page, size] = [query.count('page', 1) || 1, Math.min(query.count('page_size', 20) || 20, MAX_PAGE_SIZE)];
+  const isWanted = keywordIn(query);
 
   const comesFrom = (task: Task) => task.origin && sourceRecord(service, task, uid, task.origin).source_id === chat;
   const matching = own.filter(
     (task) =>
       (status === undefined || task.status === status) &&
       (trigger === undefined || task.trigger === trigger) &&
-      (!keyword || `${task.title}\n${task.topic}`.toLowerCase().includes(keyword)) &&
+      isWanted(task.title, task.topic) &&
       (!chat || comesFrom(task)),
   );
   // Of the same moment, the higher id is the newer one.
   matching.reverse().sort((a, b) => (a.createdAt === b.createdAt ? 0 : a.createdAt < b.createdAt ? 1 : -1));
-  const items = matching.slice((page - 1) * size, page * size).map((task) => taskRecord(service, task, uid));
-  return { items, total: matching.length, ...attentionCounts(own, uid) };
+  const { list, total } = pageOf(matching, query, DEFAULT_PAGE_SIZE, MAX_PAGE_SIZE);
+  return { items: list.map((task) => taskRecord(service, task, uid)), total, ...attentionCounts(own, uid) };
 }
 
 function createFromRequest({ service, uid, spaceId, body, http }: Call) {

@@ -112,6 +112,13 @@ export function findTask(service: Service, idOrNumber: string | number): Task | 
   return tasks(service).get(number ? String(Number(number) - NUMBER_BASE) : String(idOrNumber));
 }
 
+/** Of any space unless one is named. */
+export function getTask(service: Service, idOrNumber: string | number, spaceId?: string): Task {
+  const task = findTask(service, idOrNumber);
+  if (task && (spaceId === undefined || task.spaceId === spaceId)) return task;
+  throw refusal(RefusalCode.notFound, '总结不存在', 'This summary does not exist.');
+}
+
 export function findMember(task: Task, uid: string): Member | undefined {
   return task.members.find((member) => member.uid === uid);
 }
@@ -122,9 +129,7 @@ export function maySee(task: Task, uid: string): boolean {
 
 /** A task of the space, for those who made it or take part in it. */
 export function openTask(service: Service, uid: string, spaceId: string, idOrNumber: string | number): Task {
-  const task = findTask(service, idOrNumber);
-  if (!task || task.spaceId !== spaceId)
-    throw refusal(RefusalCode.notFound, '总结不存在', 'This summary does not exist.');
+  const task = getTask(service, idOrNumber, spaceId);
   if (!maySee(task, uid)) throw refusal(RefusalCode.forbidden, '没有权限查看该总结', 'You cannot see this summary.');
   return task;
 }

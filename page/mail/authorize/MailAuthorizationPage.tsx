@@ -21,7 +21,7 @@ const HEADINGS = {
 
 interface MailAuthorizationPageProps {
   /** The query of the link. The address loses its code, so a reloaded page gets it from elsewhere. */
-  initialSearch?: string;
+  initialSearch: string;
   /** Ends the session and leads through a new sign-in. */
   onSessionExpired?(): void;
 }
@@ -29,7 +29,7 @@ interface MailAuthorizationPageProps {
 /** Where a bot's link leads: its owner gives it one of their agent mailboxes. */
 export function MailAuthorizationPage({ initialSearch, onSessionExpired }: MailAuthorizationPageProps) {
   const { t } = useI18n();
-  const vm = useViewModel(() => new AuthorizationVM(initialSearch ?? location.search, onSessionExpired));
+  const vm = useViewModel(() => new AuthorizationVM(initialSearch, onSessionExpired));
   const { phase, loading, failure, request } = vm;
   const [title, description] = HEADINGS[phase];
   const isAutomatic = request?.outboundMode === 'automatic_send';

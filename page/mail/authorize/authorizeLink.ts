@@ -1,5 +1,5 @@
 // The address of the authorization page. The root gate needs it too, so the sign-in page loads this file.
-import { type SafeStorage, safeSessionStorage } from '@/framework/session/safeStorage';
+import { safeSessionStorage } from '@/framework/session/safeStorage';
 
 export const MAIL_AUTHORIZE_PATH = '/mail/authorize';
 
@@ -14,13 +14,9 @@ export function isMailAuthorizePath(path: string): boolean {
 }
 
 /** The page takes its code out of the address, so the query that carried it is kept in the storage. */
-export function resolveMailAuthorizeSearch(
-  path: string,
-  search: string,
-  storage: SafeStorage = safeSessionStorage,
-): string {
+export function resolveMailAuthorizeSearch(path: string, search: string): string {
   if (!isMailAuthorizePath(path)) return search;
-  if (!new URLSearchParams(search).get('code')?.trim()) return storage.getItem(PENDING_SEARCH_KEY) || search;
-  storage.setItem(PENDING_SEARCH_KEY, search);
+  if (!new URLSearchParams(search).get('code')?.trim()) return safeSessionStorage.getItem(PENDING_SEARCH_KEY) || search;
+  safeSessionStorage.setItem(PENDING_SEARCH_KEY, search);
   return search;
 }

@@ -59,7 +59,7 @@ export class ComposerVM extends ProviderListener {
   /** Concerns the attachments that the draft came with. */
   #draftObstacle?: AttachmentObstacle;
   readonly #draftDownload = new LatestAnswer();
-  #filesBeingRead = 0;
+  #isReadingFiles = false;
   #draft: { id: string; version?: number };
   #question?: ReturnType<typeof askBeforeLeaving>;
   #removals?: (() => void)[];
@@ -82,7 +82,7 @@ export class ComposerVM extends ProviderListener {
   }
 
   get obstacle(): AttachmentObstacle | undefined {
-    return this.#filesBeingRead > 0 ? 'loading' : this.#draftObstacle;
+    return this.#isReadingFiles ? 'loading' : this.#draftObstacle;
   }
 
   /** Files can be added and taken away. */
@@ -123,14 +123,14 @@ export class ComposerVM extends ProviderListener {
 
   async addFiles(files: readonly File[]): Promise<void> {
     if (!this.canChangeFiles || files.length === 0) return;
-    this.#filesBeingRead++;
+    this.#isReadingFiles = true;
     this.notifyListener();
     try {
       this.attachments = [...this.attachments, ...(await Promise.all(files.map(fileToAttachment)))];
     } catch (error) {
       this.#fail('mail.error.fallback', error);
     }
-    this.#filesBeingRead--;
+    this.#isReadingFiles = false;
     this.notifyListener();
   }
 

@@ -1,3 +1,4 @@
+import { UserService } from '@/contacts/profile/userService';
 import { isJsonObject } from '@/imClient/frames';
 import type { AgentMailbox } from './records';
 
@@ -13,7 +14,10 @@ export async function resolveBotDisplayName(botId: string, fallback: string, loo
 }
 
 /** Gives each connected mailbox the profile name of its bot as `agentName`. */
-export function resolveAgentMailboxBotNames(mailboxes: AgentMailbox[], lookUp: ProfileLookup): Promise<AgentMailbox[]> {
+export function resolveAgentMailboxBotNames(
+  mailboxes: AgentMailbox[],
+  lookUp: ProfileLookup = (uid) => UserService.getUserProfile(uid),
+): Promise<AgentMailbox[]> {
   return Promise.all(
     mailboxes.map(async (mailbox) => {
       const { connectState, botId } = mailbox;

@@ -20,11 +20,11 @@ import './MailAddressManagementFeature.css';
 
 interface MailAddressManagementFeatureProps {
   /** Takes this page's place once the user has switched to another mailbox. */
-  openRecords(): void;
+  openInbox(): void;
 }
 
 /** The page on which the agent mailboxes of a space are made, connected to bots and taken away. */
-export function MailAddressManagementFeature({ openRecords }: MailAddressManagementFeatureProps) {
+export function MailAddressManagementFeature({ openInbox }: MailAddressManagementFeatureProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new MailboxesVM());
   return (
@@ -49,7 +49,7 @@ export function MailAddressManagementFeature({ openRecords }: MailAddressManagem
           rows={2}
           className={vm.maxMailboxes === undefined ? 'vz-mailboxes--unknown' : undefined}
         >
-          <Mailboxes vm={vm} openRecords={openRecords} />
+          <Mailboxes vm={vm} openInbox={openInbox} />
         </ReloadingArea>
       </MailPageSection>
       {vm.maxMailboxes !== undefined && <CreateForm vm={vm} maxMailboxes={vm.maxMailboxes} />}
@@ -58,7 +58,7 @@ export function MailAddressManagementFeature({ openRecords }: MailAddressManagem
   );
 }
 
-function Mailboxes({ vm, openRecords }: MailAddressManagementFeatureProps & { vm: MailboxesVM }) {
+function Mailboxes({ vm, openInbox }: MailAddressManagementFeatureProps & { vm: MailboxesVM }) {
   const { t } = useI18n();
   const context = useAgentMailboxContext();
   const { mailboxes, loading, loadFailure, actionFailure } = vm;
@@ -76,7 +76,7 @@ function Mailboxes({ vm, openRecords }: MailAddressManagementFeatureProps & { vm
             vm={vm}
             mailbox={mailbox}
             isCurrent={mailbox.id === context?.mailbox.id}
-            onSwitched={openRecords}
+            onSwitched={openInbox}
           />
         ))}
       </ul>

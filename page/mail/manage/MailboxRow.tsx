@@ -57,7 +57,10 @@ export function MailboxRow({ vm, mailbox, isCurrent, onSwitched }: MailboxRowPro
         {isCurrent ? (
           <span className="vz-mailbox__current">{t('mail.agentMailboxes.current')}</span>
         ) : (
-          <VZButton size="sm" onClick={() => workIn(mailbox, onSwitched)}>
+          <VZButton
+            size="sm"
+            onClick={() => requestAgentMailboxSwitch({ spaceId: ZERuv.shared.currentSpaceId, mailbox }, onSwitched)}
+          >
             {t('mail.agentMailboxes.switchTo')}
           </VZButton>
         )}
@@ -127,11 +130,4 @@ function OutboundModeSelect({ vm, mailbox }: { vm: MailboxesVM; mailbox: AgentMa
       {isBusy && <Spinner size="sm" />}
     </>
   );
-}
-
-function workIn(mailbox: AgentMailbox, onSwitched: () => void): void {
-  requestAgentMailboxSwitch({ spaceId: ZERuv.shared.currentSpaceId, mailbox }, () => {
-    onSwitched();
-    ZERuv.mittBus.emit('mail-open-inbox');
-  });
 }

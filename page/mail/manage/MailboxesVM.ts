@@ -1,4 +1,3 @@
-import { UserService } from '@/contacts/profile/userService';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
@@ -159,12 +158,10 @@ export class MailboxesVM extends ProviderListener {
     return this.#latestLoad.run(
       async () => {
         const view = await this.#gateway.getAgentMailboxRegistrationView();
-        const lookUp = (uid: string) => UserService.getUserProfile(uid);
-        return { ...view, mailboxes: await resolveAgentMailboxBotNames(view.mailboxes, lookUp) };
+        return { ...view, mailboxes: await resolveAgentMailboxBotNames(view.mailboxes) };
       },
-      ({ mailboxes, maxMailboxes, addressDomain }) => {
-        const [domain, loadFailure] = [addressDomain, undefined];
-        Object.assign(this, { mailboxes, maxMailboxes, domain, loadFailure, loading: false });
+      ({ mailboxes, maxMailboxes, addressDomain: domain }) => {
+        Object.assign(this, { mailboxes, maxMailboxes, domain, loadFailure: undefined, loading: false });
         this.notifyListener();
       },
       onFailure,

@@ -16,7 +16,7 @@ import { WorkspaceVM } from './WorkspaceVM';
 import './MailRecordsFeature.css';
 
 interface MailRecordsFeatureProps {
-  /** The folder to begin with: by its name, or else by its role. */
+  /** The folder to begin with: by its name, or else by its role. Without either it is the inbox. */
   initialRole?: string;
   initialMailbox?: string;
   /** Begins with a new mail. */
@@ -29,8 +29,8 @@ const ComposerFeature = lateView(() => import('../compose/ComposerFeature').then
 
 /** A folder's mails, and beside them the one that is selected. A composer covers both. */
 export function MailRecordsFeature({
-  initialRole = 'inbox',
   initialMailbox,
+  initialRole = initialMailbox ? undefined : 'inbox',
   initialCompose = false,
   openManagement,
 }: MailRecordsFeatureProps) {

@@ -52,7 +52,7 @@ export function RuleEditor({ vm, address, rule, onClose }: RuleEditorProps) {
   async function save() {
     if (!canSaveDraft(draft) || vm.saving) return;
     setFailed(false);
-    if (await vm.save(ruleInputOf(draft), draft.ruleId)) onClose();
+    if (await vm.save(ruleInputOf(draft), rule?.id)) onClose();
     else setFailed(true);
   }
 

@@ -16,8 +16,6 @@ export interface TargetRow {
 }
 
 export interface RuleDraft extends Pick<MailRuleInput, 'name' | 'matchMode' | 'enabled' | 'priority'> {
-  /** A new rule has none. */
-  ruleId?: string;
   conditions: readonly ConditionRow[];
   targets: readonly TargetRow[];
 }
@@ -33,9 +31,9 @@ export function draftOf(rule: MailRule | undefined): RuleDraft {
     const conditions = [conditionRow({ field: 'from', operator: 'contains', value: '' })];
     return { name: '', matchMode: 'all', conditions, targets: [targetRow()], enabled: true, priority: 0 };
   }
-  const { id, name, matchMode = 'all', forwardTargets, enabled, priority } = rule;
+  const { name, matchMode = 'all', forwardTargets, enabled, priority } = rule;
   return {
-    ...{ ruleId: id, name, matchMode, enabled, priority },
+    ...{ name, matchMode, enabled, priority },
     conditions: effectiveConditions(rule).map(conditionRow),
     targets: (forwardTargets.length > 0 ? forwardTargets : ['']).map(targetRow),
   };

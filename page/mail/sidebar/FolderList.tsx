@@ -13,17 +13,10 @@ const ICONS: Record<string, LucideIcon | undefined> = {
   trash: Trash2,
 };
 
-const placeholder = (role: string, name: string): Mailbox => ({ id: `empty-${role}`, name, role, total: 0, unread: 0 });
-
 /** What a space without an agent mailbox shows. */
-const EMPTY_MAILBOX_NAVIGATION = [
-  placeholder('inbox', 'Inbox'),
-  placeholder('starred', 'Starred'),
-  placeholder('drafts', 'Drafts'),
-  placeholder('sent', 'Sent'),
-  placeholder('trash', 'Trash'),
-  placeholder('junk', 'Junk'),
-];
+const EMPTY_MAILBOX_NAVIGATION = ['inbox', 'starred', 'drafts', 'sent', 'trash', 'junk'].map(
+  (role): Mailbox => ({ id: `empty-${role}`, name: role, role, total: 0, unread: 0 }),
+);
 
 interface FolderListProps {
   folders: readonly Mailbox[];

@@ -1,4 +1,3 @@
-import { UserService } from '@/contacts/profile/userService';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -18,11 +17,7 @@ import { watchWindowReturn } from './windowReturn';
 
 const GATEWAY = {
   listMailboxes: MailService.listMailboxes,
-  async listAgentMailboxes(): Promise<AgentMailbox[]> {
-    return resolveAgentMailboxBotNames(await MailService.listAgentMailboxes(), (uid) =>
-      UserService.getUserProfile(uid),
-    );
-  },
+  listAgentMailboxes: async () => resolveAgentMailboxBotNames(await MailService.listAgentMailboxes()),
 };
 
 /** The agent mailboxes of the current space and the folders of the selected one, which it chooses by itself at first. */

@@ -4,7 +4,7 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { findMailbox, inferMailboxRole } from '../folderRoles';
 import type { AgentMailbox, Mailbox } from '../gateway/records';
 import { requestAgentMailboxSwitch } from '../mailboxContext';
-import { isMailPageOpen, keepInStep, openManagement, openRecords } from '../rightPane';
+import { isMailPageOpen, keepInStep, openInbox, openManagement, openRecords } from '../rightPane';
 import { requestMailWorkspaceSwitch } from '../workspaceSwitch';
 import type { NavigationVM } from './NavigationVM';
 
@@ -58,7 +58,7 @@ export class SidebarVM extends ProviderListener {
   };
 
   readonly selectAgentMailbox = (mailbox: AgentMailbox): void => {
-    requestAgentMailboxSwitch({ spaceId: this.#spaceId, mailbox }, () => this.#openInbox());
+    requestAgentMailboxSwitch({ spaceId: this.#spaceId, mailbox }, openInbox);
   };
 
   readonly manage = (): void => {
@@ -71,11 +71,6 @@ export class SidebarVM extends ProviderListener {
     else openRecords({ initialMailbox: this.folderName, initialCompose: true });
   };
 
-  #openInbox(): void {
-    this.#mark('');
-    openRecords();
-  }
-
   #mark(folderName: string, managing = false): void {
     this.#folderName = folderName;
     this.managing = managing;
@@ -87,7 +82,7 @@ export class SidebarVM extends ProviderListener {
     const spaceId = ZERuv.shared.currentSpaceId;
     if (spaceId === this.#spaceId) return;
     this.#spaceId = spaceId;
-    if (isMailMenu()) this.#openInbox();
+    if (isMailMenu()) openInbox();
   }
 
   #adaptWindow(): void {

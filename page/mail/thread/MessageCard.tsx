@@ -50,9 +50,12 @@ export function MessageCard({ vm, message, isDraft }: MessageCardProps) {
 /** A long text is laid out piece by piece, as it comes into view. */
 const PIECES = /(?:[^\n]*\n){200}|[\s\S]+$/g;
 
-export function MessageBody({ message }: { message: MailMessage }) {
-  // A long HTML body takes a moment to read, and the mail is drawn again for every button that is pressed.
-  const pieces = useMemo(() => getMessageText(message).match(PIECES) ?? [], [message]);
+export function MessageBody({ message: { bodyText, bodyHtml, preview } }: { message: MailMessage }) {
+  // A long HTML body takes a moment to read, and every refresh and every star brings a new record of the same mail.
+  const pieces = useMemo(
+    () => getMessageText({ bodyText, bodyHtml, preview }).match(PIECES) ?? [],
+    [bodyText, bodyHtml, preview],
+  );
   return (
     <div className="vz-mail-body">
       {pieces.map((piece, index) => (

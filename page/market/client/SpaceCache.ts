@@ -1,3 +1,4 @@
+import { createAsyncCache } from '@/im/spaces/asyncCache';
 import { getCurrentSpaceId } from './marketRequest';
 
 interface Options {
@@ -12,21 +13,14 @@ interface Options {
  * one is made again by the next.
  */
 export class SpaceCache<Value> {
-  readonly #answers = new Map<string, Promise<Value>>();
+  readonly #answers = createAsyncCache<Value>({ ttlMs: Number.POSITIVE_INFINITY });
   #spaceId?: string;
 
   /** `load` gets no caller's signal, since others may wait for the same answer. */
   get(key: string, load: () => Promise<Value>, { fresh, spaceId = getCurrentSpaceId() }: Options = {}): Promise<Value> {
-    if (spaceId !== this.#spaceId) this.#answers.clear();
+    if (spaceId !== this.#spaceId) this.#answers.invalidate();
+    else if (fresh) this.#answers.invalidate(key);
     this.#spaceId = spaceId;
-
-    const known = this.#answers.get(key);
-    if (known && !fresh) return known;
-    const answer = load();
-    this.#answers.set(key, answer);
-    answer.catch(() => {
-      if (this.#answers.get(key) === answer) this.#answers.delete(key);
-    });
-    return answer;
+    return this.#answers.get(key, load);
   }
 }

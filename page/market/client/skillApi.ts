@@ -5,7 +5,6 @@ import {
   mapParseStatus,
   mapSkill,
   mapSkillDetail,
-  mapSkillTag,
   mapVersion,
   normalizeTags,
   type ParseStatus,
@@ -14,7 +13,6 @@ import {
   type SkillTag,
   type SkillVersion,
   type WireParseTask,
-  type WireTag,
   type WireVersion,
 } from '../records/skills';
 import type { Visibility } from '../records/vocabulary';
@@ -104,8 +102,7 @@ function buildPluginListParams(query: SkillQuery, mine: boolean, pluginType = 's
 /** Up to twenty tags that fit the text. */
 export async function getSkillTags(text = '', scope?: RequestScope): Promise<SkillTag[]> {
   const query = { ...SKILL_SCENE, q: text.trim() || undefined, limit: '20' };
-  const tags = await request<WireTag[] | null>({ path: '/plugin_tags', query, ...scope });
-  return (tags ?? []).map(({ name }) => mapSkillTag({ name }));
+  return (await request<SkillTag[] | null>({ path: '/plugin_tags', query, ...scope })) ?? [];
 }
 
 export async function getSkill(pluginId: string, scope?: RequestScope): Promise<Skill> {

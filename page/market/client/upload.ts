@@ -6,17 +6,13 @@ import { request, SkillMarketApiError } from './skillRequest';
 export interface UploadTicket {
   uploadId: string;
   presignedUrl: string;
-  method: string;
   headers: Record<string, string>;
-  expiresIn: number;
 }
 
 interface WireTicket {
   skill_upload_id: string;
   presigned_url: string;
-  method: string;
   headers?: Record<string, string> | null;
-  expires_in: number;
 }
 
 export interface TransferOptions {
@@ -25,6 +21,7 @@ export interface TransferOptions {
   /** Gets whole percents. */
   onProgress?: (percent: number) => void;
   timeout?: number;
+  signal?: AbortSignal;
 }
 
 /** Asks for the place to put a skill package. */
@@ -34,15 +31,13 @@ export async function initUpload(fileName: string, size: number, scope?: Request
   return {
     uploadId: ticket.skill_upload_id,
     presignedUrl: ticket.presigned_url,
-    method: ticket.method,
     headers: ticket.headers ?? {},
-    expiresIn: ticket.expires_in,
   };
 }
 
 /** Puts a file's bytes at an address that the service named. Neither the login nor the space goes there. */
 export async function uploadFile(address: string, body: Blob, options: TransferOptions = {}): Promise<void> {
-  const { headers, onProgress, timeout } = options;
+  const { headers, onProgress, timeout, signal } = options;
   const scheme = URL.parse(address)?.protocol;
   if (!scheme) throw invalidResponse('invalidUrl');
   if (scheme !== 'https:' && scheme !== 'http:') throw invalidResponse('urlSchemeNotAllowed');
@@ -52,7 +47,7 @@ export async function uploadFile(address: string, body: Blob, options: TransferO
       if (total > 0) onProgress(Math.round((loaded / total) * 100));
     });
   try {
-    await sendHttp({ method: 'PUT', url: address, body, headers, timeout, onUploadProgress });
+    await sendHttp({ method: 'PUT', url: address, body, headers, timeout, signal, onUploadProgress });
   } catch (error) {
     const status = error instanceof HttpError ? error.response?.status : undefined;
     throw new Error(status === undefined ? 'Upload network error' : `Upload failed: HTTP ${status}`);

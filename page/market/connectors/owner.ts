@@ -1,5 +1,5 @@
 import { t } from '@/framework/text/i18n';
-import type { McpListItem } from './records';
+import type { ListedPlugin } from '../parts/listedPlugin';
 
 interface Owner {
   official?: string;
@@ -13,7 +13,7 @@ export function ownerOf({
   createdByType,
   createdByBotName,
   creatorName,
-}: Pick<McpListItem, 'visibility' | 'createdByType' | 'createdByBotName' | 'creatorName'>): Owner {
+}: Pick<ListedPlugin, 'visibility' | 'createdByType' | 'createdByBotName' | 'creatorName'>): Owner {
   if (visibility === 'system') return { official: t('mcp.card.officialPublisher') };
   if (createdByType === 'import') return {};
   const person = creatorName || undefined;

@@ -1,42 +1,16 @@
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
+import { type ListedPlugin, mapListedPlugin } from '../parts/listedPlugin';
 import type { MarketPlugin, WireCategory } from '../records/plugins';
-import { normalizeTags } from '../records/skills';
-import {
-  type DisplayStatus,
-  type ListingState,
-  toDisplayStatus,
-  toListingState,
-  toVisibility,
-  type Visibility,
-} from '../records/vocabulary';
 import { jsonAttachment } from '../rules/attachments';
 import { splitUserSupplied } from '../rules/secrets';
 import { inferTransport, type Transport } from './transport';
 
 /** A connector as lists and cards show it. */
-export interface McpListItem {
-  id: string;
-  name: string;
+export interface McpListItem extends ListedPlugin {
   slogan: string;
-  /** The category's name, by which it is also chosen; empty when there is none. */
-  category: string;
-  /** A picture's address or a short text such as an emoji. */
-  icon: string;
-  tags: string[];
   toolCount: number;
-  viewCount: number;
-  installCount: number;
-  visibility: Visibility;
-  listingState?: ListingState;
-  displayStatus?: DisplayStatus;
-  /** The open review request. */
-  reviewId?: string;
-  creatorName?: string;
-  createdByType?: string;
   createdByBotUid?: string;
-  createdByBotName?: string;
   updatedAt?: string;
-  version: string;
 }
 
 export interface McpDetail extends McpListItem {
@@ -98,25 +72,11 @@ export function mapCategories(wire: readonly WireCategory[]): CategoryMaps {
 
 export function mapListItem(plugin: MarketPlugin, idToKey: CategoryMaps['idToKey']): McpListItem {
   return {
-    id: plugin.plugin_id,
-    name: plugin.plugin_name ?? '',
+    ...mapListedPlugin(plugin, idToKey),
     slogan: textOf(plugin.manifest_json?.description) ?? '',
-    category: idToKey.get(plugin.category_id ?? '') ?? '',
-    icon: plugin.icon_url || plugin.icon || '',
-    tags: normalizeTags(plugin.tags),
     toolCount: plugin.tool_count ?? 0,
-    viewCount: plugin.view_count ?? 0,
-    installCount: plugin.install_count ?? 0,
-    visibility: toVisibility(plugin.visibility, 'space'),
-    listingState: toListingState(plugin.listing_state),
-    displayStatus: toDisplayStatus(plugin.display_status),
-    reviewId: plugin.review_id || undefined,
-    creatorName: plugin.creator_name,
-    createdByType: plugin.created_by_type,
     createdByBotUid: plugin.created_by_bot_id,
-    createdByBotName: plugin.created_by_bot_name,
     updatedAt: plugin.updated_at,
-    version: plugin.current_version ?? '',
   };
 }
 

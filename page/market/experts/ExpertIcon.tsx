@@ -1,9 +1,9 @@
 import { PluginIcon } from '../parts/PluginIcon';
 import { getAvatarText } from '../rules/avatars';
-import type { ExpertRef } from './records';
+import type { ExpertListItem } from './records';
 
 interface ExpertIconProps {
-  expert: ExpertRef & { icon?: string };
+  expert: Pick<ExpertListItem, 'id' | 'name' | 'icon'>;
   size?: number;
 }
 

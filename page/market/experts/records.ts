@@ -1,14 +1,6 @@
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
+import { type ListedPlugin, mapListedPlugin } from '../parts/listedPlugin';
 import type { MarketPlugin, WireRelation } from '../records/plugins';
-import { normalizeTags } from '../records/skills';
-import {
-  type DisplayStatus,
-  type ListingState,
-  toDisplayStatus,
-  toListingState,
-  toVisibility,
-  type Visibility,
-} from '../records/vocabulary';
 import { jsonAttachment, rawAttachment } from '../rules/attachments';
 import { parseTeamAgentsMarkdown, type TeamAgentsSection } from './teamSection';
 
@@ -23,24 +15,8 @@ export interface ExpertRef {
 }
 
 /** An expert or a squad as lists and cards show it. */
-export interface ExpertListItem extends ExpertRef {
-  /** A picture's address; most have none. */
-  icon: string;
+export interface ExpertListItem extends ExpertRef, ListedPlugin {
   summary: string;
-  /** The category's name, by which it is also chosen; empty when there is none. */
-  category: string;
-  tags: string[];
-  visibility: Visibility;
-  listingState?: ListingState;
-  displayStatus?: DisplayStatus;
-  /** The open review request. */
-  reviewId?: string;
-  creatorName: string;
-  createdByType: 'bot' | 'human';
-  createdByBotName?: string;
-  viewCount: number;
-  installCount: number;
-  version: string;
 }
 
 /** What an agent works with. */
@@ -79,23 +55,11 @@ export interface ExpertSkill {
 
 export function mapExpert(plugin: MarketPlugin, categoryNames: ReadonlyMap<string, string>): ExpertListItem {
   return {
-    id: plugin.plugin_id,
+    ...mapListedPlugin(plugin, categoryNames),
     kind: plugin.plugin_type === 'expert_team' ? 'squad' : 'agent',
-    name: plugin.plugin_name ?? '',
-    icon: plugin.icon_url || plugin.icon || '',
     summary: textOf(plugin.manifest_json?.description),
-    category: categoryNames.get(plugin.category_id ?? '') ?? '',
-    tags: normalizeTags(plugin.tags),
-    visibility: toVisibility(plugin.visibility, 'space'),
-    listingState: toListingState(plugin.listing_state),
-    displayStatus: toDisplayStatus(plugin.display_status),
-    reviewId: plugin.review_id || undefined,
-    creatorName: plugin.creator_name ?? '',
+    // An imported one names its owner, too.
     createdByType: plugin.created_by_type === 'bot' ? 'bot' : 'human',
-    createdByBotName: plugin.created_by_bot_name,
-    viewCount: plugin.view_count ?? 0,
-    installCount: plugin.install_count ?? 0,
-    version: plugin.current_version ?? '',
   };
 }
 

@@ -5,11 +5,13 @@ import { Skeleton } from '@/framework/controls/Skeleton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { deleteSkill } from '../client/skillApi';
+import { ConnectorIcon } from '../connectors/ConnectorIcon';
+import { ExpertIcon } from '../experts/ExpertIcon';
 import { DeleteDialog } from '../parts/DeleteDialog';
 import { ListingActions } from '../parts/ListingActions';
 import { MarketPage } from '../parts/MarketPage';
 import { MineTable, type MineTableRow } from '../parts/MineTable';
-import { toOwnRow } from '../parts/ownRows';
+import { ownPluginOf, toOwnRow } from '../parts/ownRows';
 import { PagedBody } from '../parts/PagedBody';
 import { PageToast } from '../parts/PageToast';
 import { PluginIcon } from '../parts/PluginIcon';
@@ -17,7 +19,6 @@ import { SearchBar } from '../parts/SearchBar';
 import { useSpaceChange } from '../parts/useSpaceChange';
 import type { Skill } from '../records/skills';
 import { rowTypeOf } from '../records/vocabulary';
-import { getAvatarText } from '../rules/avatars';
 import { AllAssetsVM } from './AllAssetsVM';
 import { AssetDialogs, type AssetRequest } from './AssetDialogs';
 
@@ -35,23 +36,16 @@ export function AllAssets() {
   });
 
   function toRow(asset: Skill): MineTableRow {
-    const { id, pluginType = 'skill', version, visibility, listingState, displayStatus, reviewId } = asset;
-    const name = asset.displayName || asset.name;
+    const { id, pluginType = 'skill', version, downloadCount, installCount } = asset;
     const type = rowTypeOf(pluginType);
     const plugin = {
-      id,
+      ...ownPluginOf(asset),
       type,
       trackItemType: pluginType,
       icon: <AssetIcon asset={asset} />,
-      name,
+      name: asset.displayName || asset.name,
       description: asset.description,
-      version,
-      visibility,
-      views: asset.viewCount,
-      downloads: type === 'skill' ? asset.downloadCount : asset.installCount,
-      listingState,
-      displayStatus,
-      reviewId,
+      downloads: type === 'skill' ? downloadCount : installCount,
     };
     const ask = (action: AssetRequest['action']) => () => setRequest({ action, asset });
     return toOwnRow(
@@ -95,7 +89,8 @@ export function AllAssets() {
           notices={notices}
           onStored={vm.reload}
           onDone={tellAndReload}
-          onClose={() => setRequest(undefined)}
+          // A deletion may end when the user has opened something else.
+          onClose={() => setRequest((shown) => (shown === request ? undefined : shown))}
         />
       )}
       {deleting && (
@@ -116,11 +111,9 @@ export function AllAssets() {
   );
 }
 
-function AssetIcon({ asset: { id, name, displayName, iconUrl, pluginType = 'skill' } }: { asset: Skill }) {
+function AssetIcon({ asset: { id, name, displayName, iconUrl: icon, pluginType } }: { asset: Skill }) {
   const type = rowTypeOf(pluginType);
-  if (type === 'skill') return <PluginIcon icon={iconUrl} name={name} size={32} />;
-  const letters = getAvatarText(displayName || name, 'M');
-  return (
-    <PluginIcon icon={iconUrl} name={name} colorKey={id} letters={letters} glyphs={type === 'connector'} size={32} />
-  );
+  if (type === 'skill') return <PluginIcon icon={icon} name={name} size={32} />;
+  const asset = { id, name: displayName || name, icon };
+  return type === 'connector' ? <ConnectorIcon connector={asset} size={32} /> : <ExpertIcon expert={asset} size={32} />;
 }

@@ -56,3 +56,11 @@ it('keeps its rows when they can’t be read again, but not for the result of a 
   await settle();
   expect([ids(), vm.isOutdated]).toEqual(['x', false]);
 });
+
+it('knows rows of an earlier search, though more of them came while the next one was typed', async () => {
+  vm.setQuery('x');
+  read.mockResolvedValueOnce(page('c')).mockRejectedValue(new Error());
+  vm.loadMore();
+  await vi.advanceTimersByTimeAsync(300);
+  expect([ids(), vm.list.status, vm.isOutdated]).toEqual(['abc', 'failed', true]);
+});

@@ -12,12 +12,12 @@ const PAGE_SIZE = 50;
 export class AllAssetsVM extends ProviderListener {
   /** As typed. */
   query = '';
-  /** What is listed was found by an earlier search. */
-  isOutdated = false;
 
   readonly #read: typeof getMySkills;
   readonly #list = new PagedList<Skill, string>((asset) => asset.id);
   readonly #searchSoon = debounce(() => this.reload(), SEARCH_PAUSE_MS);
+  /** What was looked for when the listed assets were found. */
+  #listedQuery = '';
   #stopListening?: () => void;
 
   constructor(read = getMySkills) {
@@ -28,6 +28,11 @@ export class AllAssetsVM extends ProviderListener {
 
   get list(): PagedListState<Skill> {
     return this.#list.getSnapshot();
+  }
+
+  /** What is listed was found by an earlier search. */
+  get isOutdated(): boolean {
+    return this.query.trim() !== this.#listedQuery;
   }
 
   override didMount(): void {
@@ -46,7 +51,6 @@ export class AllAssetsVM extends ProviderListener {
 
   readonly setQuery = (query: string): void => {
     this.query = query;
-    this.isOutdated = true;
     this.#searchSoon();
     this.notifyListener();
   };
@@ -69,7 +73,7 @@ export class AllAssetsVM extends ProviderListener {
         { q, cursor, limit: PAGE_SIZE },
         { pluginType: 'all', signal },
       );
-      if (!signal.aborted) this.isOutdated = false;
+      if (!signal.aborted) this.#listedQuery = q;
       // The same page again would go on for ever.
       return { items, total, next: nextCursor && nextCursor !== cursor ? nextCursor : undefined };
     });

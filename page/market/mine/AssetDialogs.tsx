@@ -1,9 +1,10 @@
 import { useState } from 'react';
+import { OwnConnectorDialogs } from '../connectors/list/OwnConnectorDialogs';
 import { type OwnExpertDialog, OwnExpertDialogs } from '../experts/list/OwnExpertDialogs';
 import type { PageToast } from '../parts/PageToast';
+import type { SaveHost } from '../parts/saveOutcome';
 import type { Skill } from '../records/skills';
 import { type RowType, rowTypeOf } from '../records/vocabulary';
-import { ConnectorDialogs } from './ConnectorDialogs';
 import { SkillDialogs } from './SkillDialogs';
 
 /** What the table of all assets asks for. */
@@ -12,14 +13,10 @@ export interface AssetRequest {
   asset: Skill;
 }
 
-export interface AssetDialogsProps {
+export interface AssetDialogsProps extends SaveHost {
   /** Mount the dialogs anew for another one. */
   request: AssetRequest;
   notices: PageToast;
-  /** Something was saved, though the dialog stays open. */
-  onStored(): void;
-  onDone(notice: string): void;
-  onClose(): void;
 }
 
 const BY_TYPE: Record<RowType, (props: AssetDialogsProps) => React.ReactNode> = {
@@ -33,6 +30,10 @@ const BY_TYPE: Record<RowType, (props: AssetDialogsProps) => React.ReactNode> = 
 export function AssetDialogs(props: AssetDialogsProps) {
   const Dialogs = BY_TYPE[rowTypeOf(props.request.asset.pluginType)];
   return <Dialogs {...props} />;
+}
+
+function ConnectorDialogs({ request: { action, asset }, ...host }: AssetDialogsProps) {
+  return <OwnConnectorDialogs action={action} item={asset} {...host} />;
 }
 
 function ExpertDialogs({ request: { action, asset }, onStored, onDone, onClose }: AssetDialogsProps) {

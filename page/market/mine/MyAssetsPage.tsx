@@ -4,17 +4,17 @@ import { Tabs } from '@/framework/controls/Tabs';
 import { isShellDocument } from '@/framework/desktop/shellDocument';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
-import { McpMarketListPage } from '../connectors/list/McpMarketListPage';
+import { MyConnectors } from '../connectors/list/MyConnectors';
 import { MyExperts } from '../experts/list/MyExperts';
 import { MarketPage } from '../parts/MarketPage';
-import { SkillListPage } from '../skills/SkillListPage';
+import { MySkills } from '../skills/MySkills';
 import { AllAssets } from './AllAssets';
 import './MyAssetsPage.css';
 
 const TYPES = {
   all: { label: 'mcp.mine.tabAll', icon: LayoutGrid, View: AllAssets },
-  skills: { label: 'skillMarket.plugin.typeSkill', icon: Sparkles, View: () => <SkillListPage variant="mine" /> },
-  mcp: { label: 'skillMarket.plugin.typeConnector', icon: Plug, View: () => <McpMarketListPage variant="mine" /> },
+  skills: { label: 'skillMarket.plugin.typeSkill', icon: Sparkles, View: MySkills },
+  mcp: { label: 'skillMarket.plugin.typeConnector', icon: Plug, View: MyConnectors },
   experts: { label: 'skillMarket.plugin.typeExpert', icon: UserRound, View: () => <MyExperts kind="agent" /> },
   squads: { label: 'skillMarket.plugin.typeExpertTeam', icon: UsersRound, View: () => <MyExperts kind="squad" /> },
 } satisfies Record<string, { label: TextKey; icon: LucideIcon; View: ComponentType }>;

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { getCategories } from '../client/skillApi';
+import { useBeforeDialog } from '../parts/useBeforeDialog';
 import type { Skill } from '../records/skills';
 import { resolveReviewRowState } from '../rules/rowActions';
 import { DeleteConfirmModal } from '../skills/DeleteConfirmModal';
 import { EditSkillModal, NewSkillModal, SkillDetailModal } from '../skills/skillDialogs';
 import type { AssetDialogsProps, AssetRequest } from './AssetDialogs';
-import { useBeforeDialog } from './useBeforeDialog';
 
 interface Dialog {
   /** The question before a deletion lies over the detail. */

@@ -117,7 +117,7 @@ function MineRow({ row }: { row: MineTableRow }) {
       <Cell column="desc" title={description}>
         <span className="vz-mine__text">{description || '—'}</span>
       </Cell>
-      <Cell column="category" title={category}>
+      <Cell column="category" title={category || undefined}>
         <span className="vz-mine__text">{category || '—'}</span>
       </Cell>
       <Cell column="version">{versionText(row)}</Cell>

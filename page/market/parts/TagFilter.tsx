@@ -31,8 +31,7 @@ interface TagFilterProps {
   selected: readonly string[];
   /** How many tags may be selected; then the others can't be pressed. */
   limit?: number;
-  onToggle(tag: string): void;
-  onClear(): void;
+  onChange(tags: string[]): void;
   /** Takes the place of the options: a wait, or a failure with its way out. */
   state?: ReactNode;
 }
@@ -107,7 +106,7 @@ function TagPopover({ trigger, texts, query, options, selected, limit = Infinity
         title={tag}
         disabled={isFull && !isSelected}
         trailing={isSelected && <Check />}
-        onClick={() => on.onToggle(tag)}
+        onClick={() => on.onChange(isSelected ? selected.filter((name) => name !== tag) : [...selected, tag])}
       >
         {tag}
       </MenuItem>
@@ -127,7 +126,7 @@ function TagPopover({ trigger, texts, query, options, selected, limit = Infinity
       )}
       <div className="vz-tag-filter__foot">
         <span role="status">{texts.status}</span>
-        <VZButton size="sm" variant="ghost" disabled={selected.length === 0} onClick={on.onClear}>
+        <VZButton size="sm" variant="ghost" disabled={selected.length === 0} onClick={() => on.onChange([])}>
           {texts.clear}
         </VZButton>
       </div>

@@ -2,6 +2,7 @@ import { t } from '@/framework/text/i18n';
 import type { PluginReviewState } from '../records/reviews';
 import type { DisplayStatus } from '../records/vocabulary';
 import { resolveReviewRowState } from '../rules/rowActions';
+import type { ListedPlugin } from './listedPlugin';
 import type { MineTableRow } from './MineTable';
 
 /** What the table shows of a plugin of one's own, and what decides on its actions. */
@@ -25,6 +26,13 @@ export interface OwnPlugin
   listingState?: string;
   displayStatus?: DisplayStatus;
   reviewId?: string;
+}
+
+/** What the records of all kinds say alike. */
+export function ownPluginOf(record: Pick<ListedPlugin, 'id' | 'name'> & Partial<ListedPlugin>) {
+  const { id, name, category, version, visibility, viewCount: views, installCount: downloads } = record;
+  const { listingState, displayStatus, reviewId } = record;
+  return { id, name, category, version, visibility, views, downloads, listingState, displayStatus, reviewId };
 }
 
 interface OwnRowActions {

@@ -76,7 +76,6 @@ export interface PluginDetail {
 export interface WireCategory {
   category_id: string;
   name: string;
-  icon_key?: string;
   sort_order?: number;
   plugin_count?: number;
 }

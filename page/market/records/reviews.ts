@@ -16,8 +16,6 @@ export interface ReviewRequest {
   pluginIconUrl?: string;
   /** The plugin's state now, not at the time of the request. */
   pluginListingState?: ListingState;
-  spaceId?: string;
-  targetScope?: string;
   status: ReviewStatus;
   kind: string;
   version: string;
@@ -25,16 +23,11 @@ export interface ReviewRequest {
   currentVersion?: string;
   changelog?: string;
   readmeContent?: string;
-  manifestHash?: string;
-  pluginHash?: string;
   /** As submitted. */
   frozenRelations?: PluginRelation[];
-  applicantId?: string;
   applicantName: string;
-  reviewerId?: string;
   reviewerName?: string;
   reason?: string;
-  decisionSource?: string;
   submittedAt: string;
   reviewedAt?: string;
 }
@@ -69,23 +62,16 @@ export interface WireReviewRequest {
   plugin_type?: string;
   plugin_icon?: string;
   plugin_listing_state?: string;
-  space_id?: string;
-  target_scope?: string;
   status: ReviewStatus;
   kind: string;
   version: string;
   current_version?: string;
   changelog?: string;
   readme_content?: string;
-  manifest_hash?: string;
-  plugin_hash?: string;
   frozen_relations?: WireRelation[] | null;
-  applicant_id?: string;
   applicant_name?: string;
-  reviewer_id?: string;
   reviewer_name?: string;
   reason?: string;
-  decision_source?: string;
   submitted_at: string;
   reviewed_at?: string;
 }
@@ -98,23 +84,16 @@ export function mapReviewRequest(request: WireReviewRequest): ReviewRequest {
     pluginType: request.plugin_type ?? '',
     pluginIconUrl: request.plugin_icon,
     pluginListingState: toListingState(request.plugin_listing_state),
-    spaceId: request.space_id,
-    targetScope: request.target_scope,
     status: request.status,
     kind: request.kind,
     version: request.version,
     currentVersion: request.current_version,
     changelog: request.changelog,
     readmeContent: request.readme_content,
-    manifestHash: request.manifest_hash,
-    pluginHash: request.plugin_hash,
     frozenRelations: request.frozen_relations?.map(mapRelation),
-    applicantId: request.applicant_id,
     applicantName: request.applicant_name ?? '',
-    reviewerId: request.reviewer_id,
     reviewerName: request.reviewer_name,
     reason: request.reason,
-    decisionSource: request.decision_source,
     submittedAt: request.submitted_at,
     reviewedAt: request.reviewed_at,
   };

@@ -46,25 +46,18 @@ export interface Skill {
 export interface SkillCategory {
   id: string;
   name: string;
-  iconKey: string;
   sortOrder: number;
   skillCount: number;
 }
 
 export interface SkillTag {
   name: string;
-  createdBy?: string;
-  createdAt: string;
-  updatedAt: string;
 }
 
 export interface SkillVersion {
   id: string;
-  skillId: string;
   version: string;
   changelog: string;
-  storage: { type: 's3' };
-  changedBy: string;
   createdAt: string;
 }
 
@@ -165,41 +158,23 @@ export function mapCategory(category: WireCategory, position: number): SkillCate
   return {
     id: category.category_id,
     name: category.name,
-    iconKey: category.icon_key ?? '',
     sortOrder: position + 1,
     skillCount: category.plugin_count ?? 0,
   };
 }
 
-export interface WireTag {
-  name: string;
-  created_by?: string;
-  created_at?: string;
-  updated_at?: string;
-}
-
-export function mapSkillTag(tag: WireTag): SkillTag {
-  const { name, created_by: createdBy, created_at: createdAt = '', updated_at: updatedAt = '' } = tag;
-  return { name, createdBy, createdAt, updatedAt };
-}
-
 export interface WireVersion {
   version_id: string;
-  plugin_id: string;
   version: string;
   changelog?: string;
-  created_by?: string;
   created_at?: string;
 }
 
 export function mapVersion(version: WireVersion): SkillVersion {
   return {
     id: version.version_id,
-    skillId: version.plugin_id,
     version: version.version,
     changelog: version.changelog ?? '',
-    storage: { type: 's3' },
-    changedBy: version.created_by ?? '',
     createdAt: version.created_at ?? '',
   };
 }

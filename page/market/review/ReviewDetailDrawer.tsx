@@ -21,15 +21,13 @@ import './review.css';
 
 interface ReviewDetailDrawerProps {
   reviewId: string;
-  /** Whether the user may decide. */
-  canReview: boolean;
   /** The service took a decision. The dialog closes afterwards. */
   onDecided(): void;
   onClose(): void;
 }
 
 /** All that a reviewer needs to know of one request. Mount it for one opening. */
-export function ReviewDetailDrawer({ reviewId, canReview, onDecided, onClose }: ReviewDetailDrawerProps) {
+export function ReviewDetailDrawer({ reviewId, onDecided, onClose }: ReviewDetailDrawerProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new ReviewDetailVM(reviewId));
   const [isRejecting, setRejecting] = useState(false);
@@ -72,7 +70,7 @@ export function ReviewDetailDrawer({ reviewId, canReview, onDecided, onClose }: 
         ariaLabel={request?.pluginName ?? t('skillMarket.common.loading')}
         header={request && <Head request={request} />}
         className="vz-review-detail"
-        footer={canReview && request?.status === 'pending' ? buttons : null}
+        footer={request?.status === 'pending' ? buttons : null}
         onCancel={close}
       >
         {error && (

@@ -120,14 +120,7 @@ function Dialogs({ vm }: { vm: ReviewQueueVM }) {
   if (!dialog) return null;
   const { kind, request } = dialog;
   if (kind === 'detail') {
-    return (
-      <ReviewDetailDrawer
-        reviewId={request.id}
-        canReview
-        onDecided={() => void vm.refresh()}
-        onClose={vm.closeDialog}
-      />
-    );
+    return <ReviewDetailDrawer reviewId={request.id} onDecided={() => void vm.refresh()} onClose={vm.closeDialog} />;
   }
   return (
     <ReasonModal

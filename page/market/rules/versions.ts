@@ -19,10 +19,6 @@ export function isVersionForward(current: string | undefined, next: string): boo
   return decisive < 0 || (after[decisive] ?? 0) > (before[decisive] ?? 0);
 }
 
-function isStoredVersionLabel(stored: string | undefined, candidate: string): boolean {
-  return Boolean(stored) && stored?.trim() === candidate.trim();
-}
-
 type VersionErrorKey = Extract<TextKey, `skillMarket.plugin.version${string}`>;
 
 /** The text for a version that may not follow the current one. With `stored`, an older free-form label may be kept. */
@@ -32,7 +28,7 @@ export function versionErrorKey(
   stored?: string,
 ): VersionErrorKey | undefined {
   if (!candidate.trim()) return undefined;
-  if (!isValidVersion(candidate) && !isStoredVersionLabel(stored, candidate)) {
+  if (!isValidVersion(candidate) && stored?.trim() !== candidate.trim()) {
     return 'skillMarket.plugin.versionFormatInvalid';
   }
   return isVersionForward(current, candidate) ? undefined : 'skillMarket.plugin.versionMustNotDecrease';

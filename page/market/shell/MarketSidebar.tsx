@@ -6,7 +6,7 @@ import { MenuColumn } from '@/framework/controls/MenuColumn';
 import { Tag } from '@/framework/controls/Tag';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import { useSpaceRole } from '../review/useSpaceRole';
+import { SpaceRoleVM } from '../review/SpaceRoleVM';
 import { MarketSidebarVM } from './MarketSidebarVM';
 import { listableItems, type MarketItem } from './marketItems';
 import './MarketSidebar.css';
@@ -15,8 +15,8 @@ import './MarketSidebar.css';
 export function MarketSidebar() {
   const { t } = useI18n();
   const vm = useViewModel(() => new MarketSidebarVM());
-  const { isReviewer, loading } = useSpaceRole();
-  useEffect(() => vm.setRole(isReviewer, loading), [vm, isReviewer, loading]);
+  const { isReviewer, isLoading } = useViewModel(() => new SpaceRoleVM());
+  useEffect(() => vm.setRole(isReviewer, isLoading), [vm, isReviewer, isLoading]);
   const header = t('mcp.sidebar.header');
   const glyph = (
     <span className="vz-market-sidebar__glyph" aria-hidden>

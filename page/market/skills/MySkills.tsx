@@ -7,7 +7,7 @@ import { ReviewRequests } from '../client/ReviewRequests';
 import { ListingActions } from '../parts/ListingActions';
 import { MarketPage } from '../parts/MarketPage';
 import { MineTable, type MineTableRow } from '../parts/MineTable';
-import { toOwnRow } from '../parts/ownRows';
+import { ownPluginOf, toOwnRow } from '../parts/ownRows';
 import { PageToast } from '../parts/PageToast';
 import { PluginIcon } from '../parts/PluginIcon';
 import { PublishMenu } from '../parts/PublishMenu';
@@ -51,9 +51,9 @@ export function MySkills() {
   }
 
   function toRow(skill: Skill): MineTableRow {
-    const { id, name, version, visibility } = skill;
+    const { id, name, version } = skill;
     const plugin = {
-      id,
+      ...ownPluginOf(skill),
       type: 'skill' as const,
       trackItemType: 'skill',
       icon: <PluginIcon icon={skill.iconUrl} name={name} size={32} />,
@@ -61,13 +61,7 @@ export function MySkills() {
       spokenName: name,
       description: skill.description,
       category: vm.categories.find((category) => category.id === skill.categoryId)?.name,
-      version,
-      visibility,
-      views: skill.viewCount,
       downloads: skill.downloadCount,
-      listingState: skill.listingState,
-      displayStatus: skill.displayStatus,
-      reviewId: skill.reviewId,
     };
     return toOwnRow(
       plugin,

@@ -6,18 +6,13 @@ import { MarketPage } from '../parts/MarketPage';
 import { SortButtons } from '../parts/SortButtons';
 import { useSpaceChange } from '../parts/useSpaceChange';
 import type { Skill } from '../records/skills';
-import { MySkills } from './MySkills';
 import { SkillCard } from './SkillCard';
 import { SkillListBody, SkillSearch } from './SkillListBody';
 import { SkillsVM, shownCategories } from './SkillsVM';
 import { InstallPromptModal, SkillDetailModal } from './skillDialogs';
 
-/** The skills of the market as cards, or the user's own as a table with all that can be done to them. */
-export function SkillListPage({ variant = 'market' }: { variant?: 'market' | 'mine' }) {
-  return variant === 'mine' ? <MySkills /> : <SkillMarket />;
-}
-
-function SkillMarket() {
+/** The skills of the market as cards. */
+export function SkillListPage() {
   const { t } = useI18n();
   const vm = useViewModel(() => new SkillsVM());
   const [detailId, setDetailId] = useState<string>();

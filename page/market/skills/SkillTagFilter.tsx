@@ -50,10 +50,7 @@ export function SkillTagFilter({ selected, onChange }: SkillTagFilterProps) {
       onQueryChange={setQuery}
       options={tagOptions(selected, found, query)}
       selected={selected}
-      onToggle={(tag) =>
-        onChange(selected.includes(tag) ? selected.filter((name) => name !== tag) : [...selected, tag])
-      }
-      onClear={() => onChange([])}
+      onChange={onChange}
     />
   );
 }

@@ -146,7 +146,7 @@ function withAll(answered: readonly SkillCategory[]): SkillCategory[] {
   const categories = answered.filter(({ id }) => id !== ALL_CATEGORIES);
   const skillCount = categories.reduce((sum, category) => sum + category.skillCount, 0);
   const name = t('skillMarket.category.all');
-  return [{ id: ALL_CATEGORIES, name, iconKey: 'LayoutGrid', sortOrder: 0, skillCount }, ...categories];
+  return [{ id: ALL_CATEGORIES, name, sortOrder: 0, skillCount }, ...categories];
 }
 
 /** What the strip of categories offers: those that hold skills, in their order. */

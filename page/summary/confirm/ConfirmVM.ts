@@ -9,8 +9,6 @@ import { confirmParticipation, declineParticipation, getParticipants } from '../
 import { getSummaryDetail } from '../service/calls/tasks';
 import type { SummaryParticipant, SummarySource, SummaryTask, SummaryTaskId } from '../service/records';
 
-const PAGE_API = { getSummaryDetail, getParticipants, confirmParticipation, declineParticipation };
-
 /** An invitation to a team summary, and the sources that the user would bring along. */
 export class ConfirmVM extends ProviderListener {
   detail?: SummaryTask;
@@ -21,14 +19,12 @@ export class ConfirmVM extends ProviderListener {
   isSubmitting = false;
 
   readonly #taskId: SummaryTaskId;
-  readonly #api: typeof PAGE_API;
   readonly #latest = new LatestAnswer();
   #isMounted = false;
 
-  constructor(taskId: SummaryTaskId, api = PAGE_API) {
+  constructor(taskId: SummaryTaskId) {
     super();
     this.#taskId = taskId;
-    this.#api = api;
   }
 
   override didMount(): void {
@@ -44,7 +40,7 @@ export class ConfirmVM extends ProviderListener {
   readonly load = (): void => {
     this.#set({ isLoading: true, error: '' });
     void this.#latest.run(
-      () => Promise.all([this.#api.getSummaryDetail(this.#taskId), this.#api.getParticipants(this.#taskId)]),
+      () => Promise.all([getSummaryDetail(this.#taskId), getParticipants(this.#taskId)]),
       ([detail, participants]) => this.#set({ detail, participants, sources: detail.sources ?? [], isLoading: false }),
       (failure) => this.#set({ error: failureText(failure, 'summary.common.loadingFailed'), isLoading: false }),
     );
@@ -58,7 +54,7 @@ export class ConfirmVM extends ProviderListener {
       return;
     }
     const isDone = await this.#submit(
-      () => this.#api.confirmParticipation(this.#taskId, [...this.sources]),
+      () => confirmParticipation(this.#taskId, [...this.sources]),
       'summary.confirmPage.confirmed',
       'summary.confirmPage.confirmFailed',
     );
@@ -68,7 +64,7 @@ export class ConfirmVM extends ProviderListener {
   /** Answers whether the service took it. */
   readonly decline = (): Promise<boolean> =>
     this.#submit(
-      () => this.#api.declineParticipation(this.#taskId),
+      () => declineParticipation(this.#taskId),
       'summary.confirmPage.declined',
       'summary.common.operationFailed',
     );

@@ -10,7 +10,7 @@ export class KeptInput<Input> {
   /** Made while the user and the space are still those of the page. */
   readonly #key: string;
 
-  constructor(kind: 'topic' | 'agent', channel: ChannelRef | undefined) {
+  constructor(kind: 'topic' | 'agent' | 'workbench', channel: ChannelRef | undefined) {
     const place = [ZERuv.loginInfo.uid, ZERuv.shared.currentSpaceId, channel?.channelType, channel?.channelID];
     this.#key = ['summary', kind, ...place].join(':');
   }

@@ -11,8 +11,6 @@ import { ChipLine } from './ChipLine';
 import type { SourceChoice } from './SourceChoice';
 
 const FACE = 16;
-const MAX_CHATS = 30;
-const MAX_DOCUMENTS = 10;
 
 interface SourceBlockProps {
   choice: SourceChoice;
@@ -63,14 +61,12 @@ export function SourceBlock({ choice, withDocuments = false, withMembers = false
       <ChatSelectorModal
         visible={dialog === 'chats'}
         selected={chats}
-        maxSelect={MAX_CHATS}
         onConfirm={choice.chooseChats}
         onCancel={close}
       />
       <DocumentSelectorModal
         visible={dialog === 'documents'}
         selected={documents}
-        maxSelect={MAX_DOCUMENTS}
         onConfirm={choice.chooseDocuments}
         onCancel={close}
       />

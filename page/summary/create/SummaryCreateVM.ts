@@ -2,19 +2,16 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { toast } from '@/framework/controls/toast';
 import { cutText, type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
 import { t } from '@/framework/text/i18n';
-import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { failureText } from '../detail/model/failures';
 import { createSummary } from '../service/calls/tasks';
-import { themeLenBucket } from '../service/labels';
 import type { TopicTemplate } from '../service/records';
 import { limitTemplateSummaryContent, SUMMARY_INPUT_MAX_LENGTH } from '../service/requestTexts';
+import { createTopicTracker } from '../service/typedTopic';
 import { promptOf } from '../templates/templateChoice';
 import { announceTask, type CreationSetting, originProperties } from './announceTask';
 import { type ChosenSources, createTaskBody } from './createBody';
 import { KeptInput } from './KeptInput';
-
-const TYPING_PAUSE_MS = 600;
 
 interface AppliedTemplate {
   label: string;
@@ -37,10 +34,7 @@ export class SummaryCreateVM extends ProviderListener implements TopicInput {
 
   readonly #setting: () => CreationSetting;
   readonly #sources: ChosenSources & { canUseDocuments: boolean };
-  readonly #trackTyping = debounce(() => {
-    const { length } = this.topic.trim();
-    if (length > 0) Zoz.shared.track('smart_summary_theme_input', { theme_len_bucket: themeLenBucket(length) });
-  }, TYPING_PAUSE_MS);
+  readonly #trackTyping = createTopicTracker();
   readonly #kept: KeptInput<TopicInput>;
   #isOpen = false;
 
@@ -67,7 +61,7 @@ export class SummaryCreateVM extends ProviderListener implements TopicInput {
 
   readonly type = (text: string): void => {
     this.#setTopic(text);
-    this.#trackTyping();
+    this.#trackTyping(this.topic);
   };
 
   readonly addDictation = (text: string, target: DictationTarget, range: TextRange): void =>

@@ -8,7 +8,7 @@ import type { SummaryTaskId } from '../service/records';
 import { SummarySharePreviewFeature } from './lazyViews';
 import { putSummaryPage } from './rightPane';
 
-const taskCalls = lateCode(() => import('../service/calls/tasks'));
+export const taskCalls = lateCode(() => import('../service/calls/tasks'));
 
 const openingShares = new Set<string>();
 

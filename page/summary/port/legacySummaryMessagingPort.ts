@@ -21,7 +21,6 @@ import type { SummaryConversationMember } from '../service/members';
 import type { SummaryMessagingPort } from '../service/messaging';
 import { sendGroupSummaryCompletionTips } from './completionTips';
 import { splitSummaryText } from './splitSummaryText';
-import '../events';
 
 const INTER_MESSAGE_DELAY_MS = 200;
 

@@ -61,7 +61,7 @@ export function RhythmFields({ rhythm, error, onChange }: RhythmFieldsProps) {
             prefix={t('summary.schedule.config.onWeekdayPrefix')}
             label={t('summary.schedule.config.weekdayLabel')}
             placeholder={t('summary.schedule.config.weekdayPlaceholder')}
-            days={WEEKDAY_KEYS.map((key) => t(`summary.schedule.config.weekday.${key}`))}
+            days={WEEKDAY_KEYS.map((key) => t(`summary.cron.weekdayNames.${key}`))}
             day={rhythm.dayOfWeek}
             onChange={(dayOfWeek) => changeDays({ dayOfWeek })}
           />

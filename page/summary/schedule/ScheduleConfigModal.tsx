@@ -19,7 +19,6 @@ interface ScheduleConfigModalProps {
   value?: Partial<ScheduleConfig>;
   /** The task has a schedule that is on. */
   hasExisting?: boolean;
-  showGenerationInstruction?: boolean;
   saving?: boolean;
   disabling?: boolean;
   /** The owner closes the dialog once the schedule is saved. */
@@ -36,7 +35,6 @@ export function ScheduleConfigModal({ visible, ...props }: ScheduleConfigModalPr
 function OpenModal({
   value,
   hasExisting = false,
-  showGenerationInstruction = true,
   saving = false,
   disabling = false,
   onConfirm,
@@ -73,21 +71,17 @@ function OpenModal({
         <p className="vz-schedule__hint">{t('summary.schedule.config.desc')}</p>
         {rhythm.legacyCron && <Notice tone="warning">{t('summary.schedule.config.legacyCronWarning')}</Notice>}
         <RhythmFields rhythm={rhythm} onChange={setRhythm} />
-        {showGenerationInstruction && (
-          <Field
-            label={t('summary.detail.scheduleInstructionTitle')}
-            hint={t('summary.detail.scheduleInstructionModalDesc')}
-          >
-            <VZTextArea
-              minRows={3}
-              placeholder={t('summary.detail.scheduleInstructionPlaceholder')}
-              value={rhythm.generationInstruction ?? ''}
-              onChange={(text) =>
-                setRhythm({ ...rhythm, generationInstruction: cutText(text, MAX_INSTRUCTION_LENGTH) })
-              }
-            />
-          </Field>
-        )}
+        <Field
+          label={t('summary.detail.scheduleInstructionTitle')}
+          hint={t('summary.detail.scheduleInstructionModalDesc')}
+        >
+          <VZTextArea
+            minRows={3}
+            placeholder={t('summary.detail.scheduleInstructionPlaceholder')}
+            value={rhythm.generationInstruction ?? ''}
+            onChange={(text) => setRhythm({ ...rhythm, generationInstruction: cutText(text, MAX_INSTRUCTION_LENGTH) })}
+          />
+        </Field>
       </div>
     </VZModal>
   );

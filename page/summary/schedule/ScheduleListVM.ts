@@ -7,7 +7,6 @@ import { failureText, toastSummaryFailure } from '../detail/model/failures';
 import { deleteSchedule, listSchedules, toggleSchedule, updateSchedule } from '../service/calls/schedules';
 import type { ScheduleFields, ScheduleItem } from '../service/records';
 import type { ScheduleConfig } from '../service/scheduleRules';
-import '../events';
 
 /** The user's schedules in the current space. One change at a time, and none while the list loads. */
 export class ScheduleListVM extends ProviderListener {

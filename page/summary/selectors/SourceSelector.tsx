@@ -9,29 +9,21 @@ import { getSourceTypeLabel, getSourceTypeOptions } from '../service/labels';
 import { SourceType, type SummarySource } from '../service/records';
 import './SourceSelector.css';
 
-const DEFAULT_MAX_SOURCES = 10;
+const MAX_SOURCES = 10;
 
 interface SourceSelectorProps {
   value: readonly SummarySource[];
   onChange(sources: SummarySource[]): void;
-  /** The kinds on offer; all kinds of chats without it. */
-  sourceTypes?: readonly SourceType[];
-  maxSources?: number;
 }
 
 /** The chats that a summary reads, by their ids. */
-export function SourceSelector({
-  value,
-  onChange,
-  sourceTypes,
-  maxSources = DEFAULT_MAX_SOURCES,
-}: SourceSelectorProps) {
+export function SourceSelector({ value, onChange }: SourceSelectorProps) {
   const { t } = useI18n();
   const [isAdding, setAdding] = useState(false);
   const [type, setType] = useState<SourceType>(SourceType.GROUP_CHAT);
   const [id, setId] = useState('');
   const [name, setName] = useState('');
-  const canAdd = value.length < maxSources;
+  const canAdd = value.length < MAX_SOURCES;
 
   function add() {
     const source_id = id.trim();
@@ -65,7 +57,7 @@ export function SourceSelector({
         <div className="vz-summary-sources__form">
           <Select
             aria-label={t('summary.source.addSource')}
-            options={getSourceTypeOptions(sourceTypes).map((option) => ({ ...option, value: String(option.value) }))}
+            options={getSourceTypeOptions().map((option) => ({ ...option, value: String(option.value) }))}
             value={String(type)}
             onChange={(chosen) => setType(Number(chosen) as SourceType)}
           />

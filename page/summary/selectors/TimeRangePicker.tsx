@@ -5,8 +5,6 @@ import { validateTimeRange } from '../service/times';
 import { DateRangeField } from './DateRangeField';
 import { countDays, type PickedDays } from './dateRanges';
 
-const DEFAULT_MAX_DAYS = 31;
-
 /** Whole days: the start of the first and the end of the last. */
 export interface DateRange {
   start: Date;
@@ -17,18 +15,17 @@ interface TimeRangePickerProps {
   value: DateRange | undefined;
   /** Gets nothing while what the field shows is no valid range, so that an older one isn't taken for it. */
   onChange(range: DateRange | undefined): void;
-  maxDays?: number;
 }
 
-export function TimeRangePicker({ value, onChange, maxDays = DEFAULT_MAX_DAYS }: TimeRangePickerProps) {
+export function TimeRangePicker({ value, onChange }: TimeRangePickerProps) {
   const { t } = useI18n();
   const [days, setDays] = useState<PickedDays>({ first: value?.start, last: value?.end });
-  const problem = problemOf(days, maxDays);
+  const problem = problemOf(days);
 
   function pick(picked: PickedDays) {
     const { first, last } = picked;
     setDays(picked);
-    const isValid = first && last && !problemOf(picked, maxDays);
+    const isValid = first && last && !problemOf(picked);
     onChange(isValid ? { start: startOfLocalDay(first), end: endOfLocalDay(last) } : undefined);
   }
 
@@ -45,7 +42,7 @@ export function TimeRangePicker({ value, onChange, maxDays = DEFAULT_MAX_DAYS }:
   );
 }
 
-function problemOf({ first, last }: PickedDays, maxDays: number): string | undefined {
+function problemOf({ first, last }: PickedDays): string | undefined {
   // Of the days only their number counts, and not how many hours they have.
-  return first && last && validateTimeRange(new Date(0), new Date(countDays(first, last) * DAY_IN_MS), maxDays);
+  return first && last && validateTimeRange(new Date(0), new Date(countDays(first, last) * DAY_IN_MS));
 }

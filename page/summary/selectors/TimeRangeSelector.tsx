@@ -15,8 +15,6 @@ import { DateRangeField } from './DateRangeField';
 import { countDays, type PickedDays } from './dateRanges';
 import './TimeRangeSelector.css';
 
-const DEFAULT_MAX_DAYS = 31;
-
 export interface TimeRangeSelectorLabels {
   last7Days: string;
   last15Days: string;
@@ -36,7 +34,7 @@ interface TimeRangeSelectorProps {
   value: SummaryTimeRange | null;
   onChange(range: SummaryTimeRange | null): void;
   labels: TimeRangeSelectorLabels;
-  maxDays?: number;
+  maxDays: number;
   disabled?: boolean;
   /** The moment that the presets count back from; by default that of the first drawing. */
   now?: Date;
@@ -47,7 +45,7 @@ export function TimeRangeSelector({
   value,
   onChange,
   labels,
-  maxDays = DEFAULT_MAX_DAYS,
+  maxDays,
   disabled = false,
   now: givenNow,
 }: TimeRangeSelectorProps) {

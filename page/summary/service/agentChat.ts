@@ -97,10 +97,12 @@ export function agentChatStream<Done = AgentChatReply>(
   handlers: AgentStreamHandlers<Done>,
   { spaceId }: { spaceId?: string } = {},
 ): AgentStream {
+  // Aborted by the last word too: the service may leave the stream open, and a browser has few connections to one host.
   const open = new AbortController();
-  let hasEnded = false;
   const fail = (error: AgentStreamError) => {
-    if (!hasEnded && !open.signal.aborted) handlers.onError?.(error);
+    if (open.signal.aborted) return;
+    open.abort();
+    handlers.onError?.(error);
   };
 
   async function run(): Promise<void> {
@@ -111,8 +113,9 @@ export function agentChatStream<Done = AgentChatReply>(
     if (!response.body) throw new Error('Response body is null');
 
     await readEventBlocks(response.body, (block) => {
-      if (hasEnded || open.signal.aborted) return;
-      hasEnded = parseAndDispatch(block, handlers) && block.name !== 'progress';
+      if (open.signal.aborted) return;
+      const isTaken = parseAndDispatch(block, handlers);
+      if (isTaken && block.name !== 'progress') open.abort();
     });
     throw new Error('stream closed without done');
   }

@@ -74,14 +74,21 @@ export function getParticipantTone(status: ParticipantStatus | undefined): Tone 
   return status === ParticipantStatus.DECLINED ? 'error' : 'warning';
 }
 
-export function getSourceTypeOptions(allowed?: readonly SourceType[]): { value: SourceType; label: string }[] {
-  return [SourceType.GROUP_CHAT, SourceType.THREAD, SourceType.DIRECT_MESSAGE]
-    .filter((type) => !allowed || allowed.includes(type))
-    .map((value) => ({ value, label: getSourceTypeLabel(value) }));
+/** Of chats. */
+export function getSourceTypeOptions(): { value: SourceType; label: string }[] {
+  const types = [SourceType.GROUP_CHAT, SourceType.THREAD, SourceType.DIRECT_MESSAGE];
+  return types.map((value) => ({ value, label: getSourceTypeLabel(value) }));
 }
 
 export function getTimeRangeTypeOptions(): { value: TimeRangeType; label: string }[] {
   return Object.values(TimeRangeType).map((value) => ({ value, label: getTimeRangeTypeLabel(value) }));
+}
+
+const AGENT_PHASES = ['understand', 'retrieve', 'filter', 'distill', 'compose', 'reply'] as const;
+
+/** What the agent is doing. */
+export function getPhaseLabel(phase: string | undefined): string {
+  return t(`summary.common.agentChat.progress.${AGENT_PHASES.find((known) => known === phase) ?? 'fallback'}`);
 }
 
 // What a status allows
@@ -118,12 +125,4 @@ export function getSourceInfo({ sources = [] }: Pick<SummaryTask, 'sources'>): s
   // The Chinese text counts the named chat too.
   const count = i18n.getLocale() === 'zh-CN' ? sources.length : sources.length - 1;
   return t('summary.summaryCard.sourceFromMultiple', { values: { name, count } });
-}
-
-/** How long a typed topic is, for an event that must not tell what it says. */
-export function themeLenBucket(length: number): string {
-  if (length <= 0) return '0';
-  if (length <= 10) return '1-10';
-  if (length <= 30) return '11-30';
-  return length <= 100 ? '31-100' : '100+';
 }

@@ -40,14 +40,10 @@ export function isHumanMember(member: SummaryMemberRecord, uid: string): boolean
   return uid !== '' && !member.isBot && !member.is_bot && !isSet(member.robot) && !isBot(uid);
 }
 
-function isActiveSummaryGroupMember({ isDeleted, status }: SummaryMemberRecord): boolean {
-  return !isDeleted && (status === undefined || status === ACTIVE_GROUP_MEMBER);
+export function isActiveGroupMember({ isDeleted, is_deleted, status }: SummaryMemberRecord): boolean {
+  return !isDeleted && !isSet(is_deleted) && (status === undefined || status === ACTIVE_GROUP_MEMBER);
 }
 
-export function isActiveGroupMember(member: SummaryMemberRecord): boolean {
-  return isActiveSummaryGroupMember(member) && !isSet(member.is_deleted);
-}
-
-export function isActiveSpaceMember({ status }: SummaryMemberRecord): boolean {
-  return status !== DISABLED_SPACE_MEMBER;
+export function isActiveSpaceMember({ is_deleted, status }: SummaryMemberRecord): boolean {
+  return !isSet(is_deleted) && status !== DISABLED_SPACE_MEMBER;
 }

@@ -5,6 +5,8 @@ import { cutText, type DictationTarget, type TextRange, withTranscription } from
 export const TEMPLATE_CONTENT_MAX_LENGTH = 2000;
 /** Of any other request, and of feedback on a result. */
 export const SUMMARY_INPUT_MAX_LENGTH = 2000;
+/** Of a summary that the agent wrote. */
+export const SUMMARY_TITLE_MAX_LENGTH = 100;
 /** Of the saved request of an agent's task, in code points. */
 export const AGENT_GENERATION_INPUT_MAX_LENGTH = 8192;
 

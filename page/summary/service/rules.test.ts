@@ -261,5 +261,10 @@ test('people are read from the records of conversations and spaces alike', () =>
     false,
     false,
   ]);
-  expect([{}, { status: 1 }, { status: 2 }].map(isActiveSpaceMember)).toEqual([true, true, false]);
+  expect([{}, { status: 1 }, { status: 2 }, { is_deleted: 1 }].map(isActiveSpaceMember)).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ]);
 });

@@ -1,8 +1,6 @@
 // Ready-made requests: the presets that come with the client, those of the service, and what choosing one writes.
 import { Zoz } from '@/framework/analytics/zoz';
 import { t } from '@/framework/text/i18n';
-import type { TemplateFields } from './calls/templates';
-import * as calls from './calls/templates';
 import type { TemplateIcon, TopicTemplate } from './records';
 
 const PRESETS = {
@@ -21,31 +19,21 @@ type PresetId = keyof typeof PRESETS;
 /** A preset before its texts are looked up in the locale of the moment. */
 export interface LocalTemplate {
   id: PresetId;
-  icon: TemplateIcon;
-  type: 'fixed';
-  labelKey: `templates.${PresetId}.label`;
-  descriptionKey: `templates.${PresetId}.description`;
-  patternKey: `templates.${PresetId}.pattern`;
 }
 
-export const TOPIC_TEMPLATES: readonly LocalTemplate[] = (Object.keys(PRESETS) as PresetId[]).map((id) => ({
-  id,
-  icon: PRESETS[id].icon,
-  type: 'fixed',
-  labelKey: `templates.${id}.label`,
-  descriptionKey: `templates.${id}.description`,
-  patternKey: `templates.${id}.pattern`,
-}));
-
-function isLocalTemplate(template: LocalTemplate | TopicTemplate): template is LocalTemplate {
-  return 'labelKey' in template;
-}
+export const TOPIC_TEMPLATES: readonly LocalTemplate[] = (Object.keys(PRESETS) as PresetId[]).map((id) => ({ id }));
 
 export function resolveTemplate(template: LocalTemplate | TopicTemplate): TopicTemplate {
-  if (!isLocalTemplate(template)) return template;
-  const { id, icon, type, labelKey, descriptionKey, patternKey } = template;
-  const [label, description] = [t(`summary.${labelKey}`), t(`summary.${descriptionKey}`)];
-  return { id, icon, type, label, description, pattern: t(`summary.${patternKey}`) };
+  if ('label' in template) return template;
+  const { id } = template;
+  return {
+    id,
+    icon: PRESETS[id].icon,
+    type: 'fixed',
+    label: t(`summary.templates.${id}.label`),
+    description: t(`summary.templates.${id}.description`),
+    pattern: t(`summary.templates.${id}.pattern`),
+  };
 }
 
 /** The colour of a card's icon. */
@@ -92,22 +80,7 @@ export function computeTemplateSelection(template: TopicTemplate, labels?: Templ
   return { text, range: start < 0 ? first.position : [start, start + first.label.length] };
 }
 
-/** The two fields that the editor changes. */
-export function getTemplateEditableFields({ label, description }: TopicTemplate): TemplateFields {
-  return { label, description };
-}
-
 export function trackPresetTemplateEditOpened({ id, is_custom }: Pick<TopicTemplate, 'id' | 'is_custom'>): void {
   if (is_custom) return;
   Zoz.shared.track('smart_summary_preset_template_edit_opened', { template_id: id, is_custom: false });
 }
-
-/** Where a selector reads and changes templates. */
-export const defaultDataSource = {
-  load: calls.getTopicTemplatesConfig,
-  create: calls.createCustomTopicTemplate,
-  updateBuiltIn: calls.updateMyTopicTemplate,
-  updateCustom: calls.updateCustomTopicTemplate,
-  resetBuiltIn: calls.resetMyTopicTemplate,
-  deleteCustom: calls.deleteCustomTopicTemplate,
-};

@@ -1,11 +1,12 @@
 // How the feature reads and shows times.
+import { dateFormat } from '@/framework/format/time';
 import { t } from '@/framework/text/i18n';
 import { DAY_IN_MS } from './timeRanges';
 
 const HAS_ZONE = /(?:z|[+-]\d{2}:?\d{2})$/i;
 const WITHOUT_ZONE = /^(\d{4}-\d{2}-\d{2})[ T](\d{2}:\d{2})(:\d{2})?/;
 const SERVICE_ZONE = 'Asia/Shanghai';
-const DEFAULT_MAX_DAYS = 31;
+const MAX_DAYS = 31;
 
 export type TimeValue = string | number | Date | null | undefined;
 
@@ -38,12 +39,7 @@ export function formatNextRunAt(text: string | null | undefined): string {
 
 export function formatDate(value: TimeValue): string {
   const date = toDate(value);
-  return date ? `${formatDateOnly(date)} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}` : '-';
-}
-
-function formatDateOnly(value: TimeValue): string {
-  const date = toDate(value);
-  return date ? `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}` : '-';
+  return date ? dateFormat(date, 'yyyy-MM-dd hh:mm') : '-';
 }
 
 /** "5m ago", and the date after ten days. */
@@ -54,15 +50,15 @@ export function formatRelativeTime(value: TimeValue): string {
   if (seconds < 60) return t('summary.summaryCard.justNow');
   if (seconds < 3600) return t('summary.summaryCard.minutesAgo', { values: { count: Math.floor(seconds / 60) } });
   if (seconds < 86_400) return t('summary.summaryCard.hoursAgo', { values: { count: Math.floor(seconds / 3600) } });
-  if (seconds > 10 * 86_400) return formatDateOnly(date);
+  if (seconds > 10 * 86_400) return dateFormat(date, 'yyyy-MM-dd');
   return t('summary.summaryCard.daysAgo', { values: { count: Math.floor(seconds / 86_400) } });
 }
 
 /** The text of the first problem. */
-export function validateTimeRange(start: Date, end: Date, maxDays = DEFAULT_MAX_DAYS): string | undefined {
+export function validateTimeRange(start: Date, end: Date): string | undefined {
   if (end.getTime() <= start.getTime()) return t('summary.timeRange.validationEndAfterStart');
   const days = (end.getTime() - start.getTime()) / DAY_IN_MS;
-  return days > maxDays ? t('summary.timeRange.validationMaxDays', { values: { maxDays } }) : undefined;
+  return days > MAX_DAYS ? t('summary.timeRange.validationMaxDays', { values: { maxDays: MAX_DAYS } }) : undefined;
 }
 
 function toDate(value: TimeValue): Date | undefined {
@@ -72,5 +68,3 @@ function toDate(value: TimeValue): Date | undefined {
 }
 
 const isValid = (date: Date) => !Number.isNaN(date.getTime());
-
-const twoDigits = (value: number) => String(value).padStart(2, '0');

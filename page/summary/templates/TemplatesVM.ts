@@ -3,12 +3,10 @@ import { cutText } from '@/framework/format/dictatedText';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { i18n } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { DEFAULT_CUSTOM_TEMPLATE_LIMIT, type TemplateFields } from '../service/calls/templates';
+import * as calls from '../service/calls/templates';
 import type { TopicTemplate } from '../service/records';
 import { TEMPLATE_CONTENT_MAX_LENGTH } from '../service/requestTexts';
 import {
-  defaultDataSource,
-  getTemplateEditableFields,
   type LocalTemplate,
   resolveTemplate,
   TOPIC_TEMPLATES,
@@ -33,14 +31,14 @@ export interface TemplatesHost {
   onFailed(deed: TemplateDeed, failure: unknown): string | undefined;
 }
 
-interface TemplateEditor extends TemplateFields {
+interface TemplateEditor extends calls.TemplateFields {
   /** A new template is made without one. */
   template?: TopicTemplate;
 }
 
 /** The presets and the user's own templates, and the dialogs that change them. */
 export class TemplatesVM extends ProviderListener {
-  limit = DEFAULT_CUSTOM_TEMPLATE_LIMIT;
+  limit = calls.DEFAULT_CUSTOM_TEMPLATE_LIMIT;
   editor?: TemplateEditor;
   /** The user is asked whether it is to go. */
   doomed?: TopicTemplate;
@@ -49,17 +47,15 @@ export class TemplatesVM extends ProviderListener {
   error?: string;
 
   readonly #host: TemplatesHost;
-  readonly #dataSource: typeof defaultDataSource;
   readonly #latest = new LatestAnswer();
   /** Until the service answers, and where it can't, the client's own presets. */
   #templates: readonly (LocalTemplate | TopicTemplate)[] = TOPIC_TEMPLATES;
   #isLoading = false;
   #stopLocale?: () => void;
 
-  constructor(host: TemplatesHost, dataSource = defaultDataSource) {
+  constructor(host: TemplatesHost) {
     super();
     this.#host = host;
-    this.#dataSource = dataSource;
   }
 
   override didMount(): void {
@@ -88,7 +84,7 @@ export class TemplatesVM extends ProviderListener {
   #load(): void {
     this.#isLoading = true;
     void this.#latest.run(
-      this.#dataSource.load,
+      calls.getTopicTemplatesConfig,
       ({ templates, custom_template_limit }) => {
         this.#isLoading = false;
         this.limit = custom_template_limit;
@@ -112,7 +108,8 @@ export class TemplatesVM extends ProviderListener {
 
   readonly edit = (template: TopicTemplate): void => {
     trackPresetTemplateEditOpened(template);
-    this.#openEditor({ template, ...getTemplateEditableFields(template) });
+    const { label, description } = template;
+    this.#openEditor({ template, label, description });
   };
 
   #openEditor(editor: TemplateEditor): void {
@@ -121,7 +118,7 @@ export class TemplatesVM extends ProviderListener {
     this.notifyListener();
   }
 
-  readonly type = (field: keyof TemplateFields, text: string): void => {
+  readonly type = (field: keyof calls.TemplateFields, text: string): void => {
     if (!this.editor) return;
     this.editor = { ...this.editor, [field]: cutText(text, MAX_LENGTHS[field]) };
     this.notifyListener();
@@ -146,15 +143,15 @@ export class TemplatesVM extends ProviderListener {
   readonly save = (): void => {
     if (!this.editor || !this.canSave) return;
     const { template } = this.editor;
-    const { create, updateCustom, updateBuiltIn } = this.#dataSource;
     const fields = { label: this.editor.label.trim(), description: this.editor.description.trim() };
     if (template) {
-      const update = template.is_custom ? updateCustom : updateBuiltIn;
+      const update = template.is_custom ? calls.updateCustomTopicTemplate : calls.updateMyTopicTemplate;
       void this.#run('saved', async () => this.#replace(await update(template.id, fields)));
       return;
     }
     void this.#run('created', async () => {
-      const created = await create(fields, { template_count_after: this.ownTemplates.length + 1 });
+      const count = { template_count_after: this.ownTemplates.length + 1 };
+      const created = await calls.createCustomTopicTemplate(fields, count);
       this.#templates = [...this.#templates, created];
       return created;
     });
@@ -164,7 +161,7 @@ export class TemplatesVM extends ProviderListener {
   readonly reset = (): void => {
     const template = this.editor?.template;
     if (!template || template.is_custom) return;
-    void this.#run('reset', async () => this.#replace(await this.#dataSource.resetBuiltIn(template.id)));
+    void this.#run('reset', async () => this.#replace(await calls.resetMyTopicTemplate(template.id)));
   };
 
   // Deleting
@@ -186,7 +183,8 @@ export class TemplatesVM extends ProviderListener {
     const { doomed } = this;
     if (!doomed) return;
     void this.#run('deleted', async () => {
-      await this.#dataSource.deleteCustom(doomed.id, { template_count_after: this.ownTemplates.length - 1 });
+      const count = { template_count_after: this.ownTemplates.length - 1 };
+      await calls.deleteCustomTopicTemplate(doomed.id, count);
       this.#templates = this.#templates.filter(({ id }) => id !== doomed.id);
       return doomed;
     });

@@ -1,4 +1,3 @@
-import type { JsonObject } from '@/imClient/frames';
 import { isoTime, nowInSeconds } from '../../domain/time';
 import { SAMPLE_SPACES } from '../../sample/sampleIds';
 import type { Service } from '../../service';
@@ -30,19 +29,20 @@ export function addPlugin(service: Service, sample: SamplePlugin): Plugin {
   const { summary, files, hours = 0, ...fields } = sample;
   const time = hoursAgo(hours);
   const { id, type, name, tags = [], ownerUid } = fields;
-  const manifestJson: JsonObject = {
-    plugin_name: name,
-    plugin_type: type,
-    name: id,
-    description: summary,
-    labels: tags,
-  };
   const plugin = newPlugin({
     spaceId: SAMPLE_SPACES.acme,
     visibility: 'space',
     listing: 'published',
     changelog: 'First release.',
-    manifestJson: { $schema: 'crewhall-plugin-manifest-2.0.json', ...manifestJson, examples: [] },
+    manifestJson: {
+      $schema: 'crewhall-plugin-manifest-2.0.json',
+      plugin_name: name,
+      plugin_type: type,
+      name: id,
+      description: summary,
+      labels: tags,
+      examples: [],
+    },
     pluginJson: { $schema: 'crewhall-plugin-package-2.0.json', attachments: files },
     createdAt: time,
     updatedAt: time,

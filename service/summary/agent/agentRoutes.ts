@@ -1,11 +1,11 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import { invalid } from '../../domain/Refusal';
 import { isSameSecret } from '../../domain/secrets';
 import { type Call, languageOf } from '../../http/api';
 import { Fields } from '../../http/Fields';
+import { choiceIn } from '../../http/requestParts';
 import { RefusalCode, refusal, type SummaryApi } from '../envelope';
 import { streamEvents } from '../eventStreams';
-import { settingsOf } from '../settings';
+import { pause } from '../settings';
 import { languageOfRequest } from '../summariser/summarise';
 import { capabilitiesIn } from './capabilities';
 import { contextIn, isSameScope } from './context';
@@ -23,9 +23,8 @@ const MAX_MESSAGE_LENGTH = 20_000;
 /** Answers a message. By then the turn is stored, so that a broken connection loses nothing and repeats nothing. */
 function chat(call: Call): { answer: object; steps: Step[] } {
   const { service, body, http } = call;
-  const [profile, id] = [body.text('profile'), body.text('session_id', MAX_ID_LENGTH)];
-  if (!PROFILES.includes(profile)) throw invalid('profile');
-  const isWorkspace = profile === WORKSPACE;
+  const isWorkspace = choiceIn(body, 'profile', PROFILES) === WORKSPACE;
+  const id = body.text('session_id', MAX_ID_LENGTH);
   const requestId = body.text('request_id', MAX_ID_LENGTH);
   const message = body.text('message', Infinity).trim();
   if (message.length > MAX_MESSAGE_LENGTH)
@@ -58,7 +57,7 @@ function streamChat(call: Call): Response {
   return streamEvents(call, async (stream) => {
     for (const { phase, count } of steps) {
       stream.send('progress', { phase, step: phase, count });
-      await pause(settingsOf(call.service).paceMs, undefined, { signal: stream.ended });
+      await pause(call.service, stream.ended);
     }
     stream.send('done', answer);
     stream.end();

@@ -3,18 +3,15 @@ import { nameOfRoom, roomsOf, standsInSpace } from '../../domain/rooms';
 import { nameOf } from '../../domain/users';
 import type { Call } from '../../http/api';
 import { Fields } from '../../http/Fields';
+import { choiceIn } from '../../http/requestParts';
 import { RefusalCode, refusal } from '../envelope';
 import { invitablePeople } from '../people';
-import { checkSource, type SourceRef, SourceType, sourceOfRoom, sourceRecord } from '../sources';
+import { checkSource, SOURCE_TYPES, type SourceRef, SourceType, sourceOfRoom, sourceRecord } from '../sources';
 import { findTask, maySee, type Task, type TimeRange } from '../tasks';
-
-const CHAT_TYPES = { group: SourceType.group, thread: SourceType.thread, direct: SourceType.direct } as const;
-
-type ChatType = keyof typeof CHAT_TYPES;
 
 /** What a conversation with the agent is about, in the fields of the wire. */
 export interface Context {
-  selected_channels: { chat_id: string; chat_type: ChatType; name: string; is_archived?: boolean }[];
+  selected_channels: { chat_id: string; chat_type: keyof typeof SOURCE_TYPES; name: string; is_archived?: boolean }[];
   documents: { document_id: string; title: string }[];
   participants: { user_id: string; user_name: string }[];
   template: { template_id: string; label: string; requirement: string; version?: number } | null;
@@ -64,10 +61,8 @@ export function referencesIn({ service, uid, spaceId }: Call, fields: Fields): T
 }
 
 function channelIn({ service, uid }: Call, item: Fields): Context['selected_channels'][number] {
-  const chat_type = item.text('chat_type') as ChatType;
-  const type = Object.hasOwn(CHAT_TYPES, chat_type) ? CHAT_TYPES[chat_type] : undefined;
-  if (type === undefined) throw invalid('chat_type');
-  const { id } = checkSource(service, uid, { type, id: item.text('chat_id') });
+  const chat_type = choiceIn(item, 'chat_type', ['group', 'thread', 'direct']);
+  const { id } = checkSource(service, uid, { type: SOURCE_TYPES[chat_type], id: item.text('chat_id') });
   const is_archived = item.optionalFlag('is_archived');
   return {
     chat_id: id,
@@ -91,7 +86,7 @@ function timeIn(fields: Fields, name: string): string {
 
 export function sourcesOf({ selected_channels, documents }: Context): SourceRef[] {
   return [
-    ...selected_channels.map(({ chat_id, chat_type }) => ({ type: CHAT_TYPES[chat_type], id: chat_id })),
+    ...selected_channels.map(({ chat_id, chat_type }) => ({ type: SOURCE_TYPES[chat_type], id: chat_id })),
     ...documents.map(({ document_id }) => ({ type: SourceType.document, id: document_id })),
   ];
 }

@@ -6,7 +6,6 @@ export const PHRASES = {
     'zh-CN': '要总结哪些群聊或文档？请先选择，或在消息里写出群聊名称。',
     'en-US': 'Which chats or documents shall I summarize? Choose them, or name a group in your message.',
   },
-  noMessages: { 'zh-CN': '该时间段内没有消息。', 'en-US': 'No messages in this period.' },
   nothingAboutIt: {
     'zh-CN': '在所选内容里没有找到相关信息。',
     'en-US': 'I found nothing about this in the selection.',

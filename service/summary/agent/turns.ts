@@ -1,7 +1,8 @@
 import { randomId } from '../../domain/secrets';
 import type { Call } from '../../http/api';
 import { createTask } from '../creation';
-import { countPassages, lastDays, readMaterial } from '../sources';
+import { NO_MESSAGES } from '../runs';
+import { countPassages, readMaterial } from '../sources';
 import { refine } from '../summariser/refine';
 import { closestQuotation, type Material, summarise, titleFor } from '../summariser/summarise';
 import { findTask, mainVersions, type Task, Trigger, type Version } from '../tasks';
@@ -42,7 +43,6 @@ interface Reply {
   steps?: Step[];
 }
 
-const DEFAULT_DAYS = 7;
 const QUESTION = /[?？]\s*$/;
 
 /** Takes a message of the user and answers it. */
@@ -87,7 +87,7 @@ function replyTo(call: Call, conversation: Conversation, ask: Ask): Reply {
   if (ask.isIntent && (context.template || context.documents.length > 0)) return startTask(call, conversation, topic);
 
   const { service, uid, spaceId } = call;
-  const range = context.time_range ?? lastDays(DEFAULT_DAYS);
+  const range = context.time_range ?? undefined;
   const isAboutReference = sources.length === 0 && reference;
   const material = isAboutReference ? citedIn(reference) : readMaterial(service, uid, { spaceId, sources, range });
   const read: Step = { phase: 'retrieve', count: countPassages(material) };
@@ -97,7 +97,7 @@ function replyTo(call: Call, conversation: Conversation, ask: Ask): Reply {
     return { resultType: 'explanation', content, steps: [read] };
   }
   if (sources.length > 0 && read.count === 0)
-    return { resultType: 'error', content: PHRASES.noMessages[language], steps: [read] };
+    return { resultType: 'error', content: NO_MESSAGES[language], steps: [read] };
 
   const draft = writeDraft(conversation, ask, material, reference);
   const steps: Step[] = [read, { phase: 'filter', count: draft.text.citations.length }, { phase: 'compose' }];

@@ -4,8 +4,7 @@ import { sendMessage } from '../../domain/sending';
 import { getUser } from '../../domain/users';
 import type { Api } from '../../http/api';
 import { channelIn } from '../../http/requestParts';
-import { RefusalCode, refusal } from '../envelope';
-import { findTask } from '../tasks';
+import { getTask } from '../tasks';
 import { addDocuments } from './documentLists';
 import { shareSummary } from './shares';
 
@@ -15,8 +14,7 @@ const MAX_CONTENT_LENGTH = 500_000;
 export function libraryControlRoutes(api: Api): void {
   // No screen of the client shares a summary.
   api.site.post('__control/summary/share', ({ service, body }) => {
-    const task = findTask(service, body.text('task_id'));
-    if (!task) throw refusal(RefusalCode.notFound, '总结不存在', 'This summary does not exist.');
+    const task = getTask(service, body.text('task_id'));
     const channel = channelIn(body);
     const room = enterRoom(service, task.creatorUid, channel);
     const payload = shareSummary(service, task, room, { content: body.optionalText('content', MAX_CONTENT_LENGTH) });

@@ -46,13 +46,14 @@ export class McpDetailVM extends ProviderListener {
   readonly askToDelete = (): void => this.#set({ deletion: 'asked' });
   readonly keep = (): void => this.#set({ deletion: 'none' });
 
-  /** Answers whether it is gone. After a failure the question stands again. */
+  /** Answers whether it is gone and the dialog still there. After a failure the question stands again. */
   readonly delete = async (): Promise<boolean> => {
     if (this.deletion === 'running') return false;
     this.#set({ deletion: 'running' });
+    const isOpen = this.#latest.begin();
     try {
       await this.#api.deleteMcp(this.#mcpId);
-      return true;
+      return isOpen();
     } catch (failure) {
       toast.error(failureText(failure, t('mcp.delete.failed')));
       return false;

@@ -7,6 +7,7 @@ import { failureText } from '../../client/marketFailure';
 import { getCurrentSpaceId, type RequestScope } from '../../client/marketRequest';
 import { createReviewRequest, publishPlugin } from '../../client/reviewApi';
 import { publishedText } from '../../parts/ListingActions';
+import type { SaveOutcome } from '../../parts/saveOutcome';
 import { offersPublication } from '../../rules/publication';
 import { versionErrorKey } from '../../rules/versions';
 import { proposedVersion } from '../../submission/proposedVersion';
@@ -47,14 +48,6 @@ const FORM_API = {
   createReviewRequest,
   publishPlugin,
 };
-
-/** What a press on one of the save buttons came to. */
-interface SaveOutcome {
-  /** The notice when all is done. Without one the form stays open. */
-  notice?: string;
-  /** The service holds something new. */
-  isStored: boolean;
-}
 
 const NOTHING: SaveOutcome = { isStored: false };
 

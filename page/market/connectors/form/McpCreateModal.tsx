@@ -5,6 +5,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { type SaveHost, tellOutcome } from '../../parts/saveOutcome';
 import type { McpDetail } from '../records';
 import { BasicsStep } from './BasicsStep';
 import { ConnectionStep } from './ConnectionStep';
@@ -14,16 +15,11 @@ import { DocsStep } from './DocsStep';
 import { ImportPanel } from './ImportPanel';
 import './McpCreateModal.css';
 
-interface McpCreateModalProps {
+interface McpCreateModalProps extends SaveHost {
   /** Without a connector the form publishes a new one. */
   editing?: McpDetail;
   /** Prepares the next version of a listed connector, which stays as it is until that is approved. */
   reviewMode?: boolean;
-  /** Something was saved, though the form stays open: its publication failed. */
-  onStored(): void;
-  /** All is done, and this tells so. The form then closes. */
-  onDone(notice: string): void;
-  onClose(): void;
 }
 
 const TITLES = {
@@ -39,23 +35,17 @@ const STEP_NAMES = {
 const STEP_VIEWS = { basics: BasicsStep, connection: ConnectionStep, docs: DocsStep };
 
 /** The form of a connector. Mount it for one opening. */
-export function McpCreateModal({ editing, reviewMode, onStored, onDone, onClose }: McpCreateModalProps) {
+export function McpCreateModal({ editing, reviewMode, ...host }: McpCreateModalProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new ConnectorFormVM(editing, reviewMode));
   const isImport = vm.entryMode === 'json';
   const StepView = STEP_VIEWS[vm.step];
-  const close = () => !vm.isSaving && onClose();
+  const close = () => !vm.isSaving && host.onClose();
 
   async function save(publishes: boolean, press: MouseEvent) {
     // The second click of a double click on "Next" finds "Publish" in its place.
     if (press.detail > 1) return;
-    const { notice, isStored } = await vm.save(publishes);
-    if (notice !== undefined) {
-      onDone(notice);
-      onClose();
-    } else if (isStored) {
-      onStored();
-    }
+    tellOutcome(await vm.save(publishes), host);
   }
 
   return (

@@ -155,7 +155,6 @@ export function toInput(draft: ConnectorDraft, icon: string | undefined): McpInp
   const { argsText, envRows, headerRows, isSlugTyped, ...values } = draft;
   const env = entriesToWire(envRows);
   const headers = entriesToWire(headerRows);
-  const isFilled = (text: string) => text.trim() !== '';
   return {
     ...values,
     icon,
@@ -165,10 +164,7 @@ export function toInput(draft: ConnectorDraft, icon: string | undefined): McpInp
     envUserSupplied: env.userSupplied,
     headers: headers.values,
     headersUserSupplied: headers.userSupplied,
-    tools: draft.tools.filter((tool) => isFilled(tool.name)),
-    usageExamples: draft.usageExamples.filter(isFilled),
-    faqs: draft.faqs.filter((faq) => isFilled(faq.question)),
-    notes: draft.notes.filter(isFilled),
+    tools: draft.tools.filter((tool) => tool.name.trim() !== ''),
   };
 }
 

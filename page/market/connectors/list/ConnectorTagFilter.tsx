@@ -65,10 +65,7 @@ export function ConnectorTagFilter({ mine, selected, onChange }: ConnectorTagFil
       onQueryChange={setQuery}
       options={options}
       selected={selected}
-      onToggle={(tag) =>
-        onChange(selected.includes(tag) ? selected.filter((name) => name !== tag) : [...selected, tag])
-      }
-      onClear={() => onChange([])}
+      onChange={onChange}
     />
   );
 }

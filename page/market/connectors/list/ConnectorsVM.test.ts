@@ -117,6 +117,14 @@ it('takes only the words along to another space', async () => {
   expect([ids(), vm.categories, location.search]).toEqual(['', [], '?keyword=xy']);
 });
 
+it('leaves the next page’s address alone', async () => {
+  await open('?keyword=x');
+  vm.didUnMount();
+  history.replaceState({}, '', '/mcp-market/skills');
+  vm.reload();
+  expect([location.search, asked.length]).toEqual(['', 1]);
+});
+
 it('writes and reads the same filters', () => {
   const filters = { keyword: 'a&b', category: '数据', tags: ['c d', 'e'] };
   expect(parseMcpListQuery(serializeMcpListQuery(filters, '?x=1'))).toEqual(filters);

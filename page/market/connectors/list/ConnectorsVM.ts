@@ -51,6 +51,7 @@ export class ConnectorsVM extends ProviderListener {
 
   override didUnMount(): void {
     this.#stopListening?.();
+    this.#stopListening = undefined;
     this.#searchSoon.cancel();
     this.#list.clear();
   }
@@ -112,6 +113,8 @@ export class ConnectorsVM extends ProviderListener {
 
   /** The further pages keep to the filters of the first one, whatever is typed meanwhile. */
   #load(isSearch = false): void {
+    // A deletion can end after the user has left. The address is another page's by then.
+    if (!this.#stopListening) return;
     writeAddressFilters(this);
     const { keyword, category, tags, sort } = this;
     let isToReport = isSearch && keyword.trim() !== '';

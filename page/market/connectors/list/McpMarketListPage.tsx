@@ -11,16 +11,11 @@ import type { McpListItem } from '../records';
 import { ConnectorListBody, ConnectorSearch } from './ConnectorListBody';
 import { ConnectorsVM } from './ConnectorsVM';
 import { McpConnectModal, McpDetailModal } from './connectorDialogs';
-import { MyConnectors } from './MyConnectors';
 
 type Dialog = { kind: 'detail' | 'connect'; id: string };
 
-/** The connectors of the market as cards, or the user's own as a table with all that can be done to them. */
-export function McpMarketListPage({ variant = 'market' }: { variant?: 'market' | 'mine' }) {
-  return variant === 'mine' ? <MyConnectors /> : <ConnectorMarket />;
-}
-
-function ConnectorMarket() {
+/** The connectors of the market as cards. */
+export function McpMarketListPage() {
   const { t } = useI18n();
   const vm = useViewModel(() => new ConnectorsVM());
   const [dialog, setDialog] = useState<Dialog>();

@@ -4,39 +4,27 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { type SaveHost, tellOutcome } from '../../parts/saveOutcome';
 import { VisibilityField } from '../../parts/VisibilityField';
 import { type EditableExpert, ExpertEditVM } from './ExpertEditVM';
 import './expertDialogs.css';
 
-interface ExpertEditModalProps {
+interface ExpertEditModalProps extends SaveHost {
   item: EditableExpert;
-  /** Something was saved, though the dialog stays open: the publication failed. */
-  onStored(): void;
-  /** All is done, and this tells so. The dialog then closes. */
-  onSaved(notice: string): void;
   /** The content is changed by the user's agent. */
   onEditContent(): void;
-  onClose(): void;
 }
 
 /** Who sees an expert or a squad. Mount it for one opening. */
-export function ExpertEditModal({ item, onStored, onSaved, onEditContent, onClose }: ExpertEditModalProps) {
+export function ExpertEditModal({ item, onEditContent, ...host }: ExpertEditModalProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new ExpertEditVM(item));
   const { isSaving, needsPublishing } = vm;
   const isSquad = item.kind === 'squad';
   const TypeIcon = isSquad ? UsersRound : UserRound;
-  const close = () => !isSaving && onClose();
+  const close = () => !isSaving && host.onClose();
 
-  async function save(publishes: boolean) {
-    const { notice, isStored } = await vm.save(publishes);
-    if (notice !== undefined) {
-      onSaved(notice);
-      onClose();
-    } else if (isStored) {
-      onStored();
-    }
-  }
+  const save = async (publishes: boolean) => tellOutcome(await vm.save(publishes), host);
 
   return (
     <VZModal

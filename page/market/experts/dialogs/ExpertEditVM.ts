@@ -4,20 +4,15 @@ import { failureText } from '../../client/marketFailure';
 import { getCurrentSpaceId } from '../../client/marketRequest';
 import { publishPlugin } from '../../client/reviewApi';
 import { publishedText } from '../../parts/ListingActions';
+import type { SaveOutcome } from '../../parts/saveOutcome';
 import type { ChosenVisibility } from '../../parts/VisibilityField';
 import type { Visibility } from '../../records/vocabulary';
+import { offersPublication } from '../../rules/publication';
 import { updateExpertVisibility } from '../expertApi';
 import type { ExpertListItem, ExpertRef } from '../records';
 
 /** What the dialog needs to know of an expert or a squad. */
 export type EditableExpert = ExpertRef & Pick<ExpertListItem, 'visibility' | 'listingState' | 'version'>;
-
-export interface SaveOutcome {
-  /** All is done, and this tells so. */
-  notice?: string;
-  /** The service holds something new, even if the publication failed. */
-  isStored: boolean;
-}
 
 const API = { publishPlugin, updateExpertVisibility };
 
@@ -66,7 +61,7 @@ export class ExpertEditVM extends ProviderListener {
   }
 
   get needsPublishing(): boolean {
-    return this.isChanged || this.#stored.listingState !== 'published';
+    return offersPublication(this.#stored, this.visibility);
   }
 
   /**

@@ -98,10 +98,7 @@ export function ExpertTagFilter({ kind, mine, selected, onChange }: ExpertTagFil
       options={tagOptions(selected, found ?? [], query).sort((a, b) => a.localeCompare(b))}
       selected={selected}
       limit={MAX_SELECTED_TAGS}
-      onToggle={(tag) =>
-        onChange(selected.includes(tag) ? selected.filter((name) => name !== tag) : [...selected, tag])
-      }
-      onClear={() => onChange([])}
+      onChange={onChange}
       state={state || undefined}
     />
   );

@@ -9,7 +9,7 @@ import { ReviewRequests } from '../../client/ReviewRequests';
 import { ListingActions } from '../../parts/ListingActions';
 import { MarketPage } from '../../parts/MarketPage';
 import { MineTable, type MineTableRow } from '../../parts/MineTable';
-import { toOwnRow } from '../../parts/ownRows';
+import { ownPluginOf, toOwnRow } from '../../parts/ownRows';
 import { PagedBody } from '../../parts/PagedBody';
 import { PageToast } from '../../parts/PageToast';
 import { useSpaceChange } from '../../parts/useSpaceChange';
@@ -45,22 +45,13 @@ export function MyExperts({ kind }: { kind: ExpertKind }) {
   }
 
   function toRow(item: ExpertListItem): MineTableRow {
-    const { id, name, category, version, visibility, listingState, displayStatus, reviewId } = item;
+    const { id, version } = item;
     const plugin = {
-      id,
+      ...ownPluginOf(item),
       type: kind === 'squad' ? ('squad' as const) : ('expert' as const),
       trackItemType: 'expert',
       icon: <ExpertIcon expert={item} size={32} />,
-      name,
       description: item.summary,
-      category,
-      version,
-      visibility,
-      views: item.viewCount,
-      downloads: item.installCount,
-      listingState,
-      displayStatus,
-      reviewId,
     };
     const open = (opened: OwnExpertDialog['kind']) => () => setDialog({ kind: opened, item });
     return toOwnRow(

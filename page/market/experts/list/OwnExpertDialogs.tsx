@@ -31,7 +31,7 @@ export function OwnExpertDialogs({ dialog, onShow, onStored, onDone }: OwnExpert
         <ExpertEditModal
           item={item}
           onStored={onStored}
-          onSaved={onDone}
+          onDone={onDone}
           onEditContent={() => onShow({ kind: 'botUpdate', item })}
           onClose={close}
         />

@@ -83,7 +83,7 @@ export class PackageUpload extends ProviderListener {
     const { uploadId, presignedUrl, headers } = await this.#api.initUpload(file.name, file.size, scope);
     signal.throwIfAborted();
     const onProgress = (progress: number) => !signal.aborted && this.#set({ progress });
-    await this.#api.uploadFile(presignedUrl, file, { headers, onProgress });
+    await this.#api.uploadFile(presignedUrl, file, { headers, onProgress, signal });
     signal.throwIfAborted();
     this.#set({ stage: 'parsing' });
     const taskId = await this.#api.triggerParse(uploadId, scope);

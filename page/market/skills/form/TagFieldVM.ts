@@ -1,5 +1,6 @@
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { t } from '@/framework/text/i18n';
+import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { getSkillTags } from '../../client/skillApi';
 import { MAX_SKILL_TAGS, tagLimitText, validateSkillTag, validateSkillTags } from '../../rules/tags';
@@ -20,8 +21,15 @@ export class TagFieldVM extends ProviderListener {
   readonly #search: typeof getSkillTags;
   readonly #latest = new LatestAnswer();
   #typedError = '';
-  #timer?: ReturnType<typeof setTimeout>;
   #running = new AbortController();
+  readonly #askSoon = debounce((text: string) => {
+    this.#running = new AbortController();
+    void this.#latest.run(
+      () => this.#search(text, { signal: this.#running.signal }),
+      (found) => this.#suggest(found.map(({ name }) => name)),
+      () => this.#suggest([]),
+    );
+  }, SUGGESTION_PAUSE_MS);
 
   constructor(stored: readonly string[] = [], search = getSkillTags) {
     super();
@@ -115,22 +123,12 @@ export class TagFieldVM extends ProviderListener {
   #searchSoon(): void {
     this.#stopSearch();
     const text = this.input.trim();
-    if (!text || this.isFull || validateSkillTag(text)) {
-      this.#suggest([]);
-      return;
-    }
-    this.#timer = setTimeout(() => {
-      this.#running = new AbortController();
-      void this.#latest.run(
-        () => this.#search(text, { signal: this.#running.signal }),
-        (found) => this.#suggest(found.map(({ name }) => name)),
-        () => this.#suggest([]),
-      );
-    }, SUGGESTION_PAUSE_MS);
+    if (!text || this.isFull || validateSkillTag(text)) this.#suggest([]);
+    else this.#askSoon(text);
   }
 
   #stopSearch(): void {
-    clearTimeout(this.#timer);
+    this.#askSoon.cancel();
     this.#latest.drop();
     this.#running.abort();
   }

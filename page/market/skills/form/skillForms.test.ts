@@ -34,7 +34,7 @@ describe('a package', () => {
   function open() {
     const api = {
       initUpload: vi.fn(async () => ({ uploadId: 'u', presignedUrl: 'https://x.test', headers: {} })),
-      uploadFile: vi.fn(async () => {}),
+      uploadFile: vi.fn(async (_address: string, _file: File, _options: { signal: AbortSignal }) => {}),
       triggerParse: vi.fn(async () => 'task'),
       pollParse: vi.fn(async () => ({ status: 'success', result: result() })),
     };
@@ -67,6 +67,19 @@ describe('a package', () => {
     upload.stop();
     await reading;
     expect(form.takePackage).not.toHaveBeenCalled();
+  });
+
+  it('stops on its way when its form goes', async () => {
+    const { upload, api, form } = open();
+    api.uploadFile.mockImplementation(
+      (_address, _file, { signal }) =>
+        new Promise((_resolve, reject) => signal.addEventListener('abort', () => reject(new Error('Lost')))),
+    );
+    const reading = upload.choose(zip());
+    await vi.waitFor(() => expect(api.uploadFile).toHaveBeenCalled());
+    upload.stop();
+    await reading;
+    expect([form.showError.mock.calls, api.triggerParse.mock.calls.length]).toEqual([[['']], 0]);
   });
 });
 

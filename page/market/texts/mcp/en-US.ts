@@ -2,6 +2,29 @@ import type { Translation } from '@/framework/text/textTree';
 import type zhCN from './zh-CN';
 
 export default {
+  menu: {
+    title: 'Markets',
+  },
+  sidebar: {
+    header: 'Markets',
+    brandGlyph: 'M',
+    tagline: 'Make capabilities discoverable and usable',
+    footnote: 'Assets here are discoverable, publishable, and referenceable.',
+    mcp: 'MCP',
+    skills: 'Skills',
+    experts: 'Experts',
+    expertsBadge: 'Skein',
+    mine: 'My publications',
+    review: 'Publication management',
+  },
+  errors: {
+    nameTaken: 'This name is already taken',
+    forbidden: 'You are not allowed to modify this MCP',
+    notFound: 'MCP not found or has been removed',
+    invalidRequest: 'Request payload is invalid',
+    unauthorized: 'Session expired, please sign in again',
+    internal: 'Server is busy, please try again later',
+  },
   category: {
     all: 'All',
     dev: 'Dev tools',
@@ -17,7 +40,6 @@ export default {
     pageTitle: 'Connectors',
     create: 'Publish MCP',
     searchPlaceholder: 'Search name or description...',
-    searchClear: 'Clear',
     errorTitle: 'Failed to load MCPs',
     retry: 'Retry',
     empty: 'No matching MCP servers',
@@ -27,6 +49,14 @@ export default {
     sortComprehensive: 'Comprehensive',
     sortLatest: 'Latest',
     sortHottest: 'Hottest',
+    error: {
+      auth: 'Your session expired. Sign in and try again.',
+      forbidden: 'You do not have permission to access the MCP marketplace.',
+      network: 'Network connection failed. Check your connection and retry.',
+      server: 'The service is temporarily unavailable. Try again later.',
+      notfound: 'The content no longer exists or has been removed.',
+      unknown: 'Failed to load. Try again later.',
+    },
   },
   publishMenu: {
     botTitle: 'Publish via Bot',
@@ -55,10 +85,6 @@ export default {
     officialPublisher: 'Official publisher',
     connect: 'Add to Bot',
     toolCount: 'Tools: {{count}}',
-    edit: 'Edit',
-    delete: 'Delete',
-    editAriaLabel: 'Edit {{name}}',
-    deleteAriaLabel: 'Delete {{name}}',
   },
   detail: {
     title: 'MCP Details',
@@ -292,8 +318,6 @@ export default {
     botUpdateTitleAgent: 'Update expert via Bot',
     botUpdateHint: 'Copy the prompt below to an Agent — it will apply your changes to the published listing.',
     memberCount: '{{count}} experts',
-    viewCountTitle: '{{count}} views',
-    installCountTitle: 'Added to Skein {{count}} times',
     loadedCount: 'Showing {{count}} of {{total}}',
     sortAriaLabel: 'Sort by',
     sortComprehensive: 'Comprehensive',
@@ -309,10 +333,6 @@ export default {
     mineSquadsTitle: 'My squads',
     mineAgentsEmpty: "You don't own any experts yet — published ones show up here.",
     mineSquadsEmpty: "You don't own any squads yet — published ones show up here.",
-    edit: 'Edit',
-    delete: 'Delete',
-    editAriaLabel: 'Edit {{name}}',
-    deleteAriaLabel: 'Delete {{name}}',
     addToSkein: 'Add to Skein',
     addToSkeinTitle: 'Add to Skein',
     selectWorkspace: 'Workspace',
@@ -362,6 +382,5 @@ export default {
     membersTitle: 'Members',
     leader: 'Leader',
     backToSquad: 'Back to squad',
-    memberKeyMissing: "This member's record carries no member key, so its skill package cannot be fetched.",
   },
 } satisfies Translation<typeof zhCN>;

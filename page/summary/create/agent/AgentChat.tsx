@@ -8,9 +8,9 @@ import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { SummaryReferencePicker } from '../references/SummaryReferencePicker';
 import { SummaryReferenceSidePanel } from '../references/SummaryReferenceSidePanel';
+import { SaveTitleDialog } from '../SaveTitleDialog';
 import type { AgentChatVM } from './AgentChatVM';
 import { GenerationProcess } from './GenerationProcess';
-import { SaveDialog } from './SaveDialog';
 import './AgentChat.css';
 
 export function AgentChat({ vm }: { vm: AgentChatVM }) {
@@ -47,7 +47,13 @@ export function AgentChat({ vm }: { vm: AgentChatVM }) {
         onSelect={vm.chooseReference}
         onCancel={() => vm.pickReference(false)}
       />
-      <SaveDialog vm={vm} />
+      <SaveTitleDialog
+        title={vm.saveTitle}
+        isSaving={vm.isSaving}
+        onChange={vm.changeSaveTitle}
+        onSave={vm.save}
+        onCancel={() => vm.changeSaveTitle(undefined)}
+      />
     </div>
   );
 }

@@ -20,7 +20,7 @@ import { createAgentSummary } from '../../service/calls/tasks';
 import { SummaryFailure } from '../../service/httpClient';
 import type { ChatCandidate, SavedAgentSummary, SummaryTaskReference } from '../../service/records';
 import { trackAgentSummaryQuality } from '../../workbench/agentSummaryQuality';
-import { announceTask, type CreationSetting, originProperties } from '../announceTask';
+import { announceTask, type CreationSetting } from '../announceTask';
 import { createAgentTaskBody } from '../createBody';
 import { KeptInput } from '../KeptInput';
 
@@ -302,7 +302,7 @@ export class AgentChatVM extends ProviderListener {
       this.notifyListener();
     }
 
-    trackAgentSummaryQuality(saved, { ...originProperties(this.#setting()), trigger_mode: 'agent' });
+    trackAgentSummaryQuality(saved, this.#setting());
     Zoz.shared.track('smart_summary_agent_saved', { message_count: this.messages.length });
     this.changeSaveTitle(undefined);
     this.startNewSession();

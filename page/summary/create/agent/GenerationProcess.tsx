@@ -1,10 +1,9 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { getPhaseLabel } from '../../service/labels';
 import type { AgentProcess } from './AgentChatVM';
 import './GenerationProcess.css';
-
-const KNOWN_PHASES = ['understand', 'retrieve', 'filter', 'distill', 'compose', 'reply'] as const;
 
 interface GenerationProcessProps extends AgentProcess {
   onToggle(): void;
@@ -15,8 +14,6 @@ export function GenerationProcess({ steps, startedAt, endedAt, isExpanded, onTog
   const { t } = useI18n();
   if (steps.length === 0) return null;
   const seconds = Math.round(((endedAt ?? Date.now()) - startedAt) / 1000);
-  const textOf = (phase: string) =>
-    t(`summary.common.agentChat.progress.${KNOWN_PHASES.find((known) => known === phase) ?? 'fallback'}`);
 
   return (
     <div className="vz-agent-process">
@@ -35,7 +32,7 @@ export function GenerationProcess({ steps, startedAt, endedAt, isExpanded, onTog
             {steps.map(({ phase, count }, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: steps are only added
               <li key={index}>
-                {textOf(phase)}{' '}
+                {getPhaseLabel(phase)}{' '}
                 {count ? t('summary.common.agentPanel.processedCount', { values: { count } }) : undefined}
               </li>
             ))}

@@ -123,14 +123,15 @@ export class TaskActions extends ProviderListener {
     const { taskId } = this.#vm;
     if (taskId === undefined || this.isBusy) return;
     this.#set({ isBusy: true });
-    const outcome = await deed(taskId).then(
-      () => ({ failure: undefined }),
-      (failure: unknown) => ({ failure: failure ?? new Error() }),
-    );
-    this.#set({ isBusy: false });
-    if (!this.#vm.isOpen) return;
-    if (outcome.failure) toastSummaryFailure(outcome.failure, failedText);
-    else onDone();
+    try {
+      await deed(taskId);
+    } catch (failure) {
+      if (this.#vm.isOpen) toastSummaryFailure(failure, failedText);
+      return;
+    } finally {
+      this.#set({ isBusy: false });
+    }
+    if (this.#vm.isOpen) onDone();
   }
 
   #tellLists(): void {

@@ -37,7 +37,7 @@ export class PersonalReport {
       (result) => {
         this.#apply(taskId, result);
         if (!result.content?.trim()) return this.#versions.clear();
-        void this.loadVersions(taskId);
+        void this.#versions.load(taskId);
         if (result.current_version_id) void markRead(taskId, { personal_version_id: result.current_version_id });
       },
       (failure) => {
@@ -46,10 +46,6 @@ export class PersonalReport {
         this.#handlers.onLoadFailed(failure);
       },
     );
-  }
-
-  async loadVersions(taskId: number): Promise<void> {
-    await this.#versions.load(taskId);
   }
 
   reachStage(stage: WorkflowStage): void {

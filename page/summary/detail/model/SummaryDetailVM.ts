@@ -162,10 +162,6 @@ export class SummaryDetailVM extends DetailStore {
 
   readonly loadPersonalResult = (): Promise<void> => this.#withTask((taskId) => this.#report.load(taskId));
 
-  readonly loadPersonalVersions = (): Promise<void> => this.#withTask((taskId) => this.#report.loadVersions(taskId));
-
-  readonly loadVersions = (): Promise<void> => this.#withTask((taskId) => this.#versions.load(taskId));
-
   readonly loadMembers = (): Promise<void> =>
     this.#withTask(async (taskId) => {
       this.patch({ membersLoading: true });
@@ -213,8 +209,8 @@ export class SummaryDetailVM extends DetailStore {
     if (previous !== undefined && previous !== detail.status) this.#trackCompletion(detail.status);
   }
 
-  #loadAround({ status, result, schedule_id, summary_mode }: SummaryTask): void {
-    if (status === TaskStatus.COMPLETED && result) void this.loadVersions();
+  #loadAround({ task_id, status, result, schedule_id, summary_mode }: SummaryTask): void {
+    if (status === TaskStatus.COMPLETED && result) void this.#versions.load(task_id);
     if (schedule_id) {
       void this.loadSchedule(schedule_id);
     } else {
@@ -363,9 +359,7 @@ export class SummaryDetailVM extends DetailStore {
     const { detail } = this.state;
     if (!this.props.emitSelection || !detail) return;
     const primaryTitle = taskHeading(detail);
-    const menu = ZERuv.menus.menusList().find(({ id }) => id === TITLE_KEY);
-    const moduleTitle = menu?.title || t('summary.menu.title');
-    if (primaryTitle) titleContextStore.set(TITLE_KEY, { primaryTitle, moduleTitle }, this);
+    if (primaryTitle) titleContextStore.set(TITLE_KEY, { primaryTitle, moduleTitle: t('summary.menu.title') }, this);
     else titleContextStore.clear(TITLE_KEY, this);
   }
 }

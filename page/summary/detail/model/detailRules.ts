@@ -46,8 +46,9 @@ export function shouldOperateOnTeamSummary(state: DetailState): boolean {
   return isMultiCollab(state) && Boolean(state.detail?.result && state.detail.result_id);
 }
 
-const isRunning = ({ detail }: DetailState) =>
-  detail?.status === TaskStatus.PENDING || detail?.status === TaskStatus.PROCESSING;
+export function isRunning({ detail }: Pick<DetailState, 'detail'>): boolean {
+  return detail?.status === TaskStatus.PENDING || detail?.status === TaskStatus.PROCESSING;
+}
 
 /** The first generation counts too. */
 export function isMultiCollabRegenerating(state: DetailState): boolean {
@@ -56,15 +57,18 @@ export function isMultiCollabRegenerating(state: DetailState): boolean {
 
 // The user
 
-export function isCreator({ detail, uid }: DetailState): boolean {
+/** A task with the user who looks at it. */
+type Viewed = Pick<DetailState, 'detail' | 'uid'>;
+
+export function isCreator({ detail, uid }: Viewed): boolean {
   return Boolean(detail?.creator_id) && detail?.creator_id === uid;
 }
 
-export function ownParticipation({ detail, uid }: DetailState): SummaryParticipant | undefined {
+export function ownParticipation({ detail, uid }: Viewed): SummaryParticipant | undefined {
   return detail?.participants?.find(({ user_id }) => user_id === uid);
 }
 
-export function isInvited(state: DetailState): boolean {
+export function isInvited(state: Viewed): boolean {
   const own = ownParticipation(state);
   const isPending = own !== undefined && (own.status ?? ParticipantStatus.PENDING) === ParticipantStatus.PENDING;
   return isPending && (state.detail?.participants?.length ?? 0) > 1;

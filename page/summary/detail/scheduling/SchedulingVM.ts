@@ -82,12 +82,13 @@ export class SchedulingVM extends ProviderListener {
   readonly save = async (config: ScheduleConfig): Promise<void> => {
     const { taskId, state } = this.#vm;
     const { detail, scheduleItem } = state;
-    if (taskId === undefined || !detail || this.isSaving) return;
-    if (isDocumentSummaryDetail(state) || !isMembersReadyForSave(state)) {
-      const isDocument = isDocumentSummaryDetail(state);
-      toast.warning(
-        t(isDocument ? 'summary.detail.documentScheduleUnsupported' : 'summary.detail.membersLoadingRetry'),
-      );
+    if (taskId === undefined || !detail) return;
+    if (isDocumentSummaryDetail(state)) {
+      toast.warning(t('summary.detail.documentScheduleUnsupported'));
+      return;
+    }
+    if (!isMembersReadyForSave(state)) {
+      toast.warning(t('summary.detail.membersLoadingRetry'));
       return;
     }
 
@@ -100,8 +101,7 @@ export class SchedulingVM extends ProviderListener {
       ...(participants.length > 0 && { participants }),
       ...(isMultiPerson(state) && { confirm_policy: EVERYBODY_CONFIRMS }),
     };
-    this.#set({ isSaving: true });
-    try {
+    await this.#run('isSaving', 'summary.common.saveFailed', async () => {
       let scheduleId: number;
       if (scheduleItem) {
         const saved = await updateSchedule(scheduleItem.schedule_id, fields, config);
@@ -120,49 +120,48 @@ export class SchedulingVM extends ProviderListener {
       this.#vm.patchDetail({ schedule_id: scheduleId });
       void this.#vm.loadSchedule(scheduleId);
       this.close();
-    } catch (failure) {
-      if (this.#vm.isOpen) toastSummaryFailure(failure, 'summary.common.saveFailed');
-    } finally {
-      this.#set({ isSaving: false });
-    }
+    });
   };
 
   readonly disable = async (): Promise<void> => {
     const { taskId, state } = this.#vm;
     const { scheduleItem } = state;
-    if (!scheduleItem || this.isDisabling) return;
+    if (!scheduleItem) return;
     if (isDocumentSummaryDetail(state) && !canDisableLegacyDocumentSchedule(state)) return;
-    this.#set({ isDisabling: true });
-    try {
+    await this.#run('isDisabling', 'summary.common.operationFailed', async () => {
       const answer = await toggleSchedule(scheduleItem.schedule_id, false, taskId);
       if (!this.#vm.isOpen) return;
       toast.success(t('summary.detail.scheduleDisabled'));
       this.#vm.patch({ scheduleItem: { ...scheduleItem, ...answer, is_active: false } });
       this.close();
-    } catch (failure) {
-      if (this.#vm.isOpen) toastSummaryFailure(failure, 'summary.common.operationFailed');
-    } finally {
-      this.#set({ isDisabling: false });
-    }
+    });
   };
 
   readonly confirmParticipation = async (): Promise<void> => {
     const { taskId, state } = this.#vm;
     const { scheduleItem } = state;
-    if (!scheduleItem || this.isConfirming || isDocumentSummaryDetail(state)) return;
-    this.#set({ isConfirming: true });
-    try {
+    if (!scheduleItem || isDocumentSummaryDetail(state)) return;
+    await this.#run('isConfirming', 'summary.common.operationFailed', async () => {
       await confirmSchedule(scheduleItem.schedule_id, taskId);
       void refreshSummaryAttentionBadge();
       if (!this.#vm.isOpen) return;
       toast.success(t('summary.detail.scheduleConfirmed'));
       void this.#vm.loadSchedule(scheduleItem.schedule_id);
-    } catch (failure) {
-      if (this.#vm.isOpen) toastSummaryFailure(failure, 'summary.common.operationFailed');
-    } finally {
-      this.#set({ isConfirming: false });
-    }
+    });
   };
+
+  /** The flag stands while it runs, so that a second press doesn't repeat it. */
+  async #run(flag: 'isSaving' | 'isDisabling' | 'isConfirming', failed: TextKey, work: () => Promise<void>) {
+    if (this[flag]) return;
+    this.#set({ [flag]: true });
+    try {
+      await work();
+    } catch (failure) {
+      if (this.#vm.isOpen) toastSummaryFailure(failure, failed);
+    } finally {
+      this.#set({ [flag]: false });
+    }
+  }
 
   #set(change: Partial<SchedulingVM>): void {
     Object.assign(this, change);

@@ -67,16 +67,15 @@ export class VersionsVM {
     if (taskId === undefined || !context?.canRestore || state.restoringVersionId !== undefined || state.edit) return;
     this.#vm.patch({ restoringVersionId: result_id });
     const restore = context.isPersonal ? restorePersonalSummaryVersion : restoreSummaryVersion;
-    const failure = await restore(taskId, result_id, version).then(
-      () => undefined,
-      (reason: unknown) => reason ?? new Error(),
-    );
-    this.#vm.patch({ restoringVersionId: undefined });
-    if (!this.#vm.isOpen) return;
-    if (failure) {
-      toastSummaryFailure(failure, 'summary.common.operationFailed');
+    try {
+      await restore(taskId, result_id, version);
+    } catch (failure) {
+      if (this.#vm.isOpen) toastSummaryFailure(failure, 'summary.common.operationFailed');
       return;
+    } finally {
+      this.#vm.patch({ restoringVersionId: undefined });
     }
+    if (!this.#vm.isOpen) return;
     toast.success(t('summary.detail.versionRestored'));
     this.closePreview();
     if (!context.isPersonal) {

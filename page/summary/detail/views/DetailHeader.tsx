@@ -7,6 +7,7 @@ import { Tooltip } from '@/framework/controls/Tooltip';
 import { VZButton, type VZButtonProps } from '@/framework/controls/VZButton';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { PageHead } from '../../pages/PageHead';
 import { isReferenceable } from '../../service/labels';
 import { TaskStatus, TriggerType } from '../../service/records';
 import { useDetail } from '../detailContext';
@@ -21,17 +22,21 @@ export function DetailHeader() {
   const { creator_bot_name: bot, creator_name: owner } = detail;
   return (
     <>
-      <header className="vz-summary-detail__header" data-desktop-chrome="header">
-        <div className="vz-summary-detail__titles">
-          <h2>
-            <CutText>{taskHeading(detail) || t('summary.detail.defaultTitle')}</CutText>
-          </h2>
-          <ScheduleLine />
-          {bot && owner && <CutText>{t('summary.detail.botCreatedByFor', { values: { bot, owner } })}</CutText>}
-        </div>
-        <HeaderActions />
-        <MoreMenu />
-      </header>
+      <PageHead
+        title={<CutText>{taskHeading(detail) || t('summary.detail.defaultTitle')}</CutText>}
+        lines={
+          <>
+            <ScheduleLine />
+            {bot && owner && <CutText>{t('summary.detail.botCreatedByFor', { values: { bot, owner } })}</CutText>}
+          </>
+        }
+        actions={
+          <>
+            <HeaderActions />
+            <MoreMenu />
+          </>
+        }
+      />
       <ScheduleConfirmation />
     </>
   );

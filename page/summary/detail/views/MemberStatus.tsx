@@ -84,7 +84,7 @@ function MemberRow({ member: { user_id, user_name, status, submitted_at } }: { m
   const [label, tone] = STATUS[status] ?? PENDING;
   return (
     <li>
-      <span className="vz-summary-detail__member">{user_name}</span>
+      <span>{user_name}</span>
       <Tag tone={tone}>{t(label)}</Tag>
       {isOwn && status === 'pending' && <InvitationAnswers />}
       {submitted_at && <time>{formatDate(submitted_at)}</time>}

@@ -4,7 +4,13 @@ import { useI18n } from '@/framework/text/I18nProvider';
 import { TaskStatus } from '../../service/records';
 import { useDetail } from '../detailContext';
 import { SummaryEditor } from '../editing/SummaryEditor';
-import { canEditMainResult, canRevealPersonalContent, isPersonalExpanded, isUnsubmitted } from '../model/detailRules';
+import {
+  canEditMainResult,
+  canRevealPersonalContent,
+  isPersonalExpanded,
+  isRunning,
+  isUnsubmitted,
+} from '../model/detailRules';
 import { EditButton } from './GroupResult';
 import { ResultBody } from './ResultBody';
 import { TaskMetadata } from './Sources';
@@ -53,11 +59,10 @@ function PersonalHeader() {
 function PersonalBody() {
   const { t } = useI18n();
   const { state } = useDetail();
-  const { detail, personalResult, edit, members, versionPreview } = state;
+  const { personalResult, edit, members, versionPreview } = state;
   if (edit) return <SummaryEditor />;
   if (!personalResult) return <Spinner size="sm" />;
-  const isRunning = detail?.status === TaskStatus.PENDING || detail?.status === TaskStatus.PROCESSING;
-  if (isRunning && !personalResult.content) {
+  if (isRunning(state) && !personalResult.content) {
     return (
       <>
         <TaskMetadata />

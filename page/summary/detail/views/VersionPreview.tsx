@@ -11,7 +11,7 @@ export function VersionPreview({ hidePlainCitations }: { hidePlainCitations: boo
   const { state, actions } = useDetail();
   const version = state.versionPreview?.version;
   return (
-    <div className="vz-summary-detail__preview">
+    <div>
       <div className="vz-summary-detail__preview-head">
         <History size={16} />
         <div>

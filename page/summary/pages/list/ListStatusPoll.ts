@@ -8,14 +8,12 @@ const INTERVAL_MS = 2000;
 /** Follows the unfinished tasks of a list, for as long as there are any. An open task's page relies on it too. */
 export class ListStatusPoll {
   readonly #onAnswer: (entries: BatchStatusEntry[]) => void;
-  readonly #ask: typeof batchStatus;
   #timer?: ReturnType<typeof setInterval>;
   #taskIds: number[] = [];
   #isAsking = false;
 
-  constructor(onAnswer: (entries: BatchStatusEntry[]) => void, ask = batchStatus) {
+  constructor(onAnswer: (entries: BatchStatusEntry[]) => void) {
     this.#onAnswer = onAnswer;
-    this.#ask = ask;
   }
 
   /** The rows are others now, or have other states. */
@@ -35,7 +33,7 @@ export class ListStatusPoll {
     this.#isAsking = true;
     const taskIds = this.#taskIds;
     // A failure waits for the next time.
-    const entries = await this.#ask(taskIds).catch(() => undefined);
+    const entries = await batchStatus(taskIds).catch(() => undefined);
     this.#isAsking = false;
     if (!entries || this.#timer === undefined) return;
     sendSummaryEvent('summary-batch-heartbeat', { taskIds });

@@ -62,8 +62,7 @@ export function SummaryCard({ task, active, tabIndex, onOpen, onCommand }: Summa
         </span>{' '}
         {card.topic && <CutText className="vz-summary-task__topic">{card.topic}</CutText>}{' '}
         <span className="vz-summary-task__line vz-summary-task__line--last">
-          {card.isBot && <Tag>{t('summary.summaryCard.botTag')}</Tag>}{' '}
-          <CutText className="vz-summary-task__byline">{bylineOf(task, card, t)}</CutText>
+          {card.isBot && <Tag>{t('summary.summaryCard.botTag')}</Tag>} <CutText>{bylineOf(task, card, t)}</CutText>
         </span>
       </button>
       {card.actions.length > 0 && (

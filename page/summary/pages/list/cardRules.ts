@@ -1,7 +1,7 @@
 // What a card says of its task, and what it offers to whom.
+import { isCreator, isInvited, isRunning, ownParticipation, taskHeading } from '../../detail/model/detailRules';
 import { canCancel, isReferenceable } from '../../service/labels';
-import { ParticipantStatus, type SummaryTask, TaskStatus, TriggerType } from '../../service/records';
-import { deriveSummaryDisplayContent } from '../../service/requestTexts';
+import { type SummaryTask, TaskStatus, TriggerType } from '../../service/records';
 
 export type CardAction = 'cancel' | 'retry' | 'continue' | 'regenerate' | 'edit' | 'schedule' | 'delete' | 'leave';
 
@@ -20,30 +20,24 @@ export interface CardState {
 }
 
 export function readCard(task: SummaryTask, uid: string): CardState {
-  const { participants = [], status, trigger_type } = task;
-  const isTeam = participants.length > 1;
-  const self = participants.find(({ user_id }) => user_id === uid);
-  const isInvited =
-    isTeam && self !== undefined && (self.status ?? ParticipantStatus.PENDING) === ParticipantStatus.PENDING;
-  const waitsForMe = Boolean(task.has_pending_invitation || (isTeam && task.has_pending_submission)) || isInvited;
+  const viewed = { detail: task, uid };
+  const isTeam = (task.participants?.length ?? 0) > 1;
+  const hasInvitation = isInvited(viewed);
+  const waitsForMe = Boolean(task.has_pending_invitation || (isTeam && task.has_pending_submission)) || hasInvitation;
 
-  const title = titleOf(task);
+  const title = taskHeading(task) || task.task_no;
   const topic = task.topic.trim();
-  const isOwn = uid !== '' && task.creator_id === uid;
+  const isOwn = isCreator(viewed);
   return {
     title,
     topic: topic === title ? undefined : topic || undefined,
     isOwn,
-    isBot: trigger_type === TriggerType.BOT || Boolean(task.creator_bot_name),
-    status: waitsForMe ? TaskStatus.PENDING : status,
-    isGenerating: !waitsForMe && (status === TaskStatus.PENDING || status === TaskStatus.PROCESSING),
-    isInvited,
-    actions: isOwn ? actionsOfCreator(task, { isTeam, waitsForMe }) : self ? ['leave'] : [],
+    isBot: task.trigger_type === TriggerType.BOT || Boolean(task.creator_bot_name),
+    status: waitsForMe ? TaskStatus.PENDING : task.status,
+    isGenerating: !waitsForMe && isRunning(viewed),
+    isInvited: hasInvitation,
+    actions: isOwn ? actionsOfCreator(task, { isTeam, waitsForMe }) : ownParticipation(viewed) ? ['leave'] : [],
   };
-}
-
-function titleOf({ trigger_type, title, topic, task_no }: SummaryTask): string {
-  return deriveSummaryDisplayContent((trigger_type !== TriggerType.AGENT && topic) || title || task_no);
 }
 
 function actionsOfCreator(task: SummaryTask, { isTeam, waitsForMe }: { isTeam: boolean; waitsForMe: boolean }) {

@@ -20,13 +20,12 @@ export async function fetchSummaryListPrefix(
   query: ListQuery,
   rows: number,
   isWanted: () => boolean,
-  list = listSummaries,
 ): Promise<SummaryTaskList | undefined> {
   for (let attempt = 1; attempt <= MAX_PREFIX_ATTEMPTS; attempt++) {
     const pages: SummaryTaskList[] = [];
     const wanted = () => Math.min(rows, pages[0]?.total ?? rows);
     while (pages.length * MAX_PAGE_SIZE < wanted()) {
-      const page = await list({ ...query, page: pages.length + 1, page_size: MAX_PAGE_SIZE });
+      const page = await listSummaries({ ...query, page: pages.length + 1, page_size: MAX_PAGE_SIZE });
       if (!isWanted()) return undefined;
       pages.push(page);
     }

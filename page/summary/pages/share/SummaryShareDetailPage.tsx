@@ -8,7 +8,7 @@ import { useI18n } from '@/framework/text/I18nProvider';
 import { titleContextStore } from '@/framework/title/titleContextStore';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import type { Channel } from '@/imClient/records';
-import { SourceType, type SummaryShareSnapshot } from '../../service/records';
+import type { SummaryShareSnapshot } from '../../service/records';
 import { PageHead } from '../PageHead';
 import { SelectedSourcesPanel } from './SelectedSourcesPanel';
 import { ShareVM } from './ShareVM';
@@ -41,7 +41,6 @@ function Snapshot({ snapshot, originChannel }: { snapshot: SummaryShareSnapshot;
   const { t } = useI18n();
   const title = snapshot.title.trim();
   useWindowTitle(title);
-  const { source_name } = snapshot;
   return (
     <article className="vz-share-page">
       <PageHead title={title || t('summary.share.defaultTitle')}>
@@ -58,26 +57,18 @@ function Snapshot({ snapshot, originChannel }: { snapshot: SummaryShareSnapshot;
       </PageHead>
       <div className="vz-share-page__body">
         <SummaryShareContent snapshot={snapshot} />
-        <SelectedSourcesPanel
-          sources={
-            source_name
-              ? [{ source_type: SourceType.DIRECT_MESSAGE, source_id: 'snapshot-source', source_name }]
-              : undefined
-          }
-        />
+        <SelectedSourcesPanel name={snapshot.source_name} />
       </div>
     </article>
   );
 }
 
 function useWindowTitle(primaryTitle: string): void {
-  const { locale, t } = useI18n();
+  const moduleTitle = useI18n().t('summary.menu.title');
   const [owner] = useState(() => Symbol('shared summary'));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the menu's title follows the locale
   useEffect(() => {
     if (!primaryTitle) return;
-    const moduleTitle = ZERuv.menus.menusList().find(({ id }) => id === 'summary')?.title || t('summary.menu.title');
     titleContextStore.set('summary', { primaryTitle, moduleTitle }, owner);
     return () => titleContextStore.clear('summary', owner);
-  }, [primaryTitle, locale, owner]);
+  }, [primaryTitle, moduleTitle, owner]);
 }

@@ -12,11 +12,14 @@ import {
 import type { SummaryMessagingPort } from '../../service/messaging';
 import type { ChatCandidate } from '../../service/records';
 
+const MEMBER_LOAD_CONCURRENCY = 4;
+
+type MemberSource = Pick<SummaryMessagingPort, 'getCurrentUser' | 'loadConversationMembers'>;
+
 /** A person who can take part in a summary. */
 export interface MemberCandidate {
   uid: string;
   name: string;
-  avatar?: string;
 }
 
 export interface People {
@@ -26,23 +29,47 @@ export interface People {
 }
 
 /** A conversation's members, else the people of the space, without bots and the user. */
-export async function loadPeople(
-  channel: ChannelRef | undefined,
-  { getCurrentUser, loadConversationMembers }: SummaryMessagingPort,
-): Promise<People> {
-  const { uid: ownUid } = getCurrentUser();
-  const records: SummaryMemberRecord[] = channel
-    ? (await loadConversationMembers(channel.channelID, channel.channelType)).filter(isActiveGroupMember)
-    : await peopleOfSpace();
-  const people = records.filter((record) => memberUID(record) !== ownUid && isHumanMember(record, memberUID(record)));
-  return {
-    members: people.map((record) => ({ uid: memberUID(record), name: memberName(record, memberUID(record)) })),
-    roles: new Map(channel && people.map((record) => [memberUID(record), record.role ?? 0])),
-  };
+export function loadPeople(channel: ChannelRef | undefined, messaging: MemberSource): Promise<People> {
+  return loadPeopleOfAll(channel ? [channel] : [], ZERuv.shared.currentSpaceId, messaging);
 }
 
-async function peopleOfSpace(): Promise<SummaryMemberRecord[]> {
-  const spaceId = ZERuv.shared.currentSpaceId;
+/** The same for several conversations. Somebody has the highest role that they have in any of them. */
+export async function loadPeopleOfAll(
+  channels: readonly ChannelRef[],
+  spaceId: string,
+  messaging: MemberSource,
+): Promise<People> {
+  const { uid: ownUid } = messaging.getCurrentUser();
+  const isOfChannels = channels.length > 0;
+  const records = isOfChannels
+    ? (await loadMembers(channels, messaging)).filter(isActiveGroupMember)
+    : await peopleOfSpace(spaceId);
+
+  const members = new Map<string, MemberCandidate>();
+  const roles = new Map<string, number>();
+  for (const record of records) {
+    const uid = memberUID(record);
+    if (uid === ownUid || !isHumanMember(record, uid)) continue;
+    if (!members.has(uid)) members.set(uid, { uid, name: memberName(record, uid) });
+    if (isOfChannels && record.role) roles.set(uid, Math.max(record.role, roles.get(uid) ?? 0));
+  }
+  return { members: [...members.values()], roles };
+}
+
+/** A few lists at a time. */
+async function loadMembers(channels: readonly ChannelRef[], messaging: MemberSource): Promise<SummaryMemberRecord[]> {
+  const lists: SummaryMemberRecord[][] = [];
+  const waiting = channels.entries();
+  const work = async () => {
+    for (const [index, { channelID, channelType }] of waiting) {
+      lists[index] = await messaging.loadConversationMembers(channelID, channelType);
+    }
+  };
+  await Promise.all(Array.from({ length: MEMBER_LOAD_CONCURRENCY }, work));
+  return lists.flat();
+}
+
+async function peopleOfSpace(spaceId: string): Promise<SummaryMemberRecord[]> {
   // The status of a contact is another one.
   if (!spaceId) return ZERuv.dataSource.contactsList.map(({ uid, name, robot }) => ({ uid, name, robot }));
   return (await SpaceService.shared.getRoster(spaceId)).filter(isActiveSpaceMember);

@@ -13,6 +13,7 @@ import { DocumentChoiceVM } from './DocumentChoiceVM';
 import type { ChosenDocument, DocSearchItem } from './documentRecords';
 import './DocumentSelectorModal.css';
 
+const MAX_DOCUMENTS = 10;
 const ROW_HEIGHT = 48;
 const SOURCES = ['recent', 'mine'] as const;
 
@@ -20,7 +21,6 @@ interface DocumentSelectorProps {
   /** The caller owns it, and hides the dialog after each of the calls below. */
   visible: boolean;
   selected: readonly ChosenDocument[];
-  maxSelect: number;
   onConfirm(documents: ChosenDocument[]): void;
   onCancel(): void;
 }
@@ -30,10 +30,10 @@ export function DocumentSelectorModal(props: DocumentSelectorProps) {
   return props.visible ? <DocumentSelector {...props} /> : null;
 }
 
-function DocumentSelector({ selected, maxSelect, onConfirm, onCancel }: DocumentSelectorProps) {
+function DocumentSelector({ selected, onConfirm, onCancel }: DocumentSelectorProps) {
   const { t } = useI18n();
-  const vm = useViewModel(() => new DocumentChoiceVM(selected, maxSelect));
-  const count = { count: vm.chosen.length, max: maxSelect };
+  const vm = useViewModel(() => new DocumentChoiceVM(selected, MAX_DOCUMENTS));
+  const count = { count: vm.chosen.length, max: MAX_DOCUMENTS };
   return (
     <VZModal
       visible

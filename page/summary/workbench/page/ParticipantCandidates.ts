@@ -1,11 +1,12 @@
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
+import { loadPeopleOfAll, type People } from '../../selectors/choice/members';
 import type { SummaryMessagingPort } from '../../service/messaging';
 import { participantSourceKey } from '../model/scope';
 import type { SummaryWorkbenchScope } from '../protocol/records';
-import { type Candidates, loadParticipantCandidates } from './loadParticipants';
 
-const NOBODY: Candidates = { members: [], roles: new Map() };
+const NOBODY: People = { members: [], roles: new Map() };
 
 /** The people who may take part in a summary of the present scope. They change with its groups. */
 export class ParticipantCandidates extends ProviderListener {
@@ -39,11 +40,14 @@ export class ParticipantCandidates extends ProviderListener {
 
   readonly load = (): void => {
     if (!this.#scope || !this.#sourceKey || this.status === 'loading' || this.status === 'ready') return;
-    const groupIds = this.#scope.selectedChannels.map(({ chatId }) => chatId);
+    const groups = this.#scope.selectedChannels.map(({ chatId }) => ({
+      channelID: chatId,
+      channelType: CHANNEL_TYPE_GROUP,
+    }));
     this.status = 'loading';
     this.notifyListener();
     void this.#latest.run(
-      () => loadParticipantCandidates(groupIds, this.#spaceId, this.#messaging),
+      () => loadPeopleOfAll(groups, this.#spaceId, this.#messaging),
       (people) => this.#settle('ready', people),
       () => this.#settle('failed', NOBODY),
     );
@@ -54,7 +58,7 @@ export class ParticipantCandidates extends ProviderListener {
     this.#latest.drop();
   }
 
-  #settle(status: 'ready' | 'failed', people: Candidates): void {
+  #settle(status: 'ready' | 'failed', people: People): void {
     this.status = status;
     this.people = people;
     this.notifyListener();

@@ -7,8 +7,6 @@ import { TimeRangeSelector, type TimeRangeSelectorLabels } from '../../selectors
 import { MAX_SCOPE_CHATS, scopeChannelsToCandidates } from '../model/scope';
 import type { WorkbenchVM } from './WorkbenchVM';
 
-const MAX_DOCUMENTS = 10;
-
 /** The dialogs in which the user chooses what the summary covers. One is open at most. */
 export function ScopePickers({ vm, maxTimeRangeDays }: { vm: WorkbenchVM; maxTimeRangeDays: number }) {
   const { t } = useI18n();
@@ -29,7 +27,6 @@ export function ScopePickers({ vm, maxTimeRangeDays }: { vm: WorkbenchVM; maxTim
       <DocumentSelectorModal
         visible={picker === 'document' && vm.canChooseDocuments}
         selected={scope.documents.map(({ documentId, title }) => ({ docId: documentId, title }))}
-        maxSelect={MAX_DOCUMENTS}
         onConfirm={scopeEditor.chooseDocuments}
         onCancel={close}
       />

@@ -7,13 +7,13 @@ import { lateView } from '@/framework/late/lateView';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { SaveTitleDialog } from '../../create/SaveTitleDialog';
 import { useSummaryMessaging } from '../../port/SummaryMessagingContext';
 import { TemplateSelectorModal } from '../../templates/TemplateSelectorModal';
 import { derivePlaceholderKey } from '../model/placeholder';
 import { contextItemsFromScope } from '../protocol/scopeContext';
 import { ConversationLog } from '../view/ConversationLog';
 import { WorkbenchComposer } from '../view/WorkbenchComposer';
-import { SavePreviewDialog } from './SavePreviewDialog';
 import { ScopePickers } from './ScopePickers';
 import { WorkbenchHeader } from './WorkbenchHeader';
 import { type WorkbenchSetting, WorkbenchVM } from './WorkbenchVM';
@@ -58,7 +58,14 @@ export function SummaryWorkbenchFeature(props: SummaryWorkbenchFeatureProps) {
         )}
       </div>
       <ScopePickers vm={vm} maxTimeRangeDays={props.maxTimeRangeDays} />
-      <SavePreviewDialog vm={vm} />
+      <SaveTitleDialog
+        title={vm.saveTitle}
+        isSaving={controller.activity === 'saving'}
+        error={vm.notice}
+        onChange={vm.changeSaveTitle}
+        onSave={vm.save}
+        onCancel={vm.closeSaveDialog}
+      />
     </section>
   );
 }

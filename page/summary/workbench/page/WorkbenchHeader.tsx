@@ -3,6 +3,7 @@ import { CutText } from '@/framework/controls/CutText';
 import { IconButton } from '@/framework/controls/IconButton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { PageHead } from '../../pages/PageHead';
 import type { WorkbenchVM } from './WorkbenchVM';
 
 export function WorkbenchHeader({ vm, referencePanelId }: { vm: WorkbenchVM; referencePanelId: string }) {
@@ -11,55 +12,58 @@ export function WorkbenchHeader({ vm, referencePanelId }: { vm: WorkbenchVM; ref
   const { task } = reference;
   const { model, activity, awaitsHistory } = controller;
   const openReference = () => scopeEditor.open('reference');
+  const isNew = !awaitsHistory && model.messages.length === 0;
   return (
-    <header className="vz-workbench__head" data-desktop-chrome="header">
-      <div className="vz-workbench__titles">
-        <h2>{t('summary.workbench.title')}</h2>
-        {!awaitsHistory && model.messages.length === 0 && <CutText>{t('summary.workbench.subtitle')}</CutText>}
-      </div>
-      {task ? (
-        <div className="vz-workbench__reference">
+    <PageHead
+      title={t('summary.workbench.title')}
+      lines={isNew && <CutText>{t('summary.workbench.subtitle')}</CutText>}
+      actions={
+        <>
+          {task ? (
+            <div className="vz-workbench__reference">
+              <VZButton
+                size="sm"
+                icon={<BookOpen />}
+                aria-expanded={reference.isOpen}
+                aria-controls={reference.isOpen ? referencePanelId : undefined}
+                aria-label={`${t('summary.workbench.context.reference')}: ${task.title}`}
+                disabled={activity === 'loading'}
+                onClick={openReference}
+              >
+                {task.title} ›
+              </VZButton>
+              <IconButton
+                size="sm"
+                icon={<X />}
+                label={t('summary.workbench.context.remove', { values: { label: task.title } })}
+                disabled={isBusy}
+                onClick={() => scopeEditor.remove('reference', String(task.task_id))}
+              />
+            </div>
+          ) : (
+            <VZButton
+              size="sm"
+              variant="ghost"
+              icon={<BookOpen />}
+              title={t('summary.workbench.context.reference')}
+              disabled={isBusy || awaitsHistory}
+              onClick={openReference}
+            >
+              {t('summary.workbench.context.reference')}
+            </VZButton>
+          )}
           <VZButton
             size="sm"
-            icon={<BookOpen />}
-            aria-expanded={reference.isOpen}
-            aria-controls={reference.isOpen ? referencePanelId : undefined}
-            aria-label={`${t('summary.workbench.context.reference')}: ${task.title}`}
-            disabled={activity === 'loading'}
-            onClick={openReference}
-          >
-            {task.title} ›
-          </VZButton>
-          <IconButton
-            size="sm"
-            icon={<X />}
-            label={t('summary.workbench.context.remove', { values: { label: task.title } })}
+            icon={<SquarePen />}
+            title={t('summary.workbench.actions.newSession')}
+            data-testid="summary-agent-new-session-btn"
             disabled={isBusy}
-            onClick={() => scopeEditor.remove('reference', String(task.task_id))}
-          />
-        </div>
-      ) : (
-        <VZButton
-          size="sm"
-          variant="ghost"
-          icon={<BookOpen />}
-          title={t('summary.workbench.context.reference')}
-          disabled={isBusy || awaitsHistory}
-          onClick={openReference}
-        >
-          {t('summary.workbench.context.reference')}
-        </VZButton>
-      )}
-      <VZButton
-        size="sm"
-        icon={<SquarePen />}
-        title={t('summary.workbench.actions.newSession')}
-        data-testid="summary-agent-new-session-btn"
-        disabled={isBusy}
-        onClick={vm.startNewSession}
-      >
-        {t('summary.workbench.actions.newSession')}
-      </VZButton>
-    </header>
+            onClick={vm.startNewSession}
+          >
+            {t('summary.workbench.actions.newSession')}
+          </VZButton>
+        </>
+      }
+    />
   );
 }

@@ -4,16 +4,14 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { cutText } from '@/framework/format/dictatedText';
 import { t } from '@/framework/text/i18n';
-import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import type { Channel } from '@/imClient/records';
+import { type CreationSetting, originProperties } from '../../create/announceTask';
 import { sendSummaryEvent } from '../../events';
 import { markAgentSummaryNotificationEligible } from '../../port/agentEligibility';
 import { channelToChatCandidate } from '../../port/chatCandidate';
-import { themeLenBucket } from '../../service/labels';
 import type { SummaryMessagingPort } from '../../service/messaging';
-import type { SummaryTaskReference } from '../../service/records';
-import { deriveSummaryTitle } from '../../service/requestTexts';
+import { deriveSummaryTitle, SUMMARY_TITLE_MAX_LENGTH } from '../../service/requestTexts';
+import { createTopicTracker } from '../../service/typedTopic';
 import { trackAgentSummaryQuality } from '../agentSummaryQuality';
 import { hasAcceptedTurn } from '../model/model';
 import { SummaryWorkbenchController } from '../model/SummaryWorkbenchController';
@@ -26,17 +24,10 @@ import { ParticipantCandidates } from './ParticipantCandidates';
 import { ReferencedSummary } from './ReferencedSummary';
 import { ScopeEditor } from './ScopeEditor';
 
-export const MAX_TITLE_LENGTH = 100;
-const TYPING_PAUSE_MS = 600;
-
-export interface WorkbenchSetting {
+export interface WorkbenchSetting
+  extends Pick<CreationSetting, 'channel' | 'derivedFromTask'>,
+    Required<Pick<CreationSetting, 'source'>> {
   spaceId: string;
-  /** The chat beside which the workbench is open. */
-  channel?: Channel;
-  /** A summary to refine, always in a new conversation. */
-  derivedFromTask?: SummaryTaskReference;
-  /** Where the user came from, for the usage events. */
-  source: 'summary_home' | 'summary_list' | 'chat_aside' | 'detail_optimize';
   /** The service offers a team summary without a conversation before it. */
   directTeamWorkflow: boolean;
   onOpenTask(taskId: number): void;
@@ -58,9 +49,7 @@ export class WorkbenchVM extends ProviderListener {
   readonly #setting: WorkbenchSetting;
   readonly #memory?: ConversationMemory;
   readonly #announced = new Set<number>();
-  readonly #trackTyping = debounce((length: number) => {
-    if (length > 0) Zoz.shared.track('smart_summary_theme_input', { theme_len_bucket: themeLenBucket(length) });
-  }, TYPING_PAUSE_MS);
+  readonly #trackTyping = createTopicTracker();
   #stopConfig?: () => void;
 
   constructor(setting: WorkbenchSetting, messaging: SummaryMessagingPort) {
@@ -173,7 +162,7 @@ export class WorkbenchVM extends ProviderListener {
     this.controller.clearFailure();
     this.setText(text);
     if (dropsTemplate) this.controller.updateScope({ ...scope, template: null });
-    this.#trackTyping(text.trim().length);
+    this.#trackTyping(text);
   };
 
   setText(text: string): void {
@@ -251,7 +240,7 @@ export class WorkbenchVM extends ProviderListener {
   #openSaveDialog(): void {
     this.controller.clearFailure();
     const content = this.controller.model.currentPreview?.content ?? '';
-    this.changeSaveTitle(cutText(deriveSummaryTitle(content), MAX_TITLE_LENGTH));
+    this.changeSaveTitle(cutText(deriveSummaryTitle(content), SUMMARY_TITLE_MAX_LENGTH));
   }
 
   readonly changeSaveTitle = (title: string | undefined): void => {
@@ -272,16 +261,9 @@ export class WorkbenchVM extends ProviderListener {
     }
     const saved = await this.controller.savePreview(title);
     if (!saved) return;
-    const { source, channel } = this.#setting;
     const isAwaited = this.saveTitle !== undefined;
     this.changeSaveTitle(undefined);
-    trackAgentSummaryQuality(saved, {
-      object_id: channel?.channelID,
-      source,
-      entry_point: source,
-      entry_source: source,
-      trigger_mode: 'agent',
-    });
+    trackAgentSummaryQuality(saved, this.#setting);
     toast.success(t('summary.create.agentSummaryCreated'));
     this.#announce(saved.task_id, 'agent');
     // Whoever has closed the dialog meanwhile stays where they are.
@@ -298,16 +280,13 @@ export class WorkbenchVM extends ProviderListener {
     this.#announced.add(taskId);
     markAgentSummaryNotificationEligible(taskId);
 
-    const { source, channel } = this.#setting;
+    const { channel } = this.#setting;
     const { scope, messages } = this.controller.model;
     const chatIds = scope.selectedChannels.map(({ chatId }) => chatId);
     if (mode === 'agent') Zoz.shared.track('smart_summary_agent_saved', { message_count: messages.length });
     else {
       Zoz.shared.track('smart_summary_started', {
-        object_id: channel?.channelID,
-        source,
-        entry_point: source,
-        entry_source: source,
+        ...originProperties(this.#setting),
         trigger_mode: mode,
         mode,
         channel_count: chatIds.length,

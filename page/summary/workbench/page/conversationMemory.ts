@@ -1,8 +1,8 @@
 // What a reload or a closed panel must not lose: which conversation belongs to a place, and what was being typed there.
 
-import { forgetDraft, keepDraft, keptDraft } from '@/conversation/drafts/keptDrafts';
 import { safeLocalStorage } from '@/framework/session/safeStorage';
 import type { ChannelRef } from '@/imClient/channelIds';
+import { KeptInput } from '../../create/KeptInput';
 
 interface Place {
   uid: string;
@@ -14,13 +14,13 @@ interface Place {
 /** All windows go on with the same conversation. The unsent text is this window’s draft, like those of the chats. */
 export class ConversationMemory {
   readonly #sessionKey: string;
-  readonly #draftKey: string;
+  readonly #draft: KeptInput<string>;
 
   constructor({ uid, spaceId, channel }: Place) {
     const parts = [uid, spaceId, ...(channel ? [channel.channelID, 'type', channel.channelType] : ['global'])];
     const place = parts.map(encodeURIComponent).join(':');
     this.#sessionKey = `summary-workbench-session:v2:${place}`;
-    this.#draftKey = `summary:${place}`;
+    this.#draft = new KeptInput('workbench', channel);
   }
 
   get sessionId(): string | undefined {
@@ -33,11 +33,11 @@ export class ConversationMemory {
   }
 
   get text(): string {
-    return keptDraft(this.#draftKey)?.draft ?? '';
+    return this.#draft.read() ?? '';
   }
 
   set text(text: string) {
-    if (text) keepDraft(this.#draftKey, { draft: text, replaces: '' });
-    else forgetDraft(this.#draftKey);
+    if (text) this.#draft.keep(text);
+    else this.#draft.forget();
   }
 }

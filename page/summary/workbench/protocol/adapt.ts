@@ -99,7 +99,6 @@ function toPreview(preview: SummaryWorkspacePreview): SummaryWorkbenchPreview {
     resultType: preview.result_type,
     scopeVersion: preview.scope_version,
     version: preview.artifact_version,
-    snapshotVersion: preview.snapshot_version,
     content: preview.content,
     assumptions: preview.assumptions,
     availableActions: preview.available_actions,

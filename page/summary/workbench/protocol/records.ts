@@ -54,7 +54,6 @@ interface ArtifactBase {
 export interface SummaryWorkbenchPreview extends ArtifactBase {
   resultType: PreviewType;
   version: number;
-  snapshotVersion: number;
   content: string;
   /** What the agent took for granted. */
   assumptions: string[];

@@ -166,14 +166,11 @@ function streamTurn(
   { signal, spaceId }: Options,
 ): Promise<unknown> {
   return new Promise((resolve, reject) => {
-    // The service may leave the stream open after its last word, and a browser has few connections to one host.
-    const end = (settle: (value: unknown) => void, value: unknown) => {
+    const onError = (error: unknown) => reject(decodeSummaryWorkspaceStreamError(error));
+    const stream = agentChatStream<unknown>(body, { onProgress, onDone: resolve, onError }, { spaceId });
+    signal?.addEventListener('abort', () => {
       stream.close();
-      settle(value);
-    };
-    const onDone = (turn: unknown) => end(resolve, turn);
-    const onError = (error: unknown) => end(reject, decodeSummaryWorkspaceStreamError(error));
-    const stream = agentChatStream<unknown>(body, { onProgress, onDone, onError }, { spaceId });
-    signal?.addEventListener('abort', () => end(reject, abortError()));
+      reject(abortError());
+    });
   });
 }

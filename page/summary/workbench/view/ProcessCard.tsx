@@ -1,18 +1,8 @@
 import { ChevronRight, CircleAlert, CircleCheck } from 'lucide-react';
 import { Spinner } from '@/framework/controls/Spinner';
 import { useI18n } from '@/framework/text/I18nProvider';
-import type { TextKey } from '@/framework/text/i18n';
+import { getPhaseLabel } from '../../service/labels';
 import type { SummaryMessageProcess } from '../protocol/records';
-
-/** A newer service may name other phases. */
-const PHASES = new Map<string | undefined, TextKey>([
-  ['understand', 'summary.common.agentChat.progress.understand'],
-  ['retrieve', 'summary.common.agentChat.progress.retrieve'],
-  ['filter', 'summary.common.agentChat.progress.filter'],
-  ['distill', 'summary.common.agentChat.progress.distill'],
-  ['compose', 'summary.common.agentChat.progress.compose'],
-  ['reply', 'summary.common.agentChat.progress.reply'],
-]);
 
 const STATUS = {
   running: { icon: <Spinner />, text: 'summary.common.agentChat.generating' },
@@ -23,7 +13,6 @@ const STATUS = {
 /** How an answer comes about. It opens to all the steps. */
 export function ProcessCard({ status, steps }: SummaryMessageProcess) {
   const { t } = useI18n();
-  const labelOf = (phase?: string) => t(PHASES.get(phase) ?? 'summary.common.agentChat.progress.fallback');
   const { icon, text } = STATUS[status];
   const isRunning = status === 'running';
   return (
@@ -31,7 +20,8 @@ export function ProcessCard({ status, steps }: SummaryMessageProcess) {
       <summary>
         {icon}
         <span role={isRunning ? 'status' : undefined}>
-          {t(text)} · {isRunning ? labelOf(steps.at(-1)?.phase) : t('summary.common.agentChat.viewGenerationProcess')}
+          {t(text)} ·{' '}
+          {isRunning ? getPhaseLabel(steps.at(-1)?.phase) : t('summary.common.agentChat.viewGenerationProcess')}
         </span>
         <ChevronRight className="vz-workbench-process__chevron" aria-hidden />
       </summary>
@@ -39,7 +29,7 @@ export function ProcessCard({ status, steps }: SummaryMessageProcess) {
         {steps.map(({ phase, count }, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: steps are only added
           <li key={index}>
-            {labelOf(phase)}
+            {getPhaseLabel(phase)}
             {count !== undefined && ` ${t('summary.common.agentPanel.processedCount', { values: { count } })}`}
           </li>
         ))}

@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { failureText } from '../client/marketFailure';
-import type { AssetDialogsProps } from './AssetDialogs';
+import type { PageToast } from './PageToast';
 
 /** Loads once what a dialog can't open without. A failure is told, and the request for the dialog dropped. */
 export function useBeforeDialog<Value>(
   load: (signal: AbortSignal) => Promise<Value>,
-  { notices, onClose }: Pick<AssetDialogsProps, 'notices' | 'onClose'>,
+  { notices, onClose }: { notices: PageToast; onClose(): void },
 ): Value | undefined {
   const { t } = useI18n();
   const [value, setValue] = useState<Value>();

@@ -4,41 +4,51 @@ import { IconButton } from '@/framework/controls/IconButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { MAX_TITLE_LENGTH, type WorkbenchVM } from './WorkbenchVM';
+import { SUMMARY_TITLE_MAX_LENGTH } from '../service/requestTexts';
 
-export function SavePreviewDialog({ vm }: { vm: WorkbenchVM }) {
+interface SaveTitleDialogProps {
+  /** The dialog is open while there is one, also an empty one. */
+  title: string | undefined;
+  isSaving: boolean;
+  error?: string;
+  onChange(title: string): void;
+  onSave(): void;
+  onCancel(): void;
+}
+
+/** Asks for the title under which the agent's text becomes a summary. */
+export function SaveTitleDialog({ title, isSaving, error, onChange, onSave, onCancel }: SaveTitleDialogProps) {
   const { t } = useI18n();
-  const isSaving = vm.controller.activity === 'saving';
   return (
     <VZModal
-      visible={vm.saveTitle !== undefined}
+      visible={title !== undefined}
       title={t('summary.create.saveDialogTitle')}
-      onCancel={vm.closeSaveDialog}
+      onCancel={onCancel}
       footerConfig={{
-        onOk: vm.save,
+        onOk: onSave,
         okText: t('summary.common.confirm'),
         cancelText: t('summary.common.cancel'),
         isOkLoading: isSaving,
       }}
     >
-      <Field label={t('summary.create.titlePlaceholder')} error={vm.notice}>
+      <Field label={t('summary.create.titlePlaceholder')} error={error}>
         <VZInput
           autoFocus
-          maxLength={MAX_TITLE_LENGTH}
-          value={vm.saveTitle ?? ''}
+          maxLength={SUMMARY_TITLE_MAX_LENGTH}
+          value={title ?? ''}
           readOnly={isSaving}
           suffix={
-            vm.saveTitle && (
+            title && (
               <IconButton
                 size="sm"
                 icon={<X />}
                 label={t('base.channelSearch.filter.clear')}
-                onClick={() => vm.changeSaveTitle('')}
+                onClick={() => onChange('')}
               />
             )
           }
-          onChange={vm.changeSaveTitle}
-          onEnterPress={vm.save}
+          onChange={onChange}
+          onEnterPress={onSave}
         />
       </Field>
     </VZModal>
