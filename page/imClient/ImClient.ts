@@ -4,7 +4,6 @@ import { type Clock, systemClock } from './clock';
 import { ImConfig } from './config';
 import { ConnectManager } from './connectManager';
 import { type ContentFactory, ContentRegistry, isSystemContentType } from './contentRegistry';
-import type { MessageContent } from './contents';
 import { ConversationManager } from './conversationManager';
 import type { SocketFactory } from './link';
 import { ReceiptManager } from './receiptManager';
@@ -59,11 +58,6 @@ export class ImClient {
 
   registerMessageContent(type: number, factory: ContentFactory): void {
     this.contents.register(type, factory);
-  }
-
-  /** A fresh, empty content of the type. `contents.decode` makes one from a payload. */
-  getMessageContent(type: number): MessageContent {
-    return this.contents.create(type);
   }
 
   isSystemMessage(type: number): boolean {

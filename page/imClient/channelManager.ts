@@ -53,10 +53,6 @@ export class ChannelManager {
     return this.#infoListeners.add(listener);
   }
 
-  removeChannelInfoListener(listener: ChannelInfoListener): void {
-    this.#infoListeners.remove(listener);
-  }
-
   watchChannelInfo(channel: ChannelRef, listener: () => void): Unsubscribe {
     return this.#infoWatchers.add(channelKeyOf(channel), listener);
   }
@@ -89,10 +85,6 @@ export class ChannelManager {
 
   addSubscriberChangeListener(listener: SubscriberChangeListener): Unsubscribe {
     return this.#subscriberListeners.add(listener);
-  }
-
-  removeSubscriberChangeListener(listener: SubscriberChangeListener): void {
-    this.#subscriberListeners.remove(listener);
   }
 
   watchSubscribers(channel: ChannelRef, listener: () => void): Unsubscribe {

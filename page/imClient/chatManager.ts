@@ -88,24 +88,12 @@ export class ChatManager {
     return this.#messageListeners.add(listener);
   }
 
-  removeMessageListener(listener: MessageListener): void {
-    this.#messageListeners.remove(listener);
-  }
-
   addMessageStatusListener(listener: MessageStatusListener): Unsubscribe {
     return this.#statusListeners.add(listener);
   }
 
-  removeMessageStatusListener(listener: MessageStatusListener): void {
-    this.#statusListeners.remove(listener);
-  }
-
   addCommandListener(listener: CommandListener): Unsubscribe {
     return this.#commandListeners.add(listener);
-  }
-
-  removeCommandListener(listener: CommandListener): void {
-    this.#commandListeners.remove(listener);
   }
 
   /** Resolves at once, also offline, with the record that the listeners got. It ends as normal or failed. */

@@ -39,7 +39,7 @@ export class ContentRegistry {
     this.#factories.set(type, factory);
   }
 
-  create(type: number): MessageContent {
+  #create(type: number): MessageContent {
     return this.#factories.get(type)?.() ?? (isSystemContentType(type) ? new NoticeContent() : new UnknownContent());
   }
 
@@ -53,7 +53,7 @@ export class ContentRegistry {
     try {
       const type = payloadType(payload);
       // The negative types are the client's own rows, such as day markers; nobody's message may pose as one.
-      const content = type < 0 ? new UnknownContent() : this.create(type);
+      const content = type < 0 ? new UnknownContent() : this.#create(type);
       content.decodePayload(payload, decodeReply);
       return content;
     } catch (error) {

@@ -68,6 +68,26 @@ describe('conversations', () => {
     expect(conversation.lastMessage).toBe(own);
   });
 
+  it('know what is stored behind an own message that waits, and show it again when it turns out to be newer', async () => {
+    const { im, socket, conversation } = setUp();
+    socket.deliver({ message_seq: 7 });
+    const own = await im.chatManager.send(new PlainTextContent('mine'), group);
+    socket.deliver({ message_seq: 7, message_idstr: 'again' });
+    expect([conversation.unread, conversation.lastMessage]).toEqual([1, own]);
+
+    conversation.lastStored = Object.assign(new Message(group), { messageSeq: 9 });
+    socket.acknowledge(own, 8);
+    expect(conversation.lastMessage?.messageSeq).toBe(9);
+  });
+
+  it('come back with an own message that was stored after a sync had left them out', async () => {
+    const { im, manager, socket } = setUp();
+    const own = await im.chatManager.send(new PlainTextContent('mine'), group);
+    manager.conversations = [];
+    socket.acknowledge(own, 1);
+    expect(manager.findConversation(group)?.lastMessage).toBe(own);
+  });
+
   it('take newer drafts from other devices', async () => {
     const { im, manager, conversation } = setUp();
     manager.maxExtraVersion = 4;

@@ -9,6 +9,7 @@ import {
   type ConversationOwner,
   ImConversation,
   isSameStream,
+  lastSeqOf,
   type Message,
 } from './records';
 
@@ -83,7 +84,7 @@ export class ConversationManager {
   noteMessage(message: Message): void {
     const known = this.findConversation(message.channel);
     // A sync can overtake the socket; then its count includes this message already.
-    if (message.messageSeq > 0 && message.messageSeq <= (known?.lastMessage?.messageSeq ?? 0)) return;
+    if (message.messageSeq > 0 && message.messageSeq <= lastSeqOf(known)) return;
 
     const conversation = known ?? new ImConversation(this.#owner, message.channel);
     if (!isSameStream(message, conversation.lastMessage)) this.#showAsLast(conversation, message);
@@ -102,11 +103,19 @@ export class ConversationManager {
   /** An own message was stored, has failed or is being tried again. */
   noteStatus(message: Message): void {
     const conversation = this.findConversation(message.channel);
-    if (!conversation) return;
-    // While it waited others may have written, and the server has put it after them.
-    const lastSeq = conversation.lastMessage?.messageSeq ?? 0;
-    if (conversation.lastMessage === message || (lastSeq > 0 && lastSeq < message.messageSeq)) {
+    if (!conversation) {
+      // A sync has left it out, because nothing of it was stored in this space before.
+      if (message.messageSeq > 0) this.noteMessage(message);
+      return;
+    }
+    // While it waited others may have written, and the server has put it before or after them.
+    const { lastMessage: last, lastStored } = conversation;
+    if (last === message && message.messageSeq > 0 && lastStored && lastSeqOf(conversation) > message.messageSeq) {
+      this.#showAsLast(conversation, lastStored);
+    } else if (last === message || (last?.messageSeq && last.messageSeq < message.messageSeq)) {
       this.#showAsLast(conversation, message);
+    } else if (message.messageSeq > lastSeqOf(conversation)) {
+      conversation.lastStored = message;
     }
     this.#listeners.emit(conversation, ConversationAction.update);
   }
@@ -114,6 +123,8 @@ export class ConversationManager {
   #showAsLast(conversation: ImConversation, message: Message): void {
     const { extra, lastMessage: before } = conversation;
     if (before && this.#isPersonElsewhere(message) && this.#inCurrentSpace(before)) extra.spaceLastMessage = before;
+    if (message.messageSeq > 0) conversation.lastStored = undefined;
+    else if (before?.messageSeq) conversation.lastStored = before;
     conversation.lastMessage = message;
     conversation.timestamp = message.timestamp;
     if (extra.spaceLastMessage && this.#inCurrentSpace(message)) extra.spaceLastMessage = message;

@@ -236,6 +236,8 @@ export class ImConversation {
   /** Seconds. */
   timestamp = 0;
   lastMessage?: Message;
+  /** While `lastMessage` is an own one that isn't stored yet: the last one that is. */
+  lastStored?: Message;
   extra: ConversationPlacement = {};
   remoteExtra: ConversationExtra;
   isMentionMe = false;
@@ -272,6 +274,11 @@ export class ImConversation {
   isEqual(other: ImConversation | undefined): boolean {
     return this.channel.isEqual(other?.channel);
   }
+}
+
+/** The highest sequence that the record knows of, also while an own message waits behind it. */
+export function lastSeqOf(conversation: Pick<ImConversation, 'lastMessage' | 'lastStored'> | undefined): number {
+  return Math.max(conversation?.lastMessage?.messageSeq ?? 0, conversation?.lastStored?.messageSeq ?? 0);
 }
 
 /** Sets the count wherever it is shown from: a person chat shows its count within the space when it has one. */

@@ -48,9 +48,9 @@ export async function buildPage(outDir = join(dist, 'page'), plugins = []) {
  * One program for Node as one file (by default in dist/node), with its libraries inside.
  * @param {string} name
  * @param {string} entry
- * @param {{ external?: string[], outDir?: string }} [options] `external` names packages that must stay where they are installed
+ * @param {{ external?: string[], outDir?: string, format?: 'es' | 'cjs' }} [options] `external` names packages that must stay where they are installed
  */
-export async function buildProgram(name, entry, { external = [], outDir = join(dist, 'node') } = {}) {
+export async function buildProgram(name, entry, { external = [], outDir = join(dist, 'node'), format = 'es' } = {}) {
   await viteBuild({
     configFile: false,
     root,
@@ -61,7 +61,10 @@ export async function buildProgram(name, entry, { external = [], outDir = join(d
       target: 'node20',
       outDir,
       emptyOutDir: false,
-      rolldownOptions: { input: { [name]: join(root, entry) }, output: { codeSplitting: false } },
+      rolldownOptions: {
+        input: { [name]: join(root, entry) },
+        output: { codeSplitting: false, format, entryFileNames: '[name].js' },
+      },
     },
   });
   writeFileSync(join(outDir, 'package.json'), '{ "type": "module" }\n');

@@ -33,7 +33,11 @@ it('sets the unread count both ways, and tells all windows', async () => {
   for (const unread of [0, 12]) {
     await ann.put('conversation/clearUnread', { ...design, unread });
     expect(await ann.conversation('design')).toMatchObject({ unread });
-    expect((await socket.commands('unreadClear')).at(-1)?.param).toEqual({ ...design, unread });
+    expect((await socket.commands('unreadClear')).at(-1)?.param).toEqual({
+      ...design,
+      unread,
+      message_seq: 130,
+    });
   }
 });
 

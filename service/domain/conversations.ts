@@ -121,7 +121,13 @@ function unreadBySpace(service: Service, rooms: Room[], uid: string): Record<str
 export function setUnread(service: Service, room: Room, uid: string, count: number, spaceId: string): void {
   leaveUnread(service, room, uid, count, spaceId);
   const unread = unreadMessages(service, room, uid, spaceId).length;
-  roomCommand(service, room, 'unreadClear', { to: [uid], param: { unread } });
+  const param = {
+    unread,
+    // By these a window can tell whether it has heard of something later, and a person's count of another space.
+    message_seq: lastSeqOf(service, room),
+    ...(room.kind === 'direct' && spaceId && { space_id: spaceId }),
+  };
+  roomCommand(service, room, 'unreadClear', { to: [uid], param });
 }
 
 export function deleteConversation(service: Service, room: Room, uid: string): void {

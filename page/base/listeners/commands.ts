@@ -11,10 +11,11 @@ import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { FriendApplyState } from '@/framework/people/friendApplies';
 import { EndpointCategory } from '@/framework/registry/endpointKeys';
 import { TypingManager } from '@/im/services/typingManager';
+import { applyUnreadClear } from '@/im/services/unreadClear';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
-import { Channel, type CommandMessage, ConversationAction, setConversationUnread } from '@/imClient/records';
+import { Channel, type CommandMessage, ConversationAction } from '@/imClient/records';
 import { playFriendRequestTone } from '../alerts/tone';
 import { quickMuteStore } from '../quickMute/quickMuteStore';
 import { inBackground, refetchChannelInfo, resyncMembers } from './backgroundWork';
@@ -30,7 +31,7 @@ const HANDLERS: Record<string, Handler> = {
   channelUpdate: (param) => refetchChannelInfo(channelIn(param)),
   typing: (param) => TypingManager.shared.addTyping(channelIn(param), textOf(param.from_uid), textOf(param.from_name)),
   groupAvatarUpdate,
-  unreadClear,
+  unreadClear: (_, command) => applyUnreadClear(command),
   conversationDeleted: (param) => removeCurrentImConversation(channelIn(param)),
   friendRequest,
   friendAccept,
@@ -46,13 +47,6 @@ const HANDLERS: Record<string, Handler> = {
 export function onCommand(command: CommandMessage): void {
   const { cmd, param } = command.content;
   if (Object.hasOwn(HANDLERS, cmd)) HANDLERS[cmd]?.(param, command);
-}
-
-function unreadClear(param: JsonObject): void {
-  const conversation = findCurrentImConversation(channelIn(param));
-  if (!conversation) return;
-  setConversationUnread(conversation, Math.max(Number(param.unread) || 0, 0));
-  notifyCurrentImConversationListeners(conversation, ConversationAction.update);
 }
 
 function messageRevoke(param: JsonObject, { channel, fromUID }: CommandMessage): void {

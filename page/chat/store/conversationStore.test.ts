@@ -159,6 +159,27 @@ describe('syncing', () => {
     expect([store.freshness, listed()]).toEqual(['stale', ['g1']]);
   });
 
+  test('a list that could not be brought up to date is asked for again by itself', async () => {
+    const { conversation, syncs } = session;
+    await startWith();
+    store.refreshInBackground(true);
+    await syncs[1]?.fail();
+    await vi.advanceTimersByTimeAsync(10_000);
+    await syncs[2]?.answer([conversation(group('g1'))]);
+    expect([store.freshness, listed()]).toEqual(['ready', ['g1']]);
+  });
+
+  test('a sync that has missed a command about its conversation is made again', async () => {
+    const { conversation, syncs, connect } = session;
+    const socket = connect();
+    store.retain();
+    const param = { channel_id: 'g1', channel_type: 2, message_id: 'id1' };
+    socket.receive({ t: 'command', cmd: 'messageRevoke', param, timestamp: 0 });
+    await syncs[0]?.answer([conversation(group('g1'))]);
+    await syncs[1]?.answer([conversation(group('g1'), { unread: 1 })]);
+    expect([syncs.length, store.conversations[0]?.unread]).toEqual([2, 1]);
+  });
+
   test('it runs until the last holder lets go, and a second release counts for nothing', async () => {
     const socket = session.connect();
     const [first, second] = [store.retain({ syncOnStart: false }), store.retain()];

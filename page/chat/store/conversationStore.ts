@@ -44,6 +44,7 @@ interface RefreshOptions {
 const LOADING_FALLBACK_MS = 8000;
 const TRIES_PER_CYCLE = 3;
 const RECONCILE_WAIT_MS = 1000;
+const RETRY_MS = 10_000;
 const DISPOSED = 'Conversation store disposed';
 
 /**
@@ -74,6 +75,7 @@ export class CurrentImConversationStore {
   #snapshotIsCurrent = () => false;
   #pending?: { isCurrent(): boolean; promise: Promise<void> };
   #cancelReconcile?: () => void;
+  #retry?: ReturnType<typeof setTimeout>;
 
   constructor(sdk: ImClient) {
     this.sdk = sdk;
@@ -181,6 +183,8 @@ export class CurrentImConversationStore {
         catchUp();
       } else {
         this.#markStale();
+        // The list is worth showing also when the IM server can't be reached.
+        if (status === ConnectStatus.disconnected && this.loading) catchUp();
       }
       this.publish('connection');
     };
@@ -192,7 +196,7 @@ export class CurrentImConversationStore {
     for (const event of ['space-changed', 'space-ready', 'vz:auth-state-changed'] as const) {
       this.#cleanups.push(subscribeBus(event, onContextEvent));
     }
-    // The list is worth showing also when the IM server can't be reached.
+    // For a line that neither opens nor fails.
     const fallback = setTimeout(() => this.loading && catchUp(), LOADING_FALLBACK_MS);
     this.#cleanups.push(() => clearTimeout(fallback));
 
@@ -242,6 +246,7 @@ export class CurrentImConversationStore {
     this.#requestRevision++;
     this.#pending = undefined;
     this.#cancelReconcile?.();
+    clearTimeout(this.#retry);
     this.pendingSpaceConversations.clear();
     this.lastThreadStatusByChannel.clear();
   }
@@ -318,8 +323,16 @@ export class CurrentImConversationStore {
     } catch (error) {
       if (!isCurrent()) return;
       this.#publishBehind({ loading: false, withoutList: 'unavailable' });
+      this.#retryLater();
       throw error;
     }
+  }
+
+  /** No later message makes up for what the list has missed. */
+  #retryLater(): void {
+    clearTimeout(this.#retry);
+    if (this.#holders === 0) return;
+    this.#retry = setTimeout(() => this.freshness !== 'ready' && this.refreshInBackground(true), RETRY_MS);
   }
 
   #adopt(list: ImConversation[], isCurrent: () => boolean): void {

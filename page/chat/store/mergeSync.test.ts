@@ -1,7 +1,8 @@
 // @vitest-environment node
 import { afterEach, expect, test, vi } from 'vitest';
 import { resetApp } from '@/framework/testing/testApp';
-import { ConversationAction, Message, setConversationUnread } from '@/imClient/records';
+import { PlainTextContent } from '@/imClient/contents';
+import { ConversationAction, Message, MessageStatus, setConversationUnread } from '@/imClient/records';
 import { person, startFakeSession } from '../testing/fakeSession';
 import { SyncJournal } from './mergeSync';
 
@@ -49,6 +50,44 @@ test.each<[string, Step[], [seq: number, unread: number] | undefined, unknown]>(
     answer ? [conversation(bo, { unread, lastMessage, extra: { spaceUnread: unread } })] : [],
   );
   expect(merged && [merged.lastMessage?.messageSeq, merged.unread, merged.extra.spaceUnread]).toEqual(expected);
+});
+
+test.each([
+  ['stays the last one', 5, undefined],
+  ['is the answer’s last one', 6, 'mine'],
+])('a message that is being sent %s', (_, messageSeq, clientMsgNo) => {
+  const { conversation } = startFakeSession();
+  const waiting = Object.assign(new Message(bo), { clientMsgNo: 'mine', status: MessageStatus.waiting });
+  const stored = Object.assign(new Message(bo), { messageSeq, clientMsgNo });
+  const journal = new SyncJournal([conversation(bo, { lastMessage: waiting })]);
+  const [answered] = journal.merge([conversation(bo, { lastMessage: stored })]);
+  const [begun] = journal.merge([]);
+  expect([answered?.lastMessage, begun?.lastMessage]).toEqual([clientMsgNo ? stored : waiting, waiting]);
+});
+
+test('a message that is being sent in another space leaves the last one of this space', () => {
+  const { conversation } = startFakeSession();
+  const content = Object.assign(new PlainTextContent(), { contentObj: { space_id: 'B' } });
+  const waiting = Object.assign(new Message(bo, content), { status: MessageStatus.waiting });
+  const stored = Object.assign(new Message(bo), { messageSeq: 5 });
+  const journal = new SyncJournal([conversation(bo, { lastMessage: waiting })]);
+  expect(journal.merge([conversation(bo, { lastMessage: stored })])[0]?.lastMessage).toBe(stored);
+});
+
+test('a count that the service has made anew holds, also where it changes nothing here', () => {
+  const { conversation } = startFakeSession();
+  const read = () => conversation(bo, { lastMessage: Object.assign(new Message(bo), { messageSeq: 5 }) });
+  const live = read();
+  const journal = new SyncJournal([live]);
+  journal.noteRecount(live, 6);
+  for (const [messageSeq, unread] of [
+    [5, 0],
+    [6, 0],
+    [7, 3],
+  ] as const) {
+    const lastMessage = Object.assign(new Message(bo), { messageSeq });
+    expect(journal.merge([Object.assign(read(), { unread: 3, lastMessage })])[0]?.unread).toBe(unread);
+  }
 });
 
 test('a chunk from the middle of a stream doesn’t replace the answer’s text so far', () => {

@@ -2,7 +2,14 @@
 
 import { type ImScope, pageScope } from '@/im/model/imScope';
 import { isFromOtherSpace } from '@/im/model/spaceRules';
-import { ConversationAction, type ImConversation, isSameStream, type Message } from '@/imClient/records';
+import {
+  ConversationAction,
+  type ImConversation,
+  isSameStream,
+  lastSeqOf,
+  type Message,
+  MessageStatus,
+} from '@/imClient/records';
 
 /** Records change in place, so a change shows only beside a copy. */
 interface State {
@@ -18,29 +25,36 @@ interface State {
 interface Meantime {
   live: ImConversation;
   highestSeq: number;
+  /** The service's last count knew of everything up to here. */
+  countedUpTo: number;
   /** The messages that counted as unread. */
   counted: { seq: number; inSpace: boolean }[];
   changed: Set<'lastMessage' | 'unread' | 'draft' | 'top'>;
   removed: boolean;
+  /** The last message belongs to another space. */
+  endsElsewhere: boolean;
 }
 
 const NOTHING: State = { seq: 0, unread: 0, spaceUnread: 0, draft: '', top: 0 };
 
 const keyOf = ({ channel }: ImConversation) => channel.getChannelKey();
 
-function stateOf({ lastMessage, unread, extra, remoteExtra: { draft } }: ImConversation): State {
-  const seq = lastMessage?.messageSeq ?? 0;
+function stateOf(conversation: ImConversation): State {
+  const { lastMessage, unread, extra, remoteExtra } = conversation;
+  const [seq, { draft }] = [lastSeqOf(conversation), remoteExtra];
   return { lastMessage, seq, unread, spaceUnread: extra.spaceUnread ?? unread, draft, top: extra.top ?? 0 };
 }
 
 /** Notes the live changes during one sync, and applies to its answer those that are newer. */
 export class SyncJournal {
   readonly #scope: ImScope;
+  readonly #known: readonly ImConversation[];
   readonly #states: Map<string, State>;
   readonly #meantimes = new Map<string, Meantime>();
 
   constructor(known: readonly ImConversation[], scope = pageScope) {
     this.#scope = scope;
+    this.#known = known;
     this.#states = new Map(known.map((conversation) => [keyOf(conversation), stateOf(conversation)]));
   }
 
@@ -52,21 +66,35 @@ export class SyncJournal {
     const { counted, changed }: Pick<Meantime, 'counted' | 'changed'> = meantime ?? { counted: [], changed: new Set() };
     const highestSeq = Math.max(meantime?.highestSeq ?? before.seq, now.seq);
     const removed = action === ConversationAction.remove;
+    const endsElsewhere = isFromOtherSpace(live.channel, now.lastMessage, this.#scope);
 
     if (action === ConversationAction.add || now.lastMessage !== before.lastMessage || now.seq !== before.seq) {
       changed.add('lastMessage');
     }
-    if (removed || now.unread < before.unread || now.spaceUnread < before.spaceUnread) {
+    const isRecount = now.seq <= before.seq && (now.unread !== before.unread || now.spaceUnread !== before.spaceUnread);
+    if (removed || isRecount || now.unread < before.unread || now.spaceUnread < before.spaceUnread) {
       changed.add('unread');
     } else if (now.unread > before.unread) {
-      counted.push({ seq: now.seq, inSpace: !isFromOtherSpace(live.channel, now.lastMessage, this.#scope) });
+      counted.push({ seq: now.seq, inSpace: !endsElsewhere });
     }
     if (now.draft !== before.draft) changed.add('draft');
     if (now.top !== before.top) changed.add('top');
 
     this.#states.set(key, removed ? NOTHING : now);
-    this.#meantimes.set(key, { live, highestSeq, counted, changed, removed });
+    const { countedUpTo = 0 } = meantime ?? {};
+    this.#meantimes.set(key, { live, highestSeq, countedUpTo, counted, changed, removed, endsElsewhere });
   };
+
+  /**
+   * The service has counted anew, up to that message. This holds against an answer from before, also where it changes
+   * nothing here.
+   */
+  noteRecount(live: ImConversation, upToSeq = 0): void {
+    this.note(live, ConversationAction.update);
+    const meantime = this.#meantimes.get(keyOf(live));
+    meantime?.changed.add('unread');
+    if (meantime) meantime.countedUpTo = upToSeq;
+  }
 
   /** Changes the synced records. Conversations that began in the meantime come first. */
   merge(synced: readonly ImConversation[]): ImConversation[] {
@@ -80,17 +108,45 @@ export class SyncJournal {
       return true;
     });
     const begun = [...unanswered.values()].filter(({ removed, changed }) => !removed && changed.has('lastMessage'));
-    return [...begun.map(({ live }) => live), ...kept];
+    const merged = [...begun.map(({ live }) => live), ...kept];
+    return [...this.#putUnsentLast(merged), ...merged];
+  }
+
+  /** What the user is still sending comes after all that is stored. Answers the conversations that were missing. */
+  #putUnsentLast(merged: readonly ImConversation[]): ImConversation[] {
+    const byKey = new Map(merged.map((conversation) => [keyOf(conversation), conversation]));
+    const lives = new Map(this.#known.map((conversation) => [keyOf(conversation), conversation]));
+    for (const [key, { live, removed }] of this.#meantimes) {
+      if (removed) lives.delete(key);
+      else lives.set(key, live);
+    }
+    return [...lives].flatMap(([key, live]) => {
+      const { lastMessage: unsent } = live;
+      if (!unsent || unsent.messageSeq > 0 || unsent.status === MessageStatus.normal) return [];
+      if (isFromOtherSpace(live.channel, unsent, this.#scope)) return [];
+      const conversation = byKey.get(key);
+      if (!conversation) return live;
+      const isAnswered = conversation.lastMessage?.clientMsgNo === unsent.clientMsgNo;
+      const isPassed = unsent.status === MessageStatus.failed && lastSeqOf(conversation) > lastSeqOf(live);
+      if (conversation === live || isAnswered || isPassed) return [];
+      // The one that shows here, if the server turns out to have stored the user's before it.
+      conversation.lastStored = conversation.extra.spaceLastMessage ?? conversation.lastMessage;
+      conversation.lastMessage = unsent;
+      conversation.timestamp = unsent.timestamp;
+      conversation.extra.spaceLastMessage = undefined;
+      return [];
+    });
   }
 }
 
-function catchUp(synced: ImConversation, { live, highestSeq, counted, changed }: Meantime): void {
+function catchUp(synced: ImConversation, meantime: Meantime): void {
+  const { live, highestSeq, countedUpTo, counted, changed, endsElsewhere } = meantime;
   const { extra } = synced;
   const answered = stateOf(synced);
   // An answer with a message that has not arrived here yet was read after all that has.
   const isBehind = answered.seq <= highestSeq;
 
-  if (isBehind && changed.has('unread')) {
+  if (changed.has('unread') && (isBehind || answered.seq <= countedUpTo)) {
     synced.unread = live.unread;
     if (extra.spaceUnread !== undefined) extra.spaceUnread = stateOf(live).spaceUnread;
   } else {
@@ -100,15 +156,17 @@ function catchUp(synced: ImConversation, { live, highestSeq, counted, changed }:
     if (extra.spaceUnread !== undefined || here < later.length) extra.spaceUnread = answered.spaceUnread + here;
   }
 
+  const last = live.lastMessage?.messageSeq === 0 ? (live.lastStored ?? synced.lastMessage) : live.lastMessage;
   // A page that starts while a bot writes hears a chunk from the middle; the answer has the text from its beginning.
-  const isChunkOfAnswer = live.lastMessage && isSameStream(live.lastMessage, synced.lastMessage);
-  if (isBehind && ((changed.has('lastMessage') && !isChunkOfAnswer) || live.lastMessage?.remoteExtra.revoke)) {
+  const isChunkOfAnswer = last && isSameStream(last, synced.lastMessage);
+  if (isBehind && ((changed.has('lastMessage') && !isChunkOfAnswer) || last?.remoteExtra.revoke)) {
     // A person's chat shows its last message of this space, which may be the one that is replaced here.
     const shown = extra.spaceLastMessage ?? synced.lastMessage;
-    const endsElsewhere = counted.at(-1)?.inSpace === false;
-    extra.spaceLastMessage = live.extra.spaceLastMessage ?? (endsElsewhere ? shown : undefined);
-    synced.lastMessage = live.lastMessage;
-    synced.timestamp = live.timestamp;
+    const { spaceLastMessage: held } = live.extra;
+    const isNewer = (shown?.messageSeq ?? 0) > (held?.messageSeq ?? 0);
+    extra.spaceLastMessage = endsElsewhere && isNewer ? shown : held;
+    synced.lastMessage = last;
+    synced.timestamp = last?.timestamp ?? live.timestamp;
   }
   if (changed.has('draft') || live.remoteExtra.version > synced.remoteExtra.version) {
     synced.remoteExtra = live.remoteExtra;

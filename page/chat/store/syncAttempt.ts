@@ -1,8 +1,11 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { pageScope } from '@/im/model/imScope';
+import { readUnreadClear } from '@/im/services/unreadClear';
 import { applyPinnedThreadSnapshot, type PinnedChannel, PinnedService } from '@/im/sidebar/pins';
 import { addImChannelInfoListener, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import { textOf } from '@/imClient/contents';
 import type { ImClient } from '@/imClient/ImClient';
-import type { ChannelInfo, ImConversation } from '@/imClient/records';
+import { Channel, type ChannelInfo, type CommandMessage, type ImConversation } from '@/imClient/records';
 import { prepareCurrentImConversationSnapshot } from './conversationRules';
 import { syncCurrentImConversations } from './conversationSync';
 import { SyncJournal } from './mergeSync';
@@ -15,15 +18,29 @@ interface Attempt {
   onCommit(list: ImConversation[]): void;
 }
 
+/** What these commands change is lost on a conversation that isn't known yet. */
+const CHANGES = ['messageRevoke', 'unreadClear', 'conversationDeleted'];
+
 /**
  * One try to replace the IM client's conversations by the service's, together with what has arrived in the meantime.
- * False when it was overtaken.
+ * False when it was overtaken, or has brought a conversation about which a command went by: it has to be made again.
  */
 export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise<boolean> {
   const authorityRevision = spaceUnreadStore.getAuthorityRevision();
   const journal = new SyncJournal(im.conversationManager.conversations);
   const newerInfos = new Map<string, ChannelInfo>();
+  const missed = new Set<string>();
+  const noteCommand = (command: CommandMessage) => {
+    const { cmd, param } = command.content;
+    if (!CHANGES.includes(cmd)) return;
+    const channel = new Channel(textOf(param.channel_id), Number(param.channel_type));
+    const conversation = im.conversationManager.findConversation(channel);
+    const clear = readUnreadClear(command, pageScope);
+    if (!conversation) missed.add(channel.getChannelKey());
+    else if (clear) journal.noteRecount(conversation, clear.upToSeq);
+  };
   const stopNoting = [
+    im.chatManager.addCommandListener(noteCommand),
     im.conversationManager.addConversationListener(journal.note),
     addImChannelInfoListener(im, (info) => newerInfos.set(info.channel.getChannelKey(), info)),
   ];
@@ -43,7 +60,7 @@ export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise
     if (result.spaceMemberships) spaceUnreadStore.replaceMemberships(result.spaceMemberships);
     if (result.spaceUnreads) spaceUnreadStore.replaceTotals(result.spaceUnreads, authorityRevision);
     onCommit(list);
-    return true;
+    return !list.some(({ channel }) => missed.has(channel.getChannelKey()));
   } finally {
     for (const stop of stopNoting) stop();
   }

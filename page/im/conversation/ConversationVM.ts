@@ -2,7 +2,14 @@ import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import type { HttpRequest } from '@/framework/rest/http';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { MessageContent } from '@/imClient/contents';
-import type { Channel, ChannelInfo, ImConversation, Message, Subscriber } from '@/imClient/records';
+import {
+  type Channel,
+  type ChannelInfo,
+  type ImConversation,
+  lastSeqOf,
+  type Message,
+  type Subscriber,
+} from '@/imClient/records';
 import type { MessageWrap } from '../message/messageWrap';
 import { isImReadAttentionAllowed } from '../services/readAttention';
 import { type ConversationEnv, createPageConversationEnv } from './conversationEnv';
@@ -102,7 +109,7 @@ export class ConversationVM extends ProviderListener {
   }
 
   conversationLastMessageSeq(): number {
-    return this.currentConversation?.lastMessage?.messageSeq ?? 0;
+    return lastSeqOf(this.currentConversation);
   }
 
   draft(): string {

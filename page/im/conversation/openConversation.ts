@@ -8,6 +8,7 @@ import {
   type ChannelInfo,
   type CommandMessage,
   ConversationAction,
+  lastSeqOf,
   type Message,
   type SendAck,
 } from '@/imClient/records';
@@ -15,11 +16,13 @@ import { applyMsgLevelExternalFieldsWithFallback } from '../convert/senderSpace'
 import { MessageWrap } from '../message/messageWrap';
 import { MessageContentTypeConst } from '../model/contentTypes';
 import { isImReadAttentionAllowed, subscribeImReadAttention } from '../services/readAttention';
+import { readUnreadClear } from '../services/unreadClear';
 import { MessageChanges } from './changes/messageChanges';
 import { ProgressFallback } from './changes/progressFallback';
 import { onClearChannelMessages } from './clearChannelMessages';
 import type { ConversationHost } from './conversationHost';
-import { messageKeyOf, positiveOrZero } from './list/messageOrder';
+import { deletionsIn } from './deletions';
+import { messageKeyOf } from './list/messageOrder';
 import { Timeline } from './list/timeline';
 import { Members } from './members';
 import { Navigator } from './paging/navigator';
@@ -87,6 +90,7 @@ export class OpenConversation {
 
   start(): void {
     this.unread = new UnreadCounter(this.#host, this.timeline);
+    this.unread.start();
     this.#stops = this.#listen();
     void this.members.start();
     void this.unread.recount();
@@ -96,7 +100,8 @@ export class OpenConversation {
 
   stop(): void {
     for (const stop of this.#stops.splice(0)) stop();
-    for (const part of [this.unread, this.navigator, this.members, this.#progress, this.timeline.layout]) part.stop();
+    const { unread, navigator, members, timeline } = this;
+    for (const part of [unread, navigator, members, this.#progress, this.#changes, timeline.layout]) part.stop();
     this.slot?.release();
     this.timeline.pending.clear();
   }
@@ -117,7 +122,7 @@ export class OpenConversation {
 
   async goToLatest(): Promise<void> {
     const { hasNewer, newestSeq } = this.timeline;
-    const lastSeq = this.#host.conversation()?.lastMessage?.messageSeq ?? 0;
+    const lastSeq = lastSeqOf(this.#host.conversation());
     if (!this.pager.hasPage || hasNewer || newestSeq < lastSeq) return this.navigator.openAt(0);
     this.navigator.scrollToEnd(true);
     this.setReadingOlder(false);
@@ -138,17 +143,24 @@ export class OpenConversation {
   }
 
   deleteLocally(messages: readonly Message[]): void {
-    const keys = messages.map(messageKeyOf);
-    this.timeline.remove(keys);
-    const { list } = this.timeline.loaded;
-    if (this.unread.lastMessage && keys.includes(messageKeyOf(this.unread.lastMessage))) {
-      this.unread.lastMessage = list.findLast(({ messageSeq }) => messageSeq > 0);
-    }
+    const { env } = this.#host;
+    this.#remove(messages);
+    deletionsIn(env.im).emit(messages, this);
     for (const message of messages) {
       this.sender.withdraw(message);
+      env.onMessageDeleted(message, this.timeline.loaded.list.at(-1)?.message);
+    }
+  }
+
+  #remove(messages: readonly Message[]): void {
+    const keys = messages.map(messageKeyOf);
+    this.timeline.remove(keys);
+    if (this.unread.lastMessage && keys.includes(messageKeyOf(this.unread.lastMessage))) {
+      this.unread.lastMessage = this.timeline.loaded.list.findLast(({ messageSeq }) => messageSeq > 0);
+    }
+    for (const message of messages) {
       this.#changes.noteDeleted(message.messageID);
       this.unread.noteUnshown(message.messageSeq);
-      this.#host.env.onMessageDeleted(message, list.at(-1)?.message);
     }
     this.#host.notify();
   }
@@ -171,6 +183,10 @@ export class OpenConversation {
       chatManager.addMessageStatusListener((ack) => this.#onAck(ack)),
       addImChannelInfoListener(env.im, (info) => this.#onChannelInfo(info)),
       onClearChannelMessages((cleared) => this.#onCleared(cleared)),
+      deletionsIn(env.im).add((messages, view) => {
+        const here = messages.filter((message) => channel.isEqual(message.channel));
+        if (view !== this && here.length > 0) this.#remove(here);
+      }),
       env.typing.addTypingListener((typedIn) => this.#onTyping(typedIn)),
       // Not through the facade, whose call at registration would pass for a reconnection.
       connectManager.addConnectStatusListener((status) => {
@@ -225,11 +241,9 @@ export class OpenConversation {
   }
 
   #onCommand(command: CommandMessage): void {
-    const { channelID, channelType } = this.#host.channel;
-    const { cmd, param } = command.content;
-    const isReadElsewhere =
-      cmd === 'unreadClear' && param.channel_id === channelID && param.channel_type === channelType;
-    if (isReadElsewhere) this.unread.noteReadElsewhere(positiveOrZero(param.unread));
+    const { channel, env } = this.#host;
+    const clear = readUnreadClear(command, env);
+    if (clear && channel.isEqual(clear)) this.unread.noteReadElsewhere(clear.unread, clear.upToSeq);
     else this.#changes.onCommand(command);
   }
 

@@ -79,6 +79,13 @@ describe('content on its way out', () => {
     expect(wrapSendContentForInjection(content, {})).toBe(content);
   });
 
+  it('has an upload of its own in each group that it goes to', () => {
+    const content = new UploadContent();
+    const [first, second] = [wrapSendContentForInjection(content, {}), wrapSendContentForInjection(content, {})];
+    first.url = 'in the first group';
+    expect([second.url, content.url]).toEqual(['', '']);
+  });
+
   it('carries space and mentions on the wire and in its JSON, leaving the original as it was', () => {
     const entities = [{ uid: 'bo', offset: 0, length: 3 }];
     const content = Object.assign(new PlainTextContent('@Bo'), { mention: { uids: ['bo'], entities } });

@@ -1,4 +1,4 @@
-import { decodeMention, type MessageContent } from '@/imClient/contents';
+import { decodeMention, type MessageContent, UploadContent } from '@/imClient/contents';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 
 interface Injection {
@@ -21,7 +21,7 @@ export function wrapSendContentForInjection<Content extends MessageContent>(
     .find((list) => list?.length);
   const mention = { ...(entities && { entities }), ...(mentionHumans && { humans: 1 }), ...(mentionAis && { ais: 1 }) };
   const hasMention = Object.keys(mention).length > 0;
-  if (!spaceId && !hasMention) return content;
+  if (!spaceId && !hasMention && !(content instanceof UploadContent)) return content;
 
   const inject = (json: JsonObject): JsonObject => ({
     ...json,

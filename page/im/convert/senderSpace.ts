@@ -24,8 +24,8 @@ interface HomeSpaceNeeds {
   needName: boolean;
 }
 
-/** Copies the fields that the JSON has, also onto an entry of a merged forward. @public */
-export function applyMsgLevelExternalFields(record: SenderSpaceFields | undefined, json: SenderJson | undefined): void {
+/** Copies the fields that the JSON has. */
+function applyMsgLevelExternalFields(record: SenderSpaceFields | undefined, json: SenderJson | undefined): void {
   if (record && json) Object.assign(record, senderSpaceFieldsOf(json));
 }
 

@@ -1,7 +1,7 @@
 import { escapeRegExp } from '@/framework/format/escapeRegExp';
 import { ListenerList } from '@/framework/registry/listenerList';
 import { APIClient } from '@/framework/rest/apiClient';
-import { type SafeStorage, safeLocalStorage } from '@/framework/session/safeStorage';
+import { readStoredJson, type SafeStorage, safeLocalStorage } from '@/framework/session/safeStorage';
 import { isJsonObject } from '@/imClient/frames';
 import { BUILTIN_CUSTOM_EMOJIS, UNICODE_EMOJIS } from './builtInEmoji';
 import { type ManifestItem, manifestSignature, resolveManifestUrl, sanitizeManifestList } from './emojiManifest';
@@ -89,11 +89,8 @@ export class DefaultEmojiService {
   }
 
   #readCache(): ManifestItem[] {
-    try {
-      return sanitizeManifestList(JSON.parse(this.#storage.getItem(EMOJI_MANIFEST_CACHE_KEY) ?? '{}').list);
-    } catch {
-      return [];
-    }
+    const cached = readStoredJson(this.#storage, EMOJI_MANIFEST_CACHE_KEY);
+    return isJsonObject(cached) ? sanitizeManifestList(cached.list) : [];
   }
 
   #rebuild(customItems: ManifestItem[]): void {

@@ -1,7 +1,7 @@
 import { MessageContentTypeConst } from '../model/contentTypes';
 
-/** A pause this long ends a sender's run of bubbles. @public */
-export const MESSAGE_CONTINUATION_MAX_GAP_SEC = 600;
+/** A pause this long ends a sender's run of bubbles. */
+const MESSAGE_CONTINUATION_MAX_GAP_SEC = 600;
 
 /** The place of a message in a run of one sender. */
 export const BubblePosition = { unknown: 0, first: 1, middle: 2, last: 3, single: 4 } as const;

@@ -82,6 +82,10 @@ export class MessageFields {
     return this.message.streamOn;
   }
 
+  get streams() {
+    return this.message.streams;
+  }
+
   get unreadCount() {
     return this.remoteExtra.unreadCount;
   }

@@ -84,7 +84,7 @@ export class MessageWrap extends MessageFields {
   }
 
   get fullStreamContent(): string {
-    const chunks = this.message.streams ?? [];
+    const chunks = this.streams ?? [];
     return plainTextOf(this.content) + chunks.map((chunk) => plainTextOf(chunk.content)).join('');
   }
 

@@ -3,12 +3,7 @@ import { expect, it } from 'vitest';
 import { Channel, MessageExtra } from '@/imClient/records';
 import { selectDoneReminderIDs } from './doneReminders';
 import { isBroadcastLabel, normalizeMentionUid } from './mentions';
-import {
-  canReeditRevokedMessage,
-  rebaseMentionEntitiesForBlock,
-  restoreReeditableMessageBlocks,
-  textToInlineContent,
-} from './reedit';
+import { canReeditRevokedMessage, rebaseMentionEntitiesForBlock, restoreReeditableMessageBlocks } from './reedit';
 
 it.each([
   ['ann', { revoke: true }, 1, true],
@@ -37,8 +32,7 @@ it('gives a block the mentions that lie wholly inside it', () => {
   expect(rebased).toMatchObject({ uids: [], entities: [{ offset: 0 }, { offset: 7 }] });
 });
 
-it("turns text and broadcasts into the composer's forms", () => {
-  expect(textToInlineContent('a\n\nb').map(({ type }) => type)).toEqual(['text', 'hardBreak', 'hardBreak', 'text']);
+it("turns broadcasts into the composer's forms", () => {
   expect(['-1', 'all', '-3', 'bo'].map(normalizeMentionUid)).toEqual(['-2', '-2', '-3', 'bo']);
   expect(['EVERYONE', '所有AI', '所有人 '].map(isBroadcastLabel)).toEqual([true, true, false]);
 });

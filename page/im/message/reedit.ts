@@ -2,12 +2,8 @@
 import type { Mention } from '@/imClient/contents';
 import type { Message } from '@/imClient/records';
 
-/** The largest image or file that is fetched again for the composer. @public */
+/** The largest image or file that is fetched again for the composer. */
 export const MAX_REEDIT_FILE_BYTES = 100 * 1024 * 1024;
-
-/** A node of the composer's document. */
-export type InlineNode =
-  { type: 'text'; text: string } | { type: 'hardBreak' } | { type: 'mention'; attrs: { id: string; label: string } };
 
 /** What an administrator revoked stays revoked. `blocksOf` is the view's way of taking a message apart. */
 export function canReeditRevokedMessage<M extends Pick<Message, 'fromUID' | 'remoteExtra'>>(
@@ -55,18 +51,4 @@ export function rebaseMentionEntitiesForBlock(
     .map((entity) => ({ ...entity, offset: entity.offset - blockStart }))
     .filter(({ offset, length }) => offset >= 0 && length > 0 && offset + length <= blockLength);
   return { ...mention, uids: [], entities };
-}
-
-/** Adds a text to the composer's nodes, with a hard break for each line feed. @public */
-export function appendText(nodes: InlineNode[], text: string): void {
-  for (const [index, line] of text.split('\n').entries()) {
-    if (index > 0) nodes.push({ type: 'hardBreak' });
-    if (line) nodes.push({ type: 'text', text: line });
-  }
-}
-
-export function textToInlineContent(text: string): InlineNode[] {
-  const nodes: InlineNode[] = [];
-  appendText(nodes, text);
-  return nodes;
 }

@@ -8,7 +8,7 @@ import { applyUnreadConversationUpdate } from './unreadConversationSync';
 const { service } = serveSampleData();
 const spaceId = SAMPLE_SPACES.acme;
 
-it('moves a count to the other windows of the same account and space only', async () => {
+it('moves a count to the other windows of the same account and space, unless they know of a later message', async () => {
   const ann = await startTestClient(service(), 'ann', { spaceId });
   const other = await startTestClient(service(), 'ann', { spaceId, windowOf: ann });
   await other.syncConversations();
@@ -17,9 +17,8 @@ it('moves a count to the other windows of the same account and space only', asyn
   other.unreadSync.subscribe((update) => applyUnreadConversationUpdate(update, other));
 
   const update = { accountId: 'ann', spaceId, channelId: 'design', channelType: 2, unread: 5 };
-  for (const change of [{ accountId: 'bo' }, { spaceId: '' }, { channelId: 'unknown' }, {}, { unread: -1 }]) {
-    ann.unreadSync.publish({ ...update, ...change });
-  }
+  const ignored = [{ accountId: 'bo' }, { spaceId: '' }, { channelId: 'unknown' }, { upToSeq: 129 }];
+  for (const change of [...ignored, { upToSeq: 130 }, { unread: -1 }]) ann.unreadSync.publish({ ...update, ...change });
   await vi.waitFor(() => expect(counts).toEqual([5, 0]), 10_000);
 
   ann.close();

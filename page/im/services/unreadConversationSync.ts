@@ -1,6 +1,6 @@
 import { isJsonObject } from '@/imClient/frames';
 import { Listeners, type Unsubscribe } from '@/imClient/listeners';
-import { ConversationAction, setConversationUnread } from '@/imClient/records';
+import { ConversationAction, lastSeqOf, setConversationUnread } from '@/imClient/records';
 import { pageScope } from '../model/imScope';
 
 const CHANNEL_NAME = 'zuno-unread-conversations';
@@ -12,6 +12,8 @@ export interface UnreadConversationUpdate {
   channelId: string;
   channelType: number;
   unread: number;
+  /** The newest message that the window knew of. */
+  upToSeq?: number;
 }
 
 /** How the windows of one origin tell each other that an unread count changed. A window never hears itself. */
@@ -57,7 +59,8 @@ export function applyUnreadConversationUpdate(update: UnreadConversationUpdate, 
   const { conversationManager } = scope.im;
   const channel = { channelID: update.channelId, channelType: update.channelType };
   const conversation = conversationManager.findConversation(channel);
-  if (!conversation) return;
+  // A window that is behind can't count what it hasn't heard of.
+  if (!conversation || lastSeqOf(conversation) > (update.upToSeq ?? Number.POSITIVE_INFINITY)) return;
   setConversationUnread(conversation, Math.max(0, update.unread));
   conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
 }

@@ -2,7 +2,7 @@ import { apiPath } from '@/framework/rest/apiPath';
 import { buildUrl, type HttpRequest } from '@/framework/rest/http';
 import type { ChannelRef } from '@/imClient/channelIds';
 import type { WireMessage, WireMessageExtra } from '@/imClient/frames';
-import type { ImConversation, Message, MessageExtra } from '@/imClient/records';
+import { type ImConversation, lastSeqOf, type Message, type MessageExtra } from '@/imClient/records';
 import { Convert } from '../convert/convert';
 import { SyncMessageOptions } from '../model/messagePaging';
 import { channelFields, listOf } from './sourceRecords';
@@ -97,8 +97,8 @@ export class ConversationProvider {
   }
 
   /** Clears this user's history up to the conversation's last message. */
-  async clearConversationMessages({ channel, lastMessage }: ImConversation): Promise<void> {
-    const body = { ...channelFields(channel), message_seq: lastMessage?.messageSeq ?? 0 };
+  async clearConversationMessages(conversation: ImConversation): Promise<void> {
+    const body = { ...channelFields(conversation.channel), message_seq: lastSeqOf(conversation) };
     await this.#scope.api.post('message/offset', body);
   }
 

@@ -35,7 +35,7 @@ export function syncThreadArchiveState(thread: ChannelRef | string, status: numb
 }
 
 /** For headers and rows, which read a thread's name and status from the cache. Never rejects. */
-export async function refreshThreadChannelInfo(channelId: string, { im } = pageSourceScope): Promise<void> {
+async function refreshThreadChannelInfo(channelId: string, { im } = pageSourceScope): Promise<void> {
   const channel = threadChannel(channelId);
   deleteImChannelInfo(im, channel);
   await fetchImChannelInfo(im, channel).catch(() => undefined);

@@ -1,8 +1,10 @@
 /** A large file goes up in parts, under its digest: a second try sends only what the service doesn't hold yet. */
+
 import { HttpError } from '@/framework/rest/http';
 import { ApiFailure } from '@/framework/rest/normalizeApiError';
-import type { SafeStorage } from '@/framework/session/safeStorage';
+import { readStoredJson, type SafeStorage } from '@/framework/session/safeStorage';
 import { textOf } from '@/imClient/contents';
+import { isJsonObject } from '@/imClient/frames';
 import { wait } from '../services/wait';
 import { listOf } from '../sources/sourceRecords';
 import { computeFileSha256 } from './fileSha256';
@@ -190,11 +192,8 @@ function isSessionExpired(failure: unknown): boolean {
 }
 
 function loadResume(storage: SafeStorage, path: string): string | undefined {
-  try {
-    return textOf(JSON.parse(storage.getItem(RESUME_KEY_PREFIX + path) ?? '{}').uploadId) || undefined;
-  } catch {
-    return undefined;
-  }
+  const stored = readStoredJson(storage, RESUME_KEY_PREFIX + path);
+  return (isJsonObject(stored) && textOf(stored.uploadId)) || undefined;
 }
 
 function saveResume(storage: SafeStorage, path: string, uploadId: string): void {

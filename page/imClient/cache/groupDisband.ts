@@ -16,15 +16,10 @@ export function isGroupDisbanded(info: ChannelInfo | undefined): boolean {
   return info?.orgData.status === GroupStatusDisband;
 }
 
-/** For screens about a group itself; false for its threads. @public */
-export function isChannelDisbanded(im: ImClient, channel: ChannelRef): boolean {
-  return channel.channelType === CHANNEL_TYPE_GROUP && isGroupDisbanded(getImChannelInfo(im, channel));
-}
-
 /** A thread ends with its group. */
 export function isConversationDisbanded(im: ImClient, channel: ChannelRef): boolean {
   const group = owningGroupOf(channel);
-  return group !== undefined && isChannelDisbanded(im, group);
+  return group !== undefined && isGroupDisbanded(getImChannelInfo(im, group));
 }
 
 /** Shows a group as disbanded at once when it is cached; anything else is fetched. */

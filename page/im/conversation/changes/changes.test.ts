@@ -1,7 +1,7 @@
 // @vitest-environment node
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { WireMessage } from '@/imClient/frames';
-import { createFakeWindow } from '../testing/fakeWindow';
+import { createFakeWindow, settle } from '../testing/fakeWindow';
 import { shownTextOf } from '../testing/mountConversation';
 
 const edit = (extra_version: number, content: string) => ({
@@ -29,6 +29,18 @@ it('keeps a message revoked when an extra from before arrives late', async () =>
   window.command('messageRevoke', { message_id: 'id1' });
   await window.announceExtras(edit(1, 'late'));
   expect(shown()).toMatchObject([{ revoke: true, revoker: 'bo' }]);
+});
+
+it('asks again for a change that a bad line has kept from it', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const window = createFakeWindow({ stored: 1 });
+  const { shown } = await window.open();
+  const sync = vi.spyOn(window.im.chatManager, 'syncMessageExtras').mockRejectedValueOnce(new Error('cut'));
+  await window.announceExtras(edit(1, 'new'));
+  expect([sync.mock.calls.length, shownTextOf(shown()[0])]).toEqual([1, 'text 1']);
+  window.clock.advance(1000);
+  await settle();
+  expect(shownTextOf(shown()[0])).toBe('new');
 });
 
 const card = (text: string) => ({

@@ -10,6 +10,7 @@ import {
   type MessageReactionSyncController,
   messageReactionCommandSeq,
 } from '../../reactions/reactionSync';
+import { insist } from '../../services/insist';
 import type { ConversationHost } from '../conversationHost';
 import type { Page, Timeline } from '../list/timeline';
 import { isCardEdit } from './progressCard';
@@ -37,6 +38,7 @@ export class MessageChanges {
   /** Up to these the held messages are complete. A further page doesn't move them: it knows only of its own. */
   #extraVersion = 0;
   #reactionSeq = 0;
+  #view = new AbortController();
 
   constructor(host: ConversationHost, timeline: Timeline, progress: ProgressFallback) {
     this.#host = host;
@@ -49,6 +51,11 @@ export class MessageChanges {
       sync: (request) => this.#fetchReactions(request),
       notify: () => host.notify(),
     });
+  }
+
+  stop(): void {
+    this.#view.abort();
+    this.#view = new AbortController();
   }
 
   onCommand({ content: { cmd, param }, channel, fromUID }: CommandMessage): void {
@@ -141,21 +148,26 @@ export class MessageChanges {
 
   #syncExtras(): void {
     const { channel, env } = this.#host;
-    const sync = async () => {
-      const extras = await env.im.chatManager.syncMessageExtras(channel, this.#extraVersion);
-      for (const { extraVersion } of extras) this.#extraVersion = Math.max(this.#extraVersion, extraVersion);
-      this.applyExtras(extras);
-    };
-    this.#extraSyncs
-      .run('', sync)
-      .catch((failure) => console.error('[ConversationVM] syncMessageExtras failed:', failure));
+    this.#pull('syncMessageExtras', () =>
+      this.#extraSyncs.run('', async () => {
+        const extras = await env.im.chatManager.syncMessageExtras(channel, this.#extraVersion);
+        for (const { extraVersion } of extras) this.#extraVersion = Math.max(this.#extraVersion, extraVersion);
+        this.applyExtras(extras);
+      }),
+    );
   }
 
   #syncReactions(seq: number | undefined): void {
     if (seq === undefined || !this.#host.env.canReadReactions()) return;
-    this.#reactions
-      .request(seq)
-      .catch((failure) => console.error('[ConversationVM] syncMessageReaction failed:', failure));
+    this.#pull('syncMessageReaction', () => this.#reactions.request(seq));
+  }
+
+  /** The service tells of a change only once, so a pull that fails is made again while the view is there. */
+  #pull(name: string, pull: () => Promise<void>): void {
+    const { signal } = this.#view;
+    insist(this.#host.env.clock, pull, signal).catch((failure) => {
+      if (!signal.aborted) console.error(`[ConversationVM] ${name} failed:`, failure);
+    });
   }
 
   async #fetchReactions(request: ReactionSyncRequest) {

@@ -81,8 +81,8 @@ it('follows a session of bot replies from its forming to its end', async () => {
   expect(getFoldSessionSummaryState(session)).toMatchObject({ summaryId: undefined, summaryMessage: session.typing });
 
   const redrawList = vi.fn();
-  window.im.conversationManager.addConversationListener(redrawList);
   window.clock.advance(19_999);
+  window.im.conversationManager.addConversationListener(redrawList);
   expect(session).toMatchObject({ isActive: true, typing: undefined });
   window.clock.advance(1);
   expect([session.isActive, previews.size, redrawList.mock.calls.length]).toEqual([false, 0, 1]);

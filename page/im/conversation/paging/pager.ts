@@ -1,5 +1,5 @@
 import { PullMode } from '@/imClient/frames';
-import type { Message } from '@/imClient/records';
+import { lastSeqOf, type Message } from '@/imClient/records';
 import { MessageWrap } from '../../message/messageWrap';
 import { MessageContentTypeConst } from '../../model/contentTypes';
 import { SyncMessageOptions } from '../../model/messagePaging';
@@ -40,7 +40,7 @@ export class Pager {
 
   /** The page with that message in place of the list; for 0, the newest page. False when a later request won. */
   loadAt(locateSeq: number, splitAfterSeq: number, afterRender: () => void): Promise<boolean> {
-    const lastSeq = Math.max(this.#host.conversation()?.lastMessage?.messageSeq ?? 0, this.#timeline.newestSeq);
+    const lastSeq = Math.max(lastSeqOf(this.#host.conversation()), this.#timeline.newestSeq);
     const start = locatedPageStart(locateSeq, lastSeq, this.#host.env.pageSize);
     const answer =
       start === undefined ? this.#ask(0).then((messages) => ({ messages, hasNewer: false })) : this.#askNewer(start);

@@ -184,3 +184,17 @@ it('hears nothing and leaves no timer once unmounted, and can be mounted again',
   await settle();
   expect([seqs(), vm.unreadCount]).toEqual([[1, 2, 3], 1]);
 });
+
+it('takes a deleted message out of every view, also one that was opened while the service was asked', async () => {
+  const window = createFakeWindow({ stored: 3 });
+  const first = await window.open();
+  const [message] = first.shown().map((row) => row.message);
+  let answer = () => {};
+  window.provider.deleteMessages.mockReturnValueOnce(new Promise((resolve) => (answer = () => resolve(undefined))));
+  const deletion = first.vm.deleteMessages(message ? [message] : []);
+  first.close();
+  const second = await window.open();
+  answer();
+  await deletion;
+  expect(second.seqs()).toEqual([2, 3]);
+});

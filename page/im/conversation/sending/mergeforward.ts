@@ -1,5 +1,6 @@
 import type { MessageContent } from '@/imClient/contents';
 import { Message } from '@/imClient/records';
+import { getEffectiveContent } from '../../message/effectiveContent';
 import type { MessageWrap } from '../../message/messageWrap';
 import { MessageContentTypeConst } from '../../model/contentTypes';
 
@@ -23,16 +24,14 @@ export function buildMergeforwardContent<Content>(
   selected: readonly MessageWrap[],
   kit: MergeforwardKit<Content>,
 ): Content {
-  const messages = selected.map(({ message }) => asEdited(message));
+  const messages = selected.map(({ message }) => asItReads(message));
   const cards = messages.filter(({ contentType }) => contentType === MessageContentTypeConst.interactiveCard);
   if (!cards.every(({ content }) => kit.isCardForwardable(content))) throw new InteractiveCardForwardBlockedError();
   const users = new Map(selected.map(({ fromUID: uid, from }) => [uid, { uid, name: from?.title }]));
   return kit.create(channelType, [...users.values()], messages);
 }
 
-function asEdited(message: Message): Message {
-  const { isEdit, contentEdit } = message.remoteExtra;
-  return isEdit && contentEdit
-    ? Object.assign(new Message(message.channel), message, { content: contentEdit })
-    : message;
+function asItReads(message: Message): Message {
+  const content = getEffectiveContent(message);
+  return content === message.content ? message : Object.assign(new Message(message.channel), message, { content });
 }

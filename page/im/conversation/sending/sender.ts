@@ -69,12 +69,15 @@ export class Sender {
     return isStored ? message : undefined;
   }
 
-  /** A deleted message that is still on its way, or waits for its upload, must not go out after all. */
+  /**
+   * A deleted message that is still on its way, or waits for its upload, must not go out after all. Of a stored one only
+   * the acknowledgement may be missing.
+   */
   withdraw(message: Message): void {
     const { im } = this.#host.env;
     if (!message.send) return;
     sendQueueOf(im).remove(message.clientMsgNo);
-    if (message.messageSeq <= 0) im.chatManager.discard(message);
+    im.chatManager.discard(message);
   }
 
   /** The list changes when the server's command about it arrives. */

@@ -74,6 +74,17 @@ it('never sends a message that was deleted while it waited', async () => {
   expect([shown(), window.socket().sent]).toEqual([[], []]);
 });
 
+it('never repeats a message that a page has brought and the user has deleted', async () => {
+  const window = createFakeWindow();
+  const { vm, shown, say } = await window.open();
+  const { clientMsgNo: client_msg_no } = await say('oops');
+  window.store({ client_msg_no, from_uid: 'ann' });
+  await vm.syncMessages();
+  await vm.deleteMessages(shown().map(({ message }) => message));
+  await window.reconnect();
+  expect(window.socket().sent).toEqual([]);
+});
+
 it('deletes only what the service has deleted, and names the message that is last then', async () => {
   const window = createFakeWindow({ stored: 3 });
   const { vm, seqs, shown } = await window.open();

@@ -1,4 +1,4 @@
-import { type SafeStorage, safeLocalStorage } from '@/framework/session/safeStorage';
+import { readStoredJson, type SafeStorage, safeLocalStorage } from '@/framework/session/safeStorage';
 import type { UnsentRecord } from '@/imClient/chatManager';
 import { UploadContent } from '@/imClient/contents';
 import { isJsonObject, MessageReasonCode } from '@/imClient/frames';
@@ -128,7 +128,7 @@ export class UnsentStore {
   #takeOver(key: string): void {
     if (this.#stops.length === 0) return;
     const oldest = Date.now() / 1000 - SENT_BY_ITSELF_WITHIN_SEC;
-    for (const stored of readRecords(this.#storage.getItem(key))) {
+    for (const stored of readRecords(this.#storage, key)) {
       if (this.#records.has(stored.clientMsgNo)) continue;
       const record = stored.timestamp < oldest ? { failedWith: MessageReasonCode.reasonUnknown, ...stored } : stored;
       this.#set(record);
@@ -141,13 +141,9 @@ export class UnsentStore {
   }
 }
 
-function readRecords(stored: string | null): UnsentRecord[] {
-  try {
-    const list: unknown = JSON.parse(stored ?? '[]');
-    return Array.isArray(list) ? list.filter(isUnsentRecord) : [];
-  } catch {
-    return [];
-  }
+function readRecords(storage: SafeStorage, key: string): UnsentRecord[] {
+  const list = readStoredJson(storage, key);
+  return Array.isArray(list) ? list.filter(isUnsentRecord) : [];
 }
 
 function isUnsentRecord(value: unknown): value is UnsentRecord {

@@ -2,10 +2,10 @@ import type { TestService } from '@service/testing/testService';
 import { onTestFinished, vi } from 'vitest';
 import type { WebSocket } from 'ws';
 import { ConnectStatus } from '@/imClient/connectManager';
-import { textOf } from '@/imClient/contents';
 import type { Channel } from '@/imClient/records';
 import { createNodeSocket } from '@/imClient/testing/liveIm';
 import { ConversationWrap } from '../../model/conversationWrap';
+import { applyUnreadClear } from '../../services/unreadClear';
 import { applyUnreadConversationUpdate } from '../../services/unreadConversationSync';
 import { startTestClient, type TestClientOptions } from '../../testing/testClient';
 import { type MountedConversation, mountConversation, PLAIN_SERVICES } from './mountConversation';
@@ -26,12 +26,7 @@ export async function startLiveWindow(service: TestService, uid: string, options
     if (status === ConnectStatus.connected) client.syncConversations().catch(() => {});
   });
   client.unreadSync.subscribe((update) => applyUnreadConversationUpdate(update, client));
-  chatManager.addCommandListener(({ content: { cmd, param } }) => {
-    if (cmd !== 'unreadClear') return;
-    const where = { channelId: textOf(param.channel_id), channelType: Number(param.channel_type) };
-    const update = { accountId: uid, spaceId: client.currentSpaceId, ...where, unread: Number(param.unread) };
-    applyUnreadConversationUpdate(update, client);
-  });
+  chatManager.addCommandListener((command) => applyUnreadClear(command, client));
   onTestFinished(() => {
     for (const conversation of mounted) conversation.close();
   });

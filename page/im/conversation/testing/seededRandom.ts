@@ -1,6 +1,8 @@
 /** The seed of a random test: `ZUNO_SEED` repeats a run. */
 export const SEED = Number(process.env.ZUNO_SEED) || Math.ceil(Math.random() * 1e9);
 
+export type Random = ReturnType<typeof createRandom>;
+
 export function createRandom(seed: number) {
   let state = seed;
   /** From 0 up to 1. */
@@ -18,7 +20,12 @@ export function createRandom(seed: number) {
     pick,
     chance: (probability: number) => next() < probability,
     /** One of the choices, each as likely as its weight says. */
-    weighted: <T>(choices: readonly [weight: number, choice: T][]) =>
-      pick(choices.flatMap(([weight, choice]) => Array<T>(weight).fill(choice))),
+    weighted<T>(choices: readonly [weight: number, choice: T][]): T | undefined {
+      let left = below(choices.reduce((sum, [weight]) => sum + weight, 0));
+      return choices.find(([weight]) => {
+        left -= weight;
+        return left < 0;
+      })?.[1];
+    },
   };
 }

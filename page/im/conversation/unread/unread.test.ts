@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { expect, it, vi } from 'vitest';
-import { Channel } from '@/imClient/records';
+import { PlainTextContent } from '@/imClient/contents';
+import { Channel, ConversationAction } from '@/imClient/records';
 import { createFakeWindow, settle } from '../testing/fakeWindow';
 
 it('counts down as the user reads, and clears the count everywhere at the end', async () => {
@@ -16,8 +17,25 @@ it('counts down as the user reads, and clears the count everywhere at the end', 
 
   vm.browseToMessageSeq = 101;
   await vm.refreshNewMsgCount({ reconcileRead: true });
-  expect(window.env.unreadSync.publish.mock.calls.map(([{ unread }]) => unread)).toEqual([12, 13, 0]);
+  expect(window.env.unreadSync.publish.mock.calls.map(([{ unread }]) => unread)).toEqual([12, 0]);
   expect([window.conversation.unread, window.storedCounts(), reloadSidebar.mock.calls.length]).toEqual([0, [0], 1]);
+});
+
+it('tells the list and the other windows of a message only when it isn’t read at once', async () => {
+  const window = createFakeWindow({ stored: 10 });
+  const { vm } = await window.open();
+  const redrawList = vi.fn();
+  window.receive();
+  window.im.conversationManager.addConversationListener(redrawList);
+  vm.browseToMessageSeq = 11;
+  await vm.refreshNewMsgCount({ reconcileRead: true });
+  window.clock.advance(100);
+  expect([window.storedCounts(), redrawList.mock.calls.length]).toEqual([[0], 0]);
+
+  window.receive();
+  window.clock.advance(100);
+  const published = window.env.unreadSync.publish.mock.calls.map(([{ unread }]) => unread);
+  expect([window.conversation.unread, published]).toEqual([1, [1]]);
 });
 
 it('sends one clear at a time, none that a newer message made void, and a failed one again', async () => {
@@ -114,6 +132,39 @@ it('keeps the unread messages of a conversation that was opened before the list 
   window.syncConversation(30);
   window.receive();
   expect([vm.browseToMessageSeq, vm.unreadCount]).toEqual([70, 31]);
+});
+
+it('tells the service at closing what a sync still counted, though the user has answered since', async () => {
+  const window = createFakeWindow({ stored: 10 });
+  const { vm, say } = await window.open();
+  window.socket().acknowledge(await say('mine'), window.store({ from_uid: 'ann' }).message_seq);
+  await settle();
+  const conversation = window.syncConversation(2);
+  window.im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+  vm.markUnread();
+  expect([vm.unreadCount, window.storedCounts()]).toEqual([0, [0]]);
+});
+
+it('opens at the first unread message also while an own one waits', async () => {
+  const window = createFakeWindow({ stored: 100, unread: 20 });
+  window.socket().drop();
+  await window.im.chatManager.send(new PlainTextContent('forwarded'), window.channel);
+  const { vm, list } = await window.open();
+  expect([list.moves, vm.unreadCount]).toEqual([['80+0'], 20]);
+});
+
+it('stores the count again when that failed at closing, with what has arrived since', async () => {
+  const window = createFakeWindow({ stored: 10, unread: 5 });
+  const { vm, close } = await window.open();
+  await vm.markVisibleAsRead();
+  window.provider.markConversationUnread.mockRejectedValueOnce(new Error('cut'));
+  vm.markUnread();
+  close();
+  await settle();
+  window.receive();
+  window.clock.advance(1000);
+  await settle();
+  expect(window.storedCounts()).toEqual([0, 0, 1]);
 });
 
 it('stores the count at closing for the space it was read in, and not after a logout', async () => {

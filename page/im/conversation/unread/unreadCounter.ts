@@ -1,13 +1,23 @@
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
-import { ConversationAction, type ImConversation, type Message, setConversationUnread } from '@/imClient/records';
+import {
+  ConversationAction,
+  type ImConversation,
+  lastSeqOf,
+  type Message,
+  setConversationUnread,
+} from '@/imClient/records';
 import { MessageWrap } from '../../message/messageWrap';
 import { ConversationWrap } from '../../model/conversationWrap';
+import { isFromOtherSpace } from '../../model/spaceRules';
 import { isImReadAttentionAllowed } from '../../services/readAttention';
 import type { ConversationHost } from '../conversationHost';
 import type { Timeline } from '../list/timeline';
 import { ReadPosition } from './readPosition';
 import { surveyUnread } from './surveyUnread';
 import { UnreadClear } from './unreadClear';
+import { reportUnread, withdrawReport } from './unreadReport';
+
+const SEEN_WITHIN_MS = 100;
 
 /**
  * Keeps the conversation's unread count in step with what the user has seen: in the IM client's record, in the other
@@ -30,6 +40,8 @@ export class UnreadCounter {
   #isPlaced = false;
   #estimate?: { seq: number; lastSeq: number };
   #redDotAsked = false;
+  /** Present while a message has raised the count here and nowhere else. */
+  #cancelPublishing?: () => void;
   #stopped = false;
 
   constructor(host: ConversationHost, timeline: Timeline) {
@@ -52,8 +64,16 @@ export class UnreadCounter {
     this.#place(last.messageSeq);
     this.#note(new MessageWrap(last, env));
     // The record knows of messages in other spaces, and some may lie among the unread ones.
-    const isMixed = conversation.unread > this.count || conversation.extra.spaceLastMessage !== undefined;
+    const isMixed =
+      conversation.unread > this.count ||
+      conversation.extra.spaceLastMessage !== undefined ||
+      isFromOtherSpace(conversation.channel, last, env);
     if (isMixed && this.count > 0) this.#estimate = { seq: this.position.seq, lastSeq: last.messageSeq };
+  }
+
+  /** The view is there. What an earlier one couldn't tell the service is this one's business now. */
+  start(): void {
+    if (withdrawReport(this.#host, this.#atMount.spaceId)) this.#clear.isNeeded = true;
   }
 
   /** True while the first unread message is only estimated; `survey` finds it. */
@@ -73,10 +93,11 @@ export class UnreadCounter {
 
   /** The service has to be told the count when the view closes. */
   get needSetUnread(): boolean {
-    return this.#redDotAsked || this.countAtMount > 0 || this.countAtMount !== this.count;
+    return this.#redDotAsked || this.#clear.isNeeded || this.countAtMount > 0 || this.countAtMount !== this.count;
   }
 
   stop(): void {
+    this.#publishHeld();
     this.#stopped = true;
   }
 
@@ -85,7 +106,7 @@ export class UnreadCounter {
     if (!message.send && message.header.reddot) this.#redDotAsked = true;
     if (message.messageSeq <= 0) return;
     this.#place(message.messageSeq - 1);
-    if (this.#note(message)) void this.recount();
+    if (this.#note(message)) void this.recount(false, true);
   }
 
   /** For a message that takes a sequence and is never shown. */
@@ -100,14 +121,15 @@ export class UnreadCounter {
     for (const message of messages) this.#note(message);
   }
 
-  /** The service says so in the same line as it delivers messages, so the count fits the newest known one. */
-  noteReadElsewhere(unread: number): void {
-    this.position.leaveUnread(unread, this.#timeline.newestSeq);
+  /** The service says so in the same line as it delivers messages, so the count mostly fits the newest known one. */
+  noteReadElsewhere(unread: number, upToSeq = this.#timeline.newestSeq): void {
+    this.position.leaveUnread(unread, upToSeq);
   }
 
   /** The IM client's record has changed. */
   followConversation(conversation: ImConversation): void {
     if (!this.#isCurrent) return;
+    this.#publishHeld();
     this.#followSync();
     const isAllRead = this.#isAllowed && this.lastMessage !== undefined && this.position.seq >= this.#newestSeq;
     if (isAllRead && this.#countIn(conversation) > 0) {
@@ -118,8 +140,12 @@ export class UnreadCounter {
     this.#host.notify();
   }
 
-  /** `reconcileRead` says that the user looks at the furthest message read, so that what others count is cleared too. */
-  async recount(reconcileRead = false): Promise<void> {
+  /**
+   * `reconcileRead` says that the user looks at the furthest message read, so that what others count is cleared too.
+   * `mayBeSeen` holds a raised count back for a moment: who reads at the end sees a message with the next frame, and
+   * each would blink in the list, in the titles and in the other windows.
+   */
+  async recount(reconcileRead = false, mayBeSeen = false): Promise<void> {
     if (!this.#isCurrent) return;
     this.#followSync();
     // With nothing to count back from, every message after the seen one would pass for unread.
@@ -137,19 +163,26 @@ export class UnreadCounter {
     if (!isClearDue && !(changed && count > 0)) return;
 
     if (isClearDue) this.#clear.request(newestSeq);
-    if (conversation && (changed || this.#countIn(conversation) !== count)) this.#publish(conversation);
+    if (mayBeSeen && count > 0) {
+      this.#cancelPublishing ??= this.#host.env.clock.after(SEEN_WITHIN_MS, () => this.#publishHeld());
+    } else {
+      const isNews = changed && !this.#takeHeld();
+      if (conversation && (isNews || this.#countIn(conversation) !== count)) this.#publish(conversation);
+    }
     if (isClearDue) await this.#clear.persist();
   }
 
   /** Stores the count on the service. Not after a logout, where the refusal would start another one. */
   markUnread(options?: { keepalive?: boolean }): void {
-    const { channel, env } = this.#host;
+    const { env } = this.#host;
     const { uid, token, spaceId } = this.#atMount;
-    if (env.uid !== uid || env.loginToken() !== token) return;
+    const isSignedIn = () => env.uid === uid && env.loginToken() === token;
+    if (!isSignedIn()) return;
     if (this.#contextIsCurrent()) this.#followSync();
     if (!this.needSetUnread) return;
     // The view also closes when the space has changed, and the count is that of the space it was read in.
-    env.conversationProvider.markConversationUnread(channel, this.count, spaceId, options).catch(() => {});
+    const upToSeq = Math.max(this.#timeline.newestSeq, this.#atMount.lastSeq);
+    reportUnread(this.#host, { spaceId, unread: this.count, upToSeq, isSignedIn }, options);
   }
 
   get #isCurrent(): boolean {
@@ -161,7 +194,7 @@ export class UnreadCounter {
   }
 
   get #recordSeq(): number {
-    return this.#host.conversation()?.lastMessage?.messageSeq ?? 0;
+    return lastSeqOf(this.#host.conversation());
   }
 
   get #newestSeq(): number {
@@ -185,9 +218,10 @@ export class UnreadCounter {
 
   /** The record's last stored message that this space shows. Those after it are noted as not shown. */
   #lastInSpace(conversation: ImConversation): Message | undefined {
-    const last = new ConversationWrap(conversation, this.#host.env).lastMessage ?? conversation.lastMessage;
+    const shown = new ConversationWrap(conversation, this.#host.env).lastMessage ?? conversation.lastMessage;
+    const last = shown?.messageSeq ? shown : conversation.lastStored;
     if (!last || last.messageSeq <= 0) return undefined;
-    const newestSeq = conversation.lastMessage?.messageSeq ?? 0;
+    const newestSeq = lastSeqOf(conversation);
     for (let seq = last.messageSeq + 1; seq <= newestSeq; seq++) this.position.skip(seq);
     return last;
   }
@@ -220,6 +254,19 @@ export class UnreadCounter {
     else if (lastSeq > 0) this.#place(lastSeq);
   }
 
+  #takeHeld(): boolean {
+    const cancel = this.#cancelPublishing;
+    this.#cancelPublishing = undefined;
+    cancel?.();
+    return cancel !== undefined;
+  }
+
+  #publishHeld(): void {
+    if (!this.#takeHeld() || !this.#isCurrent) return;
+    const conversation = this.#host.conversation();
+    if (conversation) this.#publish(conversation);
+  }
+
   #publish(conversation: ImConversation): void {
     const { channel, env } = this.#host;
     setConversationUnread(conversation, this.count);
@@ -229,6 +276,7 @@ export class UnreadCounter {
       channelId: channel.channelID,
       channelType: channel.channelType,
       unread: this.count,
+      upToSeq: this.#newestSeq,
     });
     env.im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
   }

@@ -1,0 +1,24 @@
+// @vitest-environment node
+import { expect, it } from 'vitest';
+import { CommandContent } from '@/imClient/contents';
+import { Channel, ImConversation, Message } from '@/imClient/records';
+import { createTestScope } from '../testing/testScope';
+import { applyUnreadClear } from './unreadClear';
+
+const bo = { channel_id: 'bo', channel_type: 1 };
+
+it.each([
+  ['takes the count', { ...bo, unread: 2 }, 2],
+  ['takes a missing or negative one for none', { ...bo, unread: -1 }, 0],
+  ['takes that of its own space', { ...bo, unread: 1, space_id: 'A', message_seq: 8 }, 1],
+  ['leaves a count of another space alone', { ...bo, unread: 1, space_id: 'B' }, 5],
+  ['keeps what a sync has brought since the clear', { ...bo, unread: 1, message_seq: 7 }, 5],
+  ['concerns no other chat', { channel_id: 'chen', channel_type: 1, unread: 1 }, 5],
+])('%s', (_, param, unread) => {
+  const scope = createTestScope({ currentSpaceId: 'A' });
+  const conversation = new ImConversation(scope.im, new Channel('bo', 1));
+  const lastMessage = Object.assign(new Message(conversation.channel), { messageSeq: 8 });
+  scope.im.conversationManager.conversations = [Object.assign(conversation, { unread: 5, lastMessage })];
+  applyUnreadClear({ content: new CommandContent('unreadClear', param) }, scope);
+  expect(conversation.unread).toBe(unread);
+});

@@ -1,0 +1,34 @@
+import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
+import { finiteNumberOf, textOf } from '@/imClient/contents';
+import { type CommandMessage, ConversationAction, lastSeqOf, setConversationUnread } from '@/imClient/records';
+import { type ImScope, pageScope } from '../model/imScope';
+
+/** The service's word that the user has read a conversation in one of their windows. */
+interface UnreadClear extends ChannelRef {
+  unread: number;
+  /** The newest message that the count knows of. Not every service tells. */
+  upToSeq?: number;
+}
+
+/** Nothing for any other command, and for a person's count in another space than the current one. */
+export function readUnreadClear(
+  { content: { cmd, param } }: Pick<CommandMessage, 'content'>,
+  { currentSpaceId }: Pick<ImScope, 'currentSpaceId'>,
+): UnreadClear | undefined {
+  if (cmd !== 'unreadClear') return undefined;
+  const channelType = Number(param.channel_type);
+  const spaceId = channelType === CHANNEL_TYPE_PERSON ? textOf(param.space_id) : '';
+  if (spaceId && currentSpaceId && spaceId !== currentSpaceId) return undefined;
+  const unread = Math.max(Number(param.unread) || 0, 0);
+  return { channelID: textOf(param.channel_id), channelType, unread, upToSeq: finiteNumberOf(param.message_seq) };
+}
+
+export function applyUnreadClear(command: Pick<CommandMessage, 'content'>, scope = pageScope): void {
+  const { conversationManager } = scope.im;
+  const clear = readUnreadClear(command, scope);
+  const conversation = clear && conversationManager.findConversation(clear);
+  // Messages come after the command that was sent before them, so a later one is from a sync, which knew of this clear.
+  if (!conversation || lastSeqOf(conversation) > (clear.upToSeq ?? Number.POSITIVE_INFINITY)) return;
+  setConversationUnread(conversation, clear.unread);
+  conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+}

@@ -1,0 +1,61 @@
+// The local service as it runs in the exchange: its own rules, routes and sockets, without a wire.
+
+import type { EventEmitter } from 'node:events';
+import type { Duplex } from 'node:stream';
+import { changeAppConfig } from '@service/domain/appConfig';
+import { syncConversations } from '@service/domain/conversations';
+import { readPage } from '@service/domain/history';
+import { startLogin } from '@service/domain/logins';
+import { type Channel, enterRoom } from '@service/domain/rooms';
+import { getUser } from '@service/domain/users';
+import { createApp } from '@service/http/createApp';
+import { serveSocket } from '@service/im/serveSocket';
+import { startService } from '@service/startService';
+import type { WebSocket } from 'ws';
+import { DeviceFlag, PullMode } from '@/imClient/frames';
+
+export type PlayedService = Awaited<ReturnType<typeof playService>>;
+
+export interface Answer {
+  status: number;
+  headers: Headers;
+  text: string;
+}
+
+export async function playService() {
+  const faults: string[] = [];
+  const { service, close } = await startService({ log: (line) => faults.push(line) });
+  const app = createApp(service, {});
+  changeAppConfig(service, { revoke_second: 24 * 3600 });
+
+  return {
+    close,
+    /** What the service has logged, which is only faults of its own. */
+    faults,
+    signIn: (uid: string) => startLogin(service, getUser(service, uid), DeviceFlag.browser).token,
+
+    async answer(url: string, { method = 'GET', headers, body }: RequestInit): Promise<Answer> {
+      const bytes = body instanceof Blob ? Buffer.from(await body.arrayBuffer()) : Buffer.from(String(body ?? ''));
+      const incoming = {
+        socket: {},
+        async *iterator() {
+          yield bytes;
+        },
+      };
+      const request = new Request(url, { method, headers });
+      const response = await app.fetch(request, { incoming, outgoing: { setHeader() {} } } as never);
+      return { status: response.status, headers: response.headers, text: await response.text() };
+    },
+
+    /** Takes the service's end of a socket. */
+    accept: (socket: EventEmitter) => serveSocket(service, socket as WebSocket, { writableCorked: 1 } as Duplex),
+
+    // The record, as this user may read it
+
+    history(uid: string, channel: Channel, startSeq: number) {
+      const page = { startSeq, endSeq: 0, limit: Number.MAX_SAFE_INTEGER, pullMode: PullMode.up };
+      return structuredClone(readPage(service, enterRoom(service, uid, channel), uid, page));
+    },
+    conversations: (uid: string, spaceId: string) => structuredClone(syncConversations(service, uid, spaceId, 1)),
+  };
+}
