@@ -1,13 +1,14 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import { SAMPLE_PASSWORD } from '@service/sample/sampleIds';
+import { SAMPLE_PASSWORD, SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { startTestService } from '@service/testing/testService';
 import type { Browser, Page } from 'playwright-core';
 import { dist } from '../../scripts/lib/build.js';
 import { launchBrowser } from '../support/browser';
-import { profileOptions, type Service } from '../support/profile';
+import { type Profile, profileOptions, type Service } from '../support/profile';
 import { field, loginForm } from '../support/steps';
+import { measureDesktop } from './desktopStart';
 import { type BenchRow, median } from './table';
 
 export const SIGN_IN_SCRIPT_BUDGET_KB = 180;
@@ -41,7 +42,12 @@ async function heapMB(page: Page): Promise<number> {
   return (await devtools.send('Runtime.getHeapUsage')).usedSize / 1e6;
 }
 
-const freshPage = async (browser: Browser, service: Service) => browser.newPage(await profileOptions(service));
+const freshPage = async (browser: Browser, service: Service, profile?: Profile) =>
+  browser.newPage(await profileOptions(service, profile));
+
+/** What a user who has been here before comes back with. */
+const RETURNING: Profile = { user: 'ann', storage: { 'zuno:last-space:ann': SAMPLE_SPACES.acme } };
+const CHAT = '[data-page-id] li';
 
 async function oneRun(browser: Browser, service: Service) {
   const { origin } = service;
@@ -57,10 +63,14 @@ async function oneRun(browser: Browser, service: Service) {
   );
   await field(page, 'Account').fill('ann');
   await loginForm(page).fill(SAMPLE_PASSWORD);
-  const main = await timed(() => page.keyboard.press('Enter').then(() => shows(page, '[data-page-id] li')));
+  const main = await timed(() => page.keyboard.press('Enter').then(() => shows(page, CHAT)));
   const heap = await heapMB(page);
   await page.close();
-  return { empty, emptyHeap, signIn, main, heap };
+
+  const returning = await freshPage(browser, service, RETURNING);
+  const list = await timed(() => returning.goto(origin, { waitUntil: 'commit' }).then(() => shows(returning, CHAT)));
+  await returning.close();
+  return { empty, emptyHeap, signIn, main, heap, list };
 }
 
 export async function measure(): Promise<BenchRow[]> {
@@ -74,8 +84,16 @@ export async function measure(): Promise<BenchRow[]> {
     return [
       { what: 'Script until sign-in, gzipped', value: size, unit: 'KB', budget: SIGN_IN_SCRIPT_BUDGET_KB },
       { what: 'Start to usable sign-in (empty page)', value: of('signIn'), unit: 'ms', baseline: of('empty') },
+      {
+        what: 'Cold start to list of chats (empty page)',
+        value: of('list'),
+        unit: 'ms',
+        baseline: of('empty'),
+        budget: 5,
+      },
       { what: 'Sign-in to list of chats (empty page)', value: of('main'), unit: 'ms', baseline: of('empty') },
       { what: 'Script heap, main window (empty page)', value: of('heap'), unit: 'MB', baseline: of('emptyHeap') },
+      ...(await measureDesktop(service)),
     ];
   } finally {
     await browser.close();

@@ -1,5 +1,5 @@
 import type { AppModule } from '@/framework/app/appModule';
-import { i18n } from '@/framework/text/i18n';
+import { registerLateTexts } from '@/framework/text/i18n';
 import type zhCN from './texts/zh-CN';
 
 declare module '@/framework/text/i18n' {
@@ -14,7 +14,7 @@ export class ContactsModule implements AppModule {
   }
 
   init(): void {
-    i18n.registerNamespace('contacts', {
+    registerLateTexts('contacts', {
       'zh-CN': () => import('./texts/zh-CN'),
       'en-US': () => import('./texts/en-US'),
     });

@@ -52,8 +52,8 @@ export class Browser {
   readonly #process: BrowserProcess;
   /** By the address with which each window starts. */
   readonly #awaitedWindows = new Map<string, (page: Page) => void>();
-  /** These addresses, for good: a window's first request may come after the window. */
-  readonly #startAddresses = new Set<string>();
+  /** What to do when each of these addresses is requested. Kept for good: that may come after the window. */
+  readonly #startAddresses = new Map<string, () => void>();
   readonly #oneAtATime = createQueue();
 
   static async start(options: BrowserOptions): Promise<Browser> {
@@ -70,7 +70,10 @@ export class Browser {
     this.#options = options;
     this.#process = process;
     this.root = process.connection.root;
-    this.requests = new RequestRouter(this.root, options.sites, (address) => this.#startAddresses.has(address));
+    this.requests = new RequestRouter(this.root, options.sites, (address) => {
+      this.#startAddresses.get(address)?.();
+      return this.#startAddresses.has(address);
+    });
     this.helper = new HelperExtension(process.connection, join(options.profileDirectory, 'Helper'));
     this.downloadDirectory = join(options.profileDirectory, 'Incoming');
     this.ended = process.exitCode.then((code) => (code === 0 ? 'exited' : 'crashed'));
@@ -152,17 +155,18 @@ export class Browser {
   }
 
   #requestWindow(address: string): Promise<Page> {
+    const lifetime = new AbortController();
     let timer: NodeJS.Timeout;
     let stopListening: () => void;
     return new Promise<Page>((resolve, reject) => {
-      this.#startAddresses.add(address);
-      this.#awaitedWindows.set(address, resolve);
+      // A load that came before the window's own first request would be replaced by it.
+      const isHeld = new Promise<void>((held) => this.#startAddresses.set(address, held));
+      this.#awaitedWindows.set(address, (page) => void isHeld.then(() => resolve(page)));
       timer = setTimeout(() => reject(new Error('The browser opened no window.')), WINDOW_WAIT_MS);
-      const request = requestAppWindow(this.#options, address).once('error', reject);
+      requestAppWindow(this.#options, address, lifetime.signal).catch(reject);
       stopListening = this.root.once('ended', () => {
-        // With nobody to hand over to, it would become a browser of its own.
-        request.kill();
         reject(new Error('The browser has gone.'));
+        lifetime.abort();
       });
     }).finally(() => {
       clearTimeout(timer);

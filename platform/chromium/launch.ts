@@ -1,7 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { readlink } from 'node:fs/promises';
+import { connect } from 'node:net';
 import { dirname, join, resolve } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { text } from 'node:stream/consumers';
 import { setTimeout as delay } from 'node:timers/promises';
 import { findProgram } from '../linux/programs';
 import { utf8Environment } from '../linux/userEnvironment';
@@ -24,8 +28,9 @@ const FLAGS = [
   '--autoplay-policy=no-user-gesture-required',
   // A minimised chat must keep its heartbeat.
   '--disable-background-timer-throttling',
-  // A document that comes back from the cache would not run the bridge script again.
-  '--disable-features=BackForwardCache,Translate,MediaRouter',
+  // A document that comes back from the cache would not run the bridge script again. A spare renderer, for a page of
+  // another site, would start beside that of the first window and then lie idle.
+  '--disable-features=BackForwardCache,SpareRendererForSitePerProcess,Translate,MediaRouter',
 ];
 
 /** A browser's offers to translate, fill in or save, and its list of downloads, have no place in an application's window. */
@@ -70,13 +75,29 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
   }
 }
 
-/** A window without tabs and address bar can only be asked for by a second start, which hands over and ends. */
-export function requestAppWindow(options: LaunchOptions, address: string): ChildProcess {
-  return spawn(browserProgram(), [...commonArguments(options), `--app=${address}`], {
-    cwd: options.profileDirectory,
-    env: utf8Environment(),
-    stdio: 'ignore',
-  });
+/**
+ * A window without tabs and address bar can only be asked for by a second start, which hands its command line to the
+ * running browser and ends. That takes as long as the first start, so the command line is handed over directly.
+ */
+export async function requestAppWindow(options: LaunchOptions, address: string, signal: AbortSignal): Promise<void> {
+  const { profileDirectory } = options;
+  const command = [browserProgram(), ...commonArguments(options), `--app=${address}`] as const;
+  if (await handOver(profileDirectory, command)) return;
+  // This browser keeps its door elsewhere. Should it have gone meanwhile, the start would become one of its own.
+  const [program, ...args] = command;
+  await once(spawn(program, args, { cwd: profileDirectory, env: utf8Environment(), stdio: 'ignore', signal }), 'exit');
+}
+
+/** Says what a second start says to the browser that holds the profile. */
+async function handOver(profileDirectory: string, command: readonly string[]): Promise<boolean> {
+  try {
+    // The link leads to a short path: that of the profile may be longer than a socket's can be.
+    const door = connect(await readlink(join(profileDirectory, 'SingletonSocket')));
+    door.end(['START', profileDirectory, ...command].join('\0'));
+    return (await text(door)) === 'ACK';
+  } catch {
+    return false;
+  }
 }
 
 function spawnBrowser(options: LaunchOptions): BrowserProcess {

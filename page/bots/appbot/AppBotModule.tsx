@@ -3,7 +3,7 @@ import type { AppModule } from '@/framework/app/appModule';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { lateView } from '@/framework/late/lateView';
 import { Menus } from '@/framework/navigation/menus';
-import { i18n, t } from '@/framework/text/i18n';
+import { registerLateTexts, t } from '@/framework/text/i18n';
 import type zhCN from './texts/zh-CN';
 
 declare module '@/framework/text/i18n' {
@@ -21,7 +21,7 @@ export class AppBotModule implements AppModule {
   }
 
   init(): void {
-    i18n.registerNamespace('appbot', {
+    registerLateTexts('appbot', {
       'zh-CN': () => import('./texts/zh-CN'),
       'en-US': () => import('./texts/en-US'),
     });

@@ -18,11 +18,13 @@ export type TextValues = Readonly<Record<string, unknown>>;
 const PLACEHOLDER = /\{\{\s*([\w.-]+)\s*\}\}/g;
 
 /** Every text of a tree with its dotted key. Members that are neither texts nor trees are left out. */
-export function flattenTexts(tree: object, prefix = ''): [key: string, text: string][] {
-  return Object.entries(tree).flatMap(([name, member]): [string, string][] => {
-    if (typeof member === 'string') return [[prefix + name, member]];
-    return typeof member === 'object' && member !== null ? flattenTexts(member, `${prefix}${name}.`) : [];
-  });
+export function flattenTexts(tree: object, prefix = '', found: [key: string, text: string][] = []) {
+  // A start reads thousands of them, so they go into one list.
+  for (const [name, member] of Object.entries(tree)) {
+    if (typeof member === 'string') found.push([prefix + name, member]);
+    else if (typeof member === 'object' && member !== null) flattenTexts(member, `${prefix}${name}.`, found);
+  }
+  return found;
 }
 
 /** Fills each `{{name}}`; a name without a value leaves nothing behind. */

@@ -1,0 +1,93 @@
+import { join } from 'node:path';
+import { root } from './run.js';
+
+const page = join(root, 'page/');
+
+/**
+ * What a start with a session needs, piece by piece: all that the entry imports, or only what its part in `floor`
+ * imports. A dialog of the sign-in page shares the framework's controls with the main window, and nothing else.
+ */
+const PIECES = [
+  { name: 'controls', entry: 'app/gate/MainWindow.tsx', floor: 'framework/' },
+  { name: 'MainWindow', entry: 'app/gate/MainWindow.tsx' },
+  { name: 'sessionCode', entry: 'base/sessionCode.ts' },
+];
+
+/** The dictionaries that the sign-in page shows. The others come together, beside the main window. */
+const SIGN_IN_TEXTS = /\/(app\/texts|login\/texts|base\.signIn)\//;
+
+/** @typedef {import('vite').Rolldown.ChunkingContext} Context */
+
+/**
+ * How the page's modules are put into files. Left alone, the bundler makes one of every set of modules that the same
+ * screens share: more than a hundred for the main window, most of them smaller than their request.
+ *
+ * Each group takes what is left of a whole tree of imports, so it needs only groups before it. That keeps the files
+ * from needing each other in a circle, and the modules in the order in which they import each other.
+ * @returns {import('vite').Rolldown.CodeSplittingGroup[]}
+ */
+export function pageChunks() {
+  return [
+    { name: 'start', tags: ['$initial'], priority: 9 },
+    { debugName: 'texts', name: textsName, test: /\/(zh-CN|en-US)\.ts$/, priority: 8 },
+    ...PIECES.map(({ name, entry, floor = '' }, index) => {
+      /** @type {Set<string> | undefined} */
+      let members;
+      return {
+        debugName: name,
+        /** @type {(id: string, context: Context) => string | null} */
+        name(id, context) {
+          members ??= importedBy([...importedBy([page + entry], context)].filter(startsWith(page + floor)), context);
+          return members.has(id) ? name : null;
+        },
+        priority: 7 - index,
+      };
+    }),
+  ];
+}
+
+/**
+ * Has the browser compile these files as a whole, beside the page's main thread, rather than each function there when
+ * it is first called. A start calls most of them.
+ * @returns {import('vite').Plugin}
+ */
+export function compileAhead() {
+  return {
+    name: 'compile-ahead',
+    generateBundle: {
+      order: 'post',
+      handler(_, bundle) {
+        for (const file of Object.values(bundle)) {
+          if (isPiece(file)) file.code = `//# allFunctionsCalledOnLoad\n${file.code}`;
+        }
+      },
+    },
+  };
+}
+
+/**
+ * @param {import('vite').Rolldown.OutputChunk | import('vite').Rolldown.OutputAsset} file
+ * @returns {file is import('vite').Rolldown.OutputChunk}
+ */
+const isPiece = (file) => file.type === 'chunk' && PIECES.some(({ name }) => name === file.name);
+
+/** @param {string} id */
+function textsName(id) {
+  const locale = id.slice(-'zh-CN.ts'.length, -'.ts'.length);
+  return SIGN_IN_TEXTS.test(id) ? locale : `${locale}-late`;
+}
+
+/** @param {string} start */
+const startsWith = (start) => (/** @type {string} */ id) => id.startsWith(start);
+
+/**
+ * These modules with all that they import, near and far.
+ * @param {string[]} ids
+ * @param {Context} context
+ */
+function importedBy(ids, context) {
+  const found = new Set(ids);
+  // A set also goes through what is added on the way.
+  for (const id of found) for (const imported of context.getModuleInfo(id)?.importedIds ?? []) found.add(imported);
+  return found;
+}
