@@ -1,11 +1,13 @@
 import { measure as cards } from './cards';
 import { measure as channelSearch } from './channelSearch';
+import { measure as chatClick } from './chatClick';
 import { measure as connectorMarket } from './connectorMarket';
 import { measure as contacts } from './contacts';
 import { measure as conversation } from './conversation';
 import { measure as conversationView } from './conversationView';
 import { measure as forwardAndAlerts } from './forwardAndAlerts';
 import { measure as groupPicker } from './groupPicker';
+import { measure as idleWindow } from './idleWindow';
 import { measure as imRoundTrip } from './imRoundTrip';
 import { measure as mail } from './mail';
 import { measure as pageStart } from './pageStart';
@@ -18,6 +20,7 @@ import { measure as skillPackage } from './skillPackage';
 import { measure as streaming } from './streaming';
 import { measure as summary } from './summary';
 import { type BenchRow, formatTable, isOverBudget } from './table';
+import { measure as workingDay } from './workingDay';
 
 /** `npm run bench` runs them all, one after another; `npm run bench -- <name>` only those named. */
 const BENCHMARKS = {
@@ -28,6 +31,7 @@ const BENCHMARKS = {
   contacts,
   conversation,
   conversationView,
+  chatClick,
   searchRoutes,
   channelSearch,
   settingsAndVoice,
@@ -40,6 +44,8 @@ const BENCHMARKS = {
   skillMarket,
   connectorMarket,
   skillPackage,
+  idleWindow,
+  workingDay,
 };
 
 const chosen = process.argv.slice(2);

@@ -163,9 +163,12 @@ describe('in the shell', () => {
   });
 });
 
-it('shows nothing in a browser whose user has refused', async () => {
-  const open = stubPageNotifications('denied');
-  expect(notificationUtil.isNotificationSupported()).toBe(false);
+it.each([
+  ['has refused', 'denied', false],
+  ['was not asked yet', 'default', true],
+] as const)('makes no notification in a browser whose user %s', async (_, permission, isSupported) => {
+  const open = stubPageNotifications(permission);
+  expect(notificationUtil.isNotificationSupported()).toBe(isSupported);
   await notificationUtil.sendMessageNotification(message(), 'Hello');
   expect([open.size, vi.getTimerCount()]).toEqual([0, 0]);
 });

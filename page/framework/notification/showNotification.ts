@@ -65,7 +65,8 @@ export function showPageNotification({
   onClose,
   timeout = 0,
 }: NotificationRequest): NotificationHandle | undefined {
-  if (pageNotificationPermission() === 'denied') return undefined;
+  // Unasked permission shows nothing either, and the browser would keep such a notification for as long as the page.
+  if (pageNotificationPermission() !== 'granted') return undefined;
   try {
     const notification = new Notification(title, { body, icon, lang: 'zh-CN', tag });
     notification.onclick = onClick ?? null;

@@ -1,0 +1,64 @@
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { startTestService } from '@service/testing/testService';
+import type { Browser, Page } from 'playwright-core';
+import { dist } from '../../scripts/lib/build.js';
+import { open, start } from '../chat/steps';
+import { launchBrowser } from '../support/browser';
+import { profileOptions } from '../support/profile';
+import { rail } from '../support/steps';
+import type { BenchRow } from './table';
+
+const GLANCE_MS = 1000;
+const SETTLING_MS = 5000;
+const ALONE_MS = 60_000;
+
+/** For the signal in the header, and for the number on the menu of summaries. */
+const POLLS = ['/v1/health', '/summary/api/v1/summaries/attention'];
+
+export const menus = (page: Page) => rail(page).locator('.vz-navrail__menus').getByRole('button');
+
+/** Looks at the main menu of that number, and goes back to the first, the chats. */
+export async function visitMenu(page: Page, number: number, glanceMs: number): Promise<void> {
+  await menus(page).nth(number).click();
+  await pause(glanceMs);
+  await menus(page).first().click();
+}
+
+/** The processor time of all the browser's processes so far, in milliseconds. */
+async function processorClock(browser: Browser): Promise<() => Promise<number>> {
+  const devtools = await browser.newBrowserCDPSession();
+  return async () => {
+    const { processInfo } = await devtools.send('SystemInfo.getProcessInfo');
+    return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime * 1000, 0);
+  };
+}
+
+/** A signed-in window with an open chat that nobody touches, after a visit to every menu. */
+export async function measure(): Promise<BenchRow[]> {
+  const service = await startTestService({ pageFolder: join(dist, 'page') });
+  const browser = await launchBrowser();
+  try {
+    const page = await start(await browser.newPage(await profileOptions(service, { user: 'ann' })));
+    for (let number = await menus(page).count(); number > 0; number--) await visitMenu(page, number - 1, GLANCE_MS);
+    await open(page, 'Design');
+    await pause(SETTLING_MS);
+
+    const others: string[] = [];
+    page.on('request', (request) => {
+      const { pathname } = new URL(request.url());
+      if (!POLLS.includes(pathname)) others.push(pathname);
+    });
+    const clock = await processorClock(browser);
+    const before = await clock();
+    await pause(ALONE_MS);
+    const share = (100 * ((await clock()) - before)) / ALONE_MS;
+    return [
+      { what: 'A window left alone for a minute: processor', value: share, unit: '% of a core', budget: 1 },
+      { what: '  requests that are no poll', value: others.length, unit: 'requests', budget: 0 },
+    ];
+  } finally {
+    await browser.close();
+    await service.close();
+  }
+}
