@@ -81,7 +81,8 @@ export function TooltipBubble({
   useLayoutEffect(() => {
     if (!due) return;
     bubble.current?.showPopover?.({ source: anchor });
-    const onlyRepeatsTheName = bubble.current?.textContent === anchor.getAttribute('aria-label');
+    const name = anchor.ariaLabel ?? anchor.textContent;
+    const onlyRepeatsTheName = name.startsWith(bubble.current?.textContent ?? '');
     if (onlyRepeatsTheName || anchor.hasAttribute('aria-describedby')) return;
     anchor.setAttribute('aria-describedby', id);
     return () => anchor.removeAttribute('aria-describedby');

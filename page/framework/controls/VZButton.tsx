@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { classNames } from './classNames';
 import { Spinner } from './Spinner';
 import './VZButton.css';
@@ -50,9 +50,29 @@ export function VZButton({
       }}
       {...attributes}
     >
-      {loading && <Spinner className="vz-btn__spinner" size={size === 'sm' ? 'sm' : 'md'} />}
+      {loading && <WorkSpinner size={size === 'sm' ? 'sm' : 'md'} />}
       {!loading && icon && <span className="vz-btn__icon">{icon}</span>}
       {!iconOnly && children != null && <span className="vz-btn__label">{children}</span>}
     </button>
   );
+}
+
+/** A disabled button loses the focus. When its work is over it gets it back, so that Enter tries again. */
+function WorkSpinner({ size }: { size: 'sm' | 'md' }) {
+  const spinner = useRef<HTMLSpanElement>(null);
+  const pressed = useRef<HTMLButtonElement>(undefined);
+
+  useLayoutEffect(() => {
+    const button = spinner.current?.closest('button');
+    if (button && button === document.activeElement) pressed.current = button;
+  }, []);
+  // No layout effect, whose end comes before the button is enabled.
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body) pressed.current?.focus({ preventScroll: true });
+    },
+    [],
+  );
+
+  return <Spinner ref={spinner} className="vz-btn__spinner" size={size} />;
 }

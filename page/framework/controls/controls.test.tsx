@@ -14,6 +14,7 @@ import { InputEdit } from './InputEdit';
 import { ListItem, ListItemMuliteLine, ListItemSwitch, type ListItemSwitchContext } from './ListItem';
 import { Sections } from './Sections';
 import { defaultAvatarSVG, VZAvatar } from './VZAvatar';
+import { VZButton } from './VZButton';
 import { VZInput } from './VZInput';
 
 describe('inputs', () => {
@@ -45,6 +46,25 @@ describe('inputs', () => {
     await userEvent.click(screen.getByRole('button', { name: 'Clear' }));
     expect(onChange).toHaveBeenLastCalledWith('', false);
     expect(screen.getByRole('textbox')).toHaveFocus();
+  });
+
+  it('a button that was busy gets its focus back, unless another control has it by then', () => {
+    const buttons = (loading: boolean) => (
+      <>
+        <VZButton loading={loading}>Save</VZButton>
+        <VZButton>Other</VZButton>
+      </>
+    );
+    const { rerender } = render(buttons(false));
+    const [save, other] = screen.getAllByRole('button');
+    for (const next of [undefined, other]) {
+      save?.focus();
+      rerender(buttons(true));
+      save?.blur();
+      next?.focus();
+      rerender(buttons(false));
+      expect(next ?? save).toHaveFocus();
+    }
   });
 
   it('toggles a checkbox by key and click, unless it is disabled', async () => {

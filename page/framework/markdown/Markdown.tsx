@@ -59,7 +59,7 @@ export function Markdown({
         ...htmlSteps,
         ...(highlight ? [highlight.highlightPlugin] : []),
       ]}
-      components={{ a: Link, pre: CodeBlock, table: Table, ...elements }}
+      components={{ a: Link, input: TaskMark, pre: CodeBlock, table: Table, ...elements }}
     >
       {text}
     </ReactMarkdown>
@@ -78,6 +78,12 @@ function goToFootnote(event: MouseEvent<HTMLAnchorElement>): void {
   if (target.tabIndex < 0) target.tabIndex = -1;
   target.focus({ preventScroll: true });
   target.scrollIntoView({ block: 'nearest' });
+}
+
+/** The box of an entry in a list of tasks. */
+function TaskMark({ node: _node, ...attributes }: ComponentProps<'input'> & ExtraProps) {
+  const { t } = useI18n();
+  return <input {...attributes} aria-label={t(`base.message.markdown.${attributes.checked ? 'done' : 'notDone'}`)} />;
 }
 
 function Table({ children }: ComponentProps<'table'>) {
