@@ -4,7 +4,7 @@ import { expect } from 'vitest';
 import { connected, log, open, row, start } from '../chat/steps';
 import { panel, railAvatar } from '../me/steps';
 import { test } from '../support/journey';
-import { loginForm, mainWindow, press, recordPageLoads } from '../support/steps';
+import { loginForm, mainWindow, recordPageLoads, switcher } from '../support/steps';
 
 /** Fails the downloads until the answered function is called. */
 async function breakDownloads(page: Page, pattern: string) {
@@ -76,6 +76,6 @@ test('what a start without the service could not load comes with the connection'
   for (const path of ['message/prohibit_words/sync', 'common/emojis', `space/${SAMPLE_SPACES.acme}/members`]) {
     await expect.poll(async () => (await service.requests(path)).length, { message: path }).toBeGreaterThan(0);
   }
-  await press(page, 'Switch organization');
+  await switcher(page).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Blue Lab' }).waitFor();
 });
