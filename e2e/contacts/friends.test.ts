@@ -93,6 +93,7 @@ test('a group is made of picked contacts, who stay picked through a search and a
   await press(page, 'Done');
   await picker.waitFor({ state: 'detached' });
   expect((await bodiesOf(service, 'POST', 'group/create')).at(-1)).toMatchObject({ members: ['omar', 'm001'] });
+  await expect.poll(() => rowsIn(saved)).toHaveLength(2);
   await saved.getByRole('button', { name: 'Crew' }).click();
   await page.getByRole('main').getByRole('heading', { name: 'Crew' }).waitFor();
   await saved.waitFor({ state: 'detached' });

@@ -120,13 +120,21 @@ test('another menu or space takes no unsent attachment unasked', async ({ newPro
   await mainWindow(ann).waitFor();
 });
 
-test('a file dropped on a disbanded group is refused aloud', async ({ newProfile, service }) => {
+test('a disbanded group offers nothing that would write, and refuses a dropped file aloud', async ({
+  newProfile,
+  service,
+}) => {
   const tess = await start(await newProfile({ user: 'tess' }));
   await open(tess, 'Showcase');
+  await send(tess, 'oops');
+  await expect.poll(() => seqOf(message(tess, 'oops'))).not.toBeNull();
+  await chooseInMenu(message(tess, 'oops'), 'Recall');
+  const reedit = log(tess).getByRole('button', { name: 'Re-edit' });
+  await reedit.waitFor();
   await service.call(await service.signIn('sam'), 'DELETE', `groups/${SHOWCASE.channel_id}/disband`);
   const notice = 'This group has been disbanded. You can no longer send messages.';
   await tess.getByRole('status').getByText(notice).waitFor();
-  expect(await field(tess).count()).toBe(0);
+  expect([await field(tess).count(), await reedit.count()]).toEqual([0, 0]);
 
   await dropFile(log(tess), 'late.pdf');
   await tess.getByRole('alert').getByText(notice).waitFor();

@@ -4,7 +4,7 @@ import { expect, vi } from 'vitest';
 import { startSmallServer } from '../shell/smallServer';
 import { startSignedIn, useUpdater } from '../shell/steps';
 import { test } from '../support/desktop';
-import { loginForm, menu, press } from '../support/steps';
+import { loginForm, menu, press, switcher } from '../support/steps';
 import { boAsksAnn, contacts, currentMenu } from './steps';
 
 /** Linux has no tray to look at, and the bridge is frozen: a breakpoint that never stops notes what it is given. */
@@ -39,7 +39,7 @@ test('the menus work, the title counts conversations and the tray messages', asy
   await menu(page, 'Chats').click();
   expect([await currentMenu(page), await page.title()]).toEqual(['Chats', '(1) Chats - 穗澜']);
 
-  await press(page, 'Switch organization');
+  await switcher(page).click();
   await press(page, 'Organization management');
   await expect.poll(() => desktop.opened()).toEqual([`${service.origin}/admin/space?spaceId=${SAMPLE_SPACES.acme}`]);
   expect([page.url(), errors]).toEqual([address, []]);

@@ -65,7 +65,7 @@ test('a menu comes with the configuration, imposes its width, and goes with it',
   const page = await newProfile({ user: 'ann', storage: { 'vz-layout-left-width': '340' } });
   await page.goto('/mail');
   await expect.poll(() => currentMenu(page)).toBe('Agent mailbox');
-  expect(await menu(page, 'Agent mailbox').innerText()).toBe('Mail\n99+');
+  expect(await menu(page, 'Agent mailbox').innerText()).toBe('Agent mailbox\nMail\n99+');
   await menu(page, 'Agent mailbox').click();
   await heading(page, 'Inbox').waitFor();
   expect(await columnWidths(page)).toEqual([56, 250]);

@@ -3,7 +3,8 @@ import { writeToAnn } from '../chat/steps';
 import type { Service } from '../support/profile';
 import { press, rail } from '../support/steps';
 
-export const currentMenu = (page: Page) => rail(page).locator('[aria-current=page]').getAttribute('aria-label');
+export const currentMenu = (page: Page) =>
+  rail(page).locator('[aria-current=page] .vz-navrail__label').first().textContent();
 
 export const pathOf = (page: Page) => new URL(page.url()).pathname;
 

@@ -114,7 +114,7 @@ test('the organization sees a new version once it is approved', async ({ newProf
   await press(ann, 'Publish a new version of Weather Feed');
   await field(ann, 'Summary').fill('Now with wind.');
   expect(await ann.getByRole('combobox', { name: 'Category' }).isDisabled()).toBe(true);
-  expect(await button(ann, 'Icon').count()).toBe(0);
+  expect(await button(ann, /^Icon/).count()).toBe(0);
   await step(ann, 'Docs').click();
   expect(await field(ann, 'Version').inputValue()).toBe('1.0.1');
   await field(ann, 'Version').fill('0.9.0');

@@ -23,7 +23,7 @@ test('one’s own skills are published, withdrawn and deleted from their rows', 
     'Delete meeting-notes',
   ]);
   // In the detail the button is there all the same, and says why it can't be.
-  await button(ann, 'meeting-notes').click();
+  await button(ann, 'Meeting notes').click();
   await press(ann, 'Edit meeting-notes');
   await shows(ann, 'A review request is pending; edits are available after it is resolved');
   await ann.keyboard.press('Escape');

@@ -73,7 +73,7 @@ test('a skill opens with its text, which runs nothing, and its versions', async 
   });
 
   const ann = await openMarkets(await newProfile({ user: 'ann' }));
-  await button(ann, 'release-notes Ann Lee').press('Enter');
+  await button(ann, 'Release notes Ann Lee').press('Enter');
   const detail = ann.getByRole('dialog', { name: 'Release notes' });
   await detail.getByRole('heading', { name: 'Read me' }).waitFor();
   await detail.getByRole('row', { name: '__proto__ odd' }).waitFor();

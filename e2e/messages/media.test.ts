@@ -136,7 +136,10 @@ test('a document card follows the viewer’s access, and keeps nothing for the n
   await comeBack();
   await secret.getByText('The cake comes at eight').waitFor();
 
-  const [opened] = await Promise.all([page.context().waitForEvent('page'), secret.getByLabel('Open document').click()]);
+  const [opened] = await Promise.all([
+    page.context().waitForEvent('page'),
+    secret.getByRole('button', { name: /^Open document/ }).click(),
+  ]);
   await opened.waitForURL('**/d/secret');
   await opened.close();
 

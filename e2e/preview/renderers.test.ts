@@ -96,7 +96,7 @@ test('workbooks, CSV and JSON show what their files hold', async ({ newProfile, 
   expect(await cellsOf(rows.nth(1))).toEqual(['007', 'Larch Hut', '落叶松小屋']);
 
   const words = 'A remark that no column is wide enough for, however it is set';
-  await postFile(service, 'remarks.csv', `Remark\n"${words}"`);
+  await postFile(service, 'remarks.csv', `TABLE_REMARK\n"${words}"`);
   await openFile(page, 'remarks.csv');
   await preview(page).getByRole('cell', { name: words }).hover();
   await page.getByRole('tooltip', { name: words }).waitFor();

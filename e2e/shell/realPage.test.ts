@@ -1,7 +1,5 @@
-import { execFile } from 'node:child_process';
 import { cpSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
 import type { VideoCompressProgress } from '@shared/desktopRecords';
 import type { Plugin } from 'vite';
 import { expect } from 'vitest';
@@ -9,7 +7,7 @@ import { buildPage } from '../../scripts/lib/build.js';
 import { test } from '../support/desktop';
 import { loginForm, logOut, mainWindow, press, signIn, storages, stored } from '../support/steps';
 import { startSmallServer } from './smallServer';
-import { startSignedIn, xdotool } from './steps';
+import { makeLargeVideo, pickFiles, startSignedIn, xdotool } from './steps';
 
 test('a login lasts over a restart until the user logs out', async ({ desktop }) => {
   const first = await startSignedIn(desktop, 'ann');
@@ -92,18 +90,14 @@ test("the page's download is saved by the shell and reported with a toast", asyn
 
 test('a picked video is compressed over the bridge, and a small one is not', async ({ desktop }) => {
   const [large, small] = [join(desktop.home, '旅行.webm'), join(desktop.home, 'small.webm')];
-  const source = '-f lavfi -i testsrc2=size=854x480:duration=2,noise=alls=12:allf=t,scale=853:480,setsar=1';
-  const encoding = '-c:v libvpx -deadline realtime -cpu-used 8 -qmin 0 -qmax 0 -b:v 100M';
-  await promisify(execFile)('ffmpeg', [...`${source} ${encoding}`.split(' '), large]);
+  await makeLargeVideo(large);
   writeFileSync(small, readFileSync(large).subarray(0, 100_000));
   expect(readFileSync(large).length).toBeGreaterThan(8 * 1024 * 1024);
 
   const page = await desktop.start();
   await loginForm(page).waitFor();
   await page.evaluate(() => document.body.insertAdjacentHTML('beforeend', '<input type="file" multiple>'));
-  const devtools = await page.context().newCDPSession(page);
-  const field = await devtools.send('Runtime.evaluate', { expression: 'document.querySelector("[type=file]")' });
-  await devtools.send('DOM.setFileInputFiles', { objectId: field.result.objectId, files: [large, small] });
+  await pickFiles(page, '[type=file]', [large, small]);
   await expect
     .poll(() => page.evaluate('[...document.querySelector("[type=file]").files].every((file) => file.path)'))
     .toBe(true);

@@ -1,6 +1,7 @@
-import { spawnSync } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { execFile, spawnSync } from 'node:child_process';
+import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { DesktopProgram } from '../support/DesktopProgram';
@@ -39,4 +40,19 @@ export async function startSignedIn(desktop: DesktopProgram, user: string): Prom
 export function useUpdater({ pageFolder }: DesktopProgram, desktopUpdaterApiUrl: string): void {
   const file = join(pageFolder, 'desktop-config.json');
   writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), desktopUpdaterApiUrl }));
+}
+
+/** Two seconds, and behind them so much padding that the page has it compressed. */
+export async function makeLargeVideo(path: string): Promise<void> {
+  const source = '-f lavfi -i testsrc2=size=160x120:duration=2,scale=159:120,setsar=1';
+  await promisify(execFile)('ffmpeg', [...`${source} -c:v libvpx -deadline realtime -cpu-used 8`.split(' '), path]);
+  appendFileSync(path, Buffer.alloc(9 * 1024 * 1024));
+}
+
+/** As the browser's own dialog would, so that the files keep their place on the disk. */
+export async function pickFiles(page: Page, field: string, files: string[]): Promise<void> {
+  const devtools = await page.context().newCDPSession(page);
+  const expression = `document.querySelector(${JSON.stringify(field)})`;
+  const { result } = await devtools.send('Runtime.evaluate', { expression });
+  await devtools.send('DOM.setFileInputFiles', { objectId: result.objectId, files });
 }

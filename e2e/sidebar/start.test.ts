@@ -2,7 +2,7 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Request } from 'playwright-core';
 import { expect } from 'vitest';
 import { connected, conversations, field, holdRequests, log, open, row, start, unreadOf } from '../chat/steps';
-import { chatWith } from '../mainWindow/steps';
+import { chatWith, openContactList } from '../mainWindow/steps';
 import { test } from '../support/journey';
 import { chooseInSwitcher, heading, menu, press, shows } from '../support/steps';
 import {
@@ -43,16 +43,17 @@ test('the first list is what the user follows, and the chosen tab stays', async 
   await shows(bo, 'Organize your group chats');
 });
 
-test('either list that fails to load can be asked for again', async ({ newProfile, service }) => {
+test('either list that fails to load can be asked for again', async ({ newProfile }) => {
   const ann = await newProfile(newcomer());
-  await service.fault({ path: 'sidebar/sync', status: 500, times: 1 });
-  await ann.route('**/conversation/sync*', (route) => route.fulfill({ status: 500 }));
+  const [followed, recent] = ['**/sidebar/sync*', '**/conversation/sync*'];
+  for (const list of [followed, recent]) await ann.route(list, (route) => route.fulfill({ status: 500 }));
   await ann.goto('/');
   await connected(ann);
   await shows(ann, 'Failed to load conversations');
-  await ann.unrouteAll();
+  await ann.unroute(recent);
   await press(ann, 'Retry');
   await shows(ann, 'Couldn’t load. Check your network.');
+  await ann.unroute(followed);
   await press(ann, 'Retry');
   await followedRow(ann, 'Design').waitFor();
 });
@@ -112,15 +113,26 @@ test('another space closes the chat, and the late answer for the old one changes
 
 test('a change of space closes the open chat under any menu', async ({ newProfile }) => {
   const ann = await start(await newProfile({ user: 'ann' }));
-  await menu(ann, 'Contacts').click();
-  await chatWith(ann, 'Bo Berg');
-  await field(ann).waitFor();
-  await ann.goBack();
-  await ann.getByRole('region', { name: 'Contacts' }).waitFor();
+  await menu(ann, 'Apps').click();
+  await ann.getByRole('button', { name: /^Weather/ }).click();
   await field(ann).waitFor();
 
   await chooseInSwitcher(ann, 'Blue Lab');
   await field(ann).waitFor({ state: 'detached' });
+});
+
+test('the back button clears away what the last menu showed', async ({ newProfile }) => {
+  const ann = await newProfile({ user: 'ann' });
+  await ann.goto('/contacts');
+  await menu(ann, 'Chats').click();
+  await open(ann, 'Launch');
+  await ann.goBack();
+  await field(ann).waitFor({ state: 'detached' });
+
+  await openContactList(ann, 'New friends');
+  await ann.goForward();
+  await row(ann, 'Launch').click();
+  await field(ann).waitFor();
 });
 
 test('a chat opened from outside stands on top, also before the list has come', async ({ newProfile, service }) => {
@@ -140,7 +152,9 @@ test('a chat opened from outside stands on top, also before the list has come', 
 });
 
 test('whatever would discard an attachment asks first', async ({ newProfile }) => {
-  const ann = await start(await newProfile({ user: 'ann' }));
+  const ann = await newProfile({ user: 'ann' });
+  await ann.goto('/contacts');
+  await menu(ann, 'Chats').click();
   await open(ann, 'Press kit');
   const chat = ann.getByRole('region', { name: 'Press kit', exact: true });
   const file = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('plan') };
@@ -151,6 +165,9 @@ test('whatever would discard an attachment asks first', async ({ newProfile }) =
   // Its own row replaces nothing.
   await row(ann, 'Press kit').click();
   await row(ann, 'Design').click();
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await chat.getByText('plan').waitFor();
+  await ann.evaluate(() => history.back());
   await question.getByRole('button', { name: 'Cancel' }).click();
   await chat.getByText('plan').waitFor();
   expect([await row(ann, 'Press kit').getAttribute('aria-current'), await unreadOf(ann, 'Design')]).toEqual([

@@ -1,5 +1,6 @@
 import { ListenerList } from '@/framework/registry/listenerList';
-import { safeLocalStorage } from '@/framework/session/safeStorage';
+import { readStoredJson, safeLocalStorage } from '@/framework/session/safeStorage';
+import { isJsonObject } from '@/imClient/frames';
 
 const STORAGE_KEY = 'zuno.screenshot.v1';
 
@@ -8,11 +9,8 @@ interface ScreenshotSettings {
 }
 
 function readSettings(key: string): ScreenshotSettings {
-  try {
-    return { hideChatWindow: JSON.parse(safeLocalStorage.getItem(key) ?? '{}').hideChatWindow === true };
-  } catch {
-    return { hideChatWindow: false };
-  }
+  const stored = readStoredJson(safeLocalStorage, key);
+  return { hideChatWindow: isJsonObject(stored) && stored.hideChatWindow === true };
 }
 
 /** This device's screenshot settings, kept for each user apart. */

@@ -97,6 +97,8 @@ export class ChatVM extends ProviderListener {
       ZERuv.remoteConfig.addConfigChangeListener(() => this.notifyListener()),
       subscribeBus('vz:active-menu-changed', ({ menuId }) => menuId !== 'chat' && this.#dropSelection()),
       subscribeBus('space-changed', (space) => this.#showSpaceName(space?.name)),
+      // The look-up may have failed in a start without the service.
+      subscribeBus('space-ready', (space) => this.#showSpaceName(space.name)),
       subscribeBus('vz:switch-sidebar-tab', (name) => this.#switchTab(toSidebarTab(name))),
       subscribeBus('vz:temporarily-pin-conversation', ({ channel, fromSearch }) => {
         this.scrollRequest = fromSearch ? { to: channel } : undefined;
@@ -106,7 +108,11 @@ export class ChatVM extends ProviderListener {
         this.scrollRequest = undefined;
         this.#changeTemporary({ type: 'openedInSidebar', channel });
       }),
-      subscribeBus('conversation-list-refreshed', () => this.#changeTemporary({ type: 'listRefreshed' })),
+      subscribeBus('conversation-list-refreshed', () => {
+        this.#changeTemporary({ type: 'listRefreshed' });
+        // The service answers again.
+        if (this.follow.failed) this.follow.reload();
+      }),
       () => this.follow.stop(),
       () => this.#cancelFrame(),
       () => chatPageTitleController.clear(),

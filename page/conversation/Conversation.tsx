@@ -57,6 +57,8 @@ function useConversationView(props: ConversationProps, bind: BindConversation | 
   const [view] = useState(() => new ConversationView(vm, props));
   // Cells read some of them while they are drawn, so an effect would be too late.
   view.props = props;
+  // The group may be disbanded while it is open.
+  useChannelInfo(owningGroupOf(vm.channel));
 
   const introduce = useEffectEvent(() => {
     const unbind = bind?.(view);

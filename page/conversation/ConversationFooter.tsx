@@ -2,9 +2,6 @@ import { Fragment, memo, useEffect, useMemo, useRef } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { Notice } from '@/framework/controls/Notice';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { useChannelInfo } from '@/im/channels/useChannelInfo';
-import { isGroupDisbanded } from '@/imClient/cache/groupDisband';
-import { owningGroupOf } from '@/imClient/channelIds';
 import { ReplyBar } from './actions/ReplyBar';
 import { SelectionBar } from './actions/SelectionBar';
 import type { ConversationView } from './ConversationView';
@@ -24,7 +21,7 @@ export function ConversationFooter({ view, onExpandChange }: FooterProps) {
   const { t } = useI18n();
   const { vm, props } = view;
   const { editOn } = vm;
-  const isDisbanded = isGroupDisbanded(useChannelInfo(owningGroupOf(vm.channel)).info);
+  const { isDisbanded } = view;
   const toolbar = useMemo(() => <Toolbars view={view} />, [view]);
   const notice = isDisbanded ? t('base.conversation.disband.inputNotice') : props.inputNotice;
 

@@ -1,10 +1,12 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import type { WebhookIssuePreviewParam } from '@/framework/registry/slots';
 import { t } from '@/framework/text/i18n';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import type { MessageWrap } from '@/im/message/messageWrap';
+import { isConversationDisbanded } from '@/imClient/cache/groupDisband';
 import { owningGroupOf } from '@/imClient/channelIds';
 import { type MessageContent, textOf } from '@/imClient/contents';
 import type { Channel, Message } from '@/imClient/records';
@@ -105,6 +107,11 @@ export class ConversationView implements ConversationHandle {
 
   channel(): Channel {
     return this.vm.channel;
+  }
+
+  /** Then there is no composer, and nothing may offer to write into it. */
+  get isDisbanded(): boolean {
+    return isConversationDisbanded(currentImRuntime(), this.vm.channel);
   }
 
   // The list
@@ -217,7 +224,7 @@ export class ConversationView implements ConversationHandle {
   }
 
   canReeditRevokedMessage(message: MessageWrap): boolean {
-    return canReedit(message);
+    return !this.isDisbanded && canReedit(message);
   }
 
   reeditRevokedMessage(message: MessageWrap): Promise<void> {

@@ -12,6 +12,7 @@ import { EndpointID } from '@/framework/registry/endpointKeys';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import { ContentRegistry } from '@/imClient/contentRegistry';
+import { PlainTextContent } from '@/imClient/contents';
 import { type JsonObject, MessageReasonCode } from '@/imClient/frames';
 import { Channel, type Message, MessageStatus, type OrgData } from '@/imClient/records';
 import { MessageBase } from './frame/MessageBase';
@@ -136,6 +137,18 @@ describe('a row', () => {
     props.message.revoke = true;
     rerender(<MessageCell {...props} />);
     expect(container).toHaveTextContent(/^Tess recalled a message$/);
+  });
+
+  it('keeps the keyboard’s focus when its message is edited', () => {
+    const props = { message: said({ content: 'hi' }), context: fakeContext() };
+    const { rerender } = render(<MessageCell {...props} />);
+    const body = screen.getByRole('group');
+    body.focus();
+    Object.assign(props.message.remoteExtra, { isEdit: true, editedAt: 1, contentEdit: new PlainTextContent('hello') });
+    props.message.resetParts();
+    rerender(<MessageCell {...props} />);
+    expect(body).toHaveFocus();
+    expect(body).toHaveTextContent('hello');
   });
 
   it('leads to the thread of a message that has one', async () => {

@@ -12,7 +12,7 @@ export function MessageCell(props: CellProps) {
   const Cell = chooseCell(props.message);
   return (
     // A revoke or an edit replaces what was broken, so the cell gets another try.
-    <ErrorBoundary key={revoke ? 'revoked' : remoteExtra.editedAt} fallback={<UnknownCell {...props} />}>
+    <ErrorBoundary resetKey={revoke ? 'revoked' : remoteExtra.editedAt} fallback={<UnknownCell {...props} />}>
       <Cell {...props} />
     </ErrorBoundary>
   );

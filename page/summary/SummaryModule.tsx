@@ -1,9 +1,10 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import type { AppModule } from '@/framework/app/appModule';
-import { bus, subscribeBus } from '@/framework/app/bus';
+import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { Menus } from '@/framework/navigation/menus';
 import { registerLateTexts, t } from '@/framework/text/i18n';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { getSummaryAttentionBadge } from './attention/badge';
 import { listenToSummaryEvent } from './events';
 import { openSummaryDetail, openSummaryShareDetail, openSummarySharePreview, taskCalls } from './pages/openFromOutside';
@@ -29,7 +30,7 @@ export class SummaryModule implements AppModule {
     ZERuv.openSummaryShareDetail = (...share) => void openSummaryShareDetail(...share);
     ZERuv.searchChatCandidates = async (query) => (await taskCalls.load()).getChatCandidates(query);
 
-    subscribeBus('space-changed', () => bus.emit('summary-space-changed'));
+    subscribeSpaceEntered(() => bus.emit('summary-space-changed'));
     listenToSummaryEvent('summary-open-chat-with-reference', (derivedFromTask) =>
       openSummaryCreation({ source: 'detail_optimize', legacyInitialMode: 'agent', derivedFromTask }),
     );

@@ -89,7 +89,7 @@ export const ANN_AND_CHEN: Scene[] = [
   {
     hoursAgo: 5,
     lines: [
-      ['chen', '步行时间我想这样估算，$d$ 是距离（公里），$h$ 是爬升（米）：\n\n$$t = \\frac{d}{5} + \\frac{h}{600}$$'],
+      ['chen', '步行时间我想这样估算，d 是距离（公里），h 是爬升（米）：\n\n$$t = \\frac{d}{5} + \\frac{h}{600}$$'],
       ['chen', '```python\ndef walking_hours(distance_km, climb_m):\n    return distance_km / 5 + climb_m / 600\n```'],
       ['ann', '所以 12 公里、900 米爬升，差不多四个小时？'],
       ['chen', '对，3.9 小时，不算休息。上周日实际走了 4 小时 10 分，封面就是照着那天早上画的：'],
@@ -107,7 +107,10 @@ export const ANN_AND_BO: Scene[] = [
       ['ann', 'Go on.'],
       ['bo', CHART],
       ['bo', SIGN_UPS],
-      ['bo', 'From 66 to 149 in three weeks, so the weekly growth is $r = \\sqrt[3]{149/66} - 1 \\approx 31\\%$.'],
+      [
+        'bo',
+        'From 66 to 149 in three weeks, so the weekly growth is $r = \\sqrt[3]{\\frac{149}{66}} - 1 \\approx 31\\%$.',
+      ],
       ['ann', 'Week four is when we dropped the forced account, right?'],
       [
         'bo',

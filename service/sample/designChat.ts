@@ -165,7 +165,7 @@ export const DESIGN: Scene[] = [
       ['chen', '对，估算本来就没那么精确。'],
       ['liming', 'Round to the half hour, then?'],
       ['bo', 'Upwards. Nobody complains about arriving early.'],
-      ['liming', 'So $t_{shown} = \\lceil 2t \\rceil / 2$.'],
+      ['liming', 'So $t_{shown} = \\frac{\\lceil 2t \\rceil}{2}$.'],
       ['chen', '👍'],
       ['bo', 'Should we wait for Ann on that?'],
       ['chen', '她说了让我们自己决定。'],

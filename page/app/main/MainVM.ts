@@ -54,7 +54,10 @@ export class MainVM extends ProviderListener {
       }),
       route.setHistoryGuard((target, proceed) => {
         const menu = findMenuForRoute(this.menusList, target);
-        return !menu || menu.id === this.#currentMenus?.id || requestMailWorkspaceSwitch(proceed);
+        if (!menu || menu.id === this.#currentMenus?.id) return true;
+        requestMailWorkspaceSwitch(() => ZERuv.endpoints.leaveConversation(proceed));
+        // Where nobody minded, that has let the move pass.
+        return false;
       }),
       route.addHistoryListener((target) => this.#syncMenuFromBrowserPath(target)),
     ];
@@ -128,6 +131,9 @@ export class MainVM extends ProviderListener {
     if (!menu) {
       this.#awaitMenuFor(path);
     } else if (menu.id !== this.#currentMenus?.id) {
+      // As at a press. What stands in the right pane besides a conversation is cleared away by its own menu.
+      ZERuv.routeLeft.popToRoot();
+      ZERuv.endpoints.closeConversation();
       this.#makeCurrent(menu);
       ZERuv.mittBus.emit('vz:nav-menu-activated', { menuId: menu.id });
     }

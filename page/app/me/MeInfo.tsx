@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { FileChooser } from '@/framework/controls/FileChooser';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -31,13 +32,6 @@ export function MeInfo({ embedded = false, onClose, onRealnameStatusChange }: Me
     onClose?.();
   }
 
-  function takeFile(input: HTMLInputElement) {
-    const file = input.files?.[0];
-    // Else choosing the same file again would be no change.
-    input.value = '';
-    if (file) edit.pickAvatar(file);
-  }
-
   const panel = (route?: RouteContext) => (
     <MeInfoPanel
       me={me}
@@ -53,7 +47,7 @@ export function MeInfo({ embedded = false, onClose, onRealnameStatusChange }: Me
   return (
     <>
       {embedded ? panel() : <RoutePage title={t('base.meInfo.title')} onClose={close} render={panel} />}
-      <input ref={fileInput} type="file" accept="image/*" hidden onChange={(event) => takeFile(event.target)} />
+      <FileChooser ref={fileInput} accept="image/*" onChoose={(file) => edit.pickAvatar(file)} />
       <MeDialogs me={me} edit={edit} />
     </>
   );

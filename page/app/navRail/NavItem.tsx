@@ -23,7 +23,6 @@ export function NavItem({ icon, label, shortLabel, active, badge = 0, trackObjec
       <button
         type="button"
         className="vz-navrail__item"
-        aria-label={label}
         aria-describedby={badge > 0 ? badgeId : undefined}
         aria-current={active ? 'page' : undefined}
         data-track="nav_tab_switched"
@@ -32,8 +31,12 @@ export function NavItem({ icon, label, shortLabel, active, badge = 0, trackObjec
       >
         {icon}
         <span className={classNames('vz-navrail__label', isShortened && 'vz-navrail__label--expanded')}>{label}</span>
-        {isShortened && <span className="vz-navrail__label vz-navrail__label--collapsed">{shortLabel}</span>}
-        <Badge id={badgeId} className="vz-navrail__badge" count={badge} />
+        {isShortened && (
+          <span className="vz-navrail__label vz-navrail__label--collapsed" aria-hidden>
+            {shortLabel}
+          </span>
+        )}
+        <Badge id={badgeId} className="vz-navrail__badge" count={badge} aria-hidden />
       </button>
     </Tooltip>
   );

@@ -89,6 +89,7 @@ function NavUser({ onClick }: { onClick(): void }) {
       data-testid="nav-user-avatar"
       icon={avatar}
       label={label}
+      aria-label={[label, name].filter(Boolean).join(' · ')}
       onClick={onClick}
     >
       {name || uid || label}

@@ -1,6 +1,6 @@
 // A join ends in a page load, so its confirmation waits in session storage for the main window.
 
-import { safeSessionStorage } from '@/framework/session/safeStorage';
+import { readStoredJson, safeSessionStorage } from '@/framework/session/safeStorage';
 import { isJsonObject } from '@/imClient/frames';
 
 const NOTICE_KEY = 'pendingJoinSuccessNotice';
@@ -24,9 +24,9 @@ function clearJoinSuccessNotice(): void {
 
 /** Answers the notice once. */
 export function consumeJoinSuccessNotice(): JoinSuccessNotice | null {
-  const stored = safeSessionStorage.getItem(NOTICE_KEY);
+  const stored = readStoredJson(safeSessionStorage, NOTICE_KEY);
   clearJoinSuccessNotice();
-  return stored ? parseNotice(stored) : null;
+  return toNotice(stored);
 }
 
 export function computeAndSaveJoinSuccess(
@@ -41,19 +41,14 @@ export function computeAndSaveJoinSuccess(
   return notice;
 }
 
-function parseNotice(json: string): JoinSuccessNotice | null {
-  try {
-    const value: unknown = JSON.parse(json);
-    if (!isJsonObject(value)) return null;
-    const { spaceId, spaceName, entityName, crossSpace } = value;
-    if (typeof spaceId !== 'string' || typeof spaceName !== 'string') return null;
-    return {
-      spaceId,
-      spaceName,
-      entityName: typeof entityName === 'string' ? entityName : spaceName,
-      crossSpace: crossSpace === true,
-    };
-  } catch {
-    return null;
-  }
+function toNotice(stored: unknown): JoinSuccessNotice | null {
+  if (!isJsonObject(stored)) return null;
+  const { spaceId, spaceName, entityName, crossSpace } = stored;
+  if (typeof spaceId !== 'string' || typeof spaceName !== 'string') return null;
+  return {
+    spaceId,
+    spaceName,
+    entityName: typeof entityName === 'string' ? entityName : spaceName,
+    crossSpace: crossSpace === true,
+  };
 }

@@ -4,13 +4,12 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
-import { MessageWrap } from '@/im/message/messageWrap';
+import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { isMessageAuthorAi } from '@/im/services/messageClasses';
 import { PlainTextContent } from '@/imClient/contents';
 import type { Message } from '@/imClient/records';
 import { copyImageToClipboard } from '@/messages/clipboard/copyImage';
 import { copyRichTextToClipboard } from '@/messages/clipboard/copyRichText';
-import { getEffectiveContent } from '@/messages/digest/messageDigest';
 import { ImageContent } from '@/messages/images/imageContent';
 import { RichTextContent } from '@/messages/text/richTextContent';
 import type { MenuEntry } from './menuEntry';
@@ -40,8 +39,7 @@ async function copyWhole(message: Message): Promise<boolean> {
   if (content instanceof RichTextContent) {
     return (await copyRichTextToClipboard(content).catch(() => false)) || copyToClipboard(content.plain);
   }
-  const isStreamed = message.streamOn && content === message.content;
-  return copyToClipboard(isStreamed ? new MessageWrap(message).fullStreamContent : content.conversationDigest);
+  return copyToClipboard(content.conversationDigest);
 }
 
 export const copyImageEntry: MenuEntry = ({ content }) => {

@@ -5,6 +5,7 @@ import { createOverlay } from '@/framework/controls/overlays';
 import { toast } from '@/framework/controls/toast';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { t } from '@/framework/text/i18n';
+import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { inferMsgType } from '@/im/message/messageKind';
 import { MessageContentTypeConst as Type } from '@/im/model/contentTypes';
 import { isMessageAuthorAi } from '@/im/services/messageClasses';
@@ -13,7 +14,7 @@ import { isConversationDisbanded } from '@/imClient/cache/groupDisband';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD, stripSpacePrefix } from '@/imClient/channelIds';
 import { isSystemContentType } from '@/imClient/contentRegistry';
 import { Channel, type Message } from '@/imClient/records';
-import { getEffectiveContent, messageDigest } from '@/messages/digest/messageDigest';
+import { messageDigest } from '@/messages/digest/messageDigest';
 import type { MenuEntry } from './menuEntry';
 import { TopicDialog } from './TopicDialog';
 

@@ -38,7 +38,7 @@ function FileList({ vm }: { vm: ClawInfoVM }) {
             <button
               key={name}
               type="button"
-              className="vz-claw-files__row"
+              className="vz-press-row vz-claw-files__row"
               aria-current={name === vm.selectedPath}
               onClick={() => vm.openFile(name)}
             >

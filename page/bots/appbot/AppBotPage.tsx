@@ -80,7 +80,7 @@ function AppRow({ bot, vm }: { bot: AppBot; vm: AppBotsVM }) {
   return (
     <button
       type="button"
-      className="vz-apps__row"
+      className="vz-press-row vz-apps__row"
       aria-current={bot.uid === vm.selectedUid}
       aria-busy={isOpening}
       onClick={() => void vm.selectBot(bot)}

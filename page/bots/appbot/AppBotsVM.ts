@@ -8,6 +8,7 @@ import { t } from '@/framework/text/i18n';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { loadMySpaces } from '@/im/spaces/mySpaces';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { type AppBot, AppBotService } from './appBotService';
 import { openAppBotConversation } from './openAppBotConversation';
 
@@ -30,7 +31,6 @@ export class AppBotsVM extends ProviderListener {
   readonly #latestName = new LatestAnswer();
   readonly #latestOpening = new LatestAnswer();
   readonly #trackSearch = debounce(() => Zoz.shared.track('apps_searched'), SEARCH_PAUSE_MS);
-  #spaceId = '';
   #bots: AppBot[] = [];
   #removals: (() => void)[] = [];
 
@@ -41,14 +41,13 @@ export class AppBotsVM extends ProviderListener {
 
   override didMount(): void {
     this.#removals = [
-      subscribeBus('space-changed', () => {
-        // A space that was just joined is announced again once its name is known.
-        if (ZERuv.shared.currentSpaceId !== this.#spaceId) {
-          this.#resetSelection();
-          ZERuv.endpoints.closeConversation();
-        }
+      subscribeSpaceEntered(() => {
+        this.#resetSelection();
+        ZERuv.endpoints.closeConversation();
         this.reload();
       }),
+      // A space that was just joined is announced again once its name is known.
+      subscribeBus('space-changed', () => this.#loadName()),
       // Going to any menu empties the right pane, and a chat that opened late would land in that menu's.
       subscribeBus('vz:active-menu-changed', () => this.#resetSelection()),
       subscribePageActivation('appbot', () => this.#refreshQuietly()),
@@ -77,7 +76,6 @@ export class AppBotsVM extends ProviderListener {
 
   readonly reload = (): void => {
     const spaceId = ZERuv.shared.currentSpaceId;
-    this.#spaceId = spaceId;
     this.#latestRefresh.drop();
     this.#set({ state: 'loading', spaceName: '' });
     void this.#latestLoad.run(
@@ -88,12 +86,17 @@ export class AppBotsVM extends ProviderListener {
         this.#set({ state: 'error' });
       },
     );
+    this.#loadName();
+  };
+
+  #loadName(): void {
+    const spaceId = ZERuv.shared.currentSpaceId;
     void this.#latestName.run(
       this.#host.loadMySpaces,
       (spaces) => this.#set({ spaceName: spaces.find(({ space_id }) => space_id === spaceId)?.name ?? '' }),
       () => {},
     );
-  };
+  }
 
   async selectBot(bot: AppBot): Promise<void> {
     if (this.openingUid) return;

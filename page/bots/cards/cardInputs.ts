@@ -1,11 +1,9 @@
+import { utf8Length } from '@/framework/format/utf8Length';
+
 const MAX_FIELD_BYTES = 4096;
 const MAX_TOTAL_BYTES = 16_384;
 
 export type CardInputs = Record<string, string>;
-
-export function utf8Length(text: string): number {
-  return new TextEncoder().encode(text).length;
-}
 
 /** Every input goes out as text. The renderer has no value for an open choice, and NaN for an empty number. */
 export function collectCardInputs(inputs: readonly { id?: string; value: unknown }[]): CardInputs {

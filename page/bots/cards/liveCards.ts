@@ -1,5 +1,5 @@
-// Rows leave the document when they scroll away, when their message is edited and when the chat changes. A drawing
-// that the user has touched waits here for its row's return, with what was typed and the submission under way.
+// Rows leave the document when they scroll away and when the chat changes. A drawing that the user has touched waits
+// here for its row's return, with what was typed and the submission under way.
 import { ZERuv } from '@/framework/app/ZERuv';
 import { messageKeyOf } from '@/im/conversation/list/messageOrder';
 import type { MessageWrap } from '@/im/message/messageWrap';

@@ -1,7 +1,7 @@
 // A card is drawn only when it keeps to a closed subset of the Adaptive Cards format.
 import { isSafeUrl } from '@/framework/format/security';
+import { utf8Length } from '@/framework/format/utf8Length';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
-import { utf8Length } from './cardInputs';
 import { RenderBudget } from './renderBudget';
 
 const MAX_COPY_BYTES = 4096;

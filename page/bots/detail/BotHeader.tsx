@@ -3,6 +3,7 @@ import { useRef } from 'react';
 import { PROFILE_AVATAR_SIZE, ProfileDetailHeader } from '@/contacts/profile/ProfileDetailShell';
 import { ProfileOnlineStatus } from '@/contacts/profile/ProfileOnlineStatus';
 import { AiBadge } from '@/framework/controls/AiBadge';
+import { FileChooser } from '@/framework/controls/FileChooser';
 import { Spinner } from '@/framework/controls/Spinner';
 import { Tag } from '@/framework/controls/Tag';
 import { Tooltip } from '@/framework/controls/Tooltip';
@@ -48,17 +49,7 @@ function AvatarPicker({ vm }: { vm: BotDetailVM }) {
         <VZAvatar channel={vm.channel} size={PROFILE_AVATAR_SIZE} />
         <span className="vz-bot-detail__camera">{uploadingAvatar ? <Spinner /> : <Camera size={20} />}</span>
       </button>
-      <input
-        ref={picker}
-        type="file"
-        accept="image/*"
-        hidden
-        onChange={({ target }) => {
-          vm.pickAvatar(target.files?.[0]);
-          // Or picking the same file again would be no change.
-          target.value = '';
-        }}
-      />
+      <FileChooser ref={picker} accept="image/*" onChoose={vm.pickAvatar} />
     </>
   );
 }

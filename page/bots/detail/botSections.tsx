@@ -64,7 +64,12 @@ export function OwnerEntries({ vm, manageEntry }: { vm: BotDetailVM; manageEntry
   const { reported } = vm.state;
   return (
     <ProfileSection>
-      <button ref={manageEntry} type="button" className="vz-bot-detail__entry" onClick={() => vm.showDialog('manage')}>
+      <button
+        ref={manageEntry}
+        type="button"
+        className="vz-press-row vz-bot-detail__entry"
+        onClick={() => vm.showDialog('manage')}
+      >
         {t('base.botManage.title')}
         <ChevronRight size={16} />
       </button>
@@ -73,7 +78,7 @@ export function OwnerEntries({ vm, manageEntry }: { vm: BotDetailVM; manageEntry
           {/* Not `disabled`, so that the keyboard reaches the tooltip too. */}
           <button
             type="button"
-            className="vz-bot-detail__entry"
+            className="vz-press-row vz-bot-detail__entry"
             aria-disabled={!reported}
             onClick={() => reported && vm.showDialog('agent')}
           >

@@ -24,7 +24,7 @@ export interface WebhookForm {
   mentionUids: string[];
 }
 
-export function isFlagOn(value: unknown): boolean {
+function isFlagOn(value: unknown): boolean {
   return value === 1 || value === true || value === '1' || value === 'true';
 }
 

@@ -1,5 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { safeLocalStorage } from '@/framework/session/safeStorage';
+import { readStoredJson, safeLocalStorage } from '@/framework/session/safeStorage';
 
 /** What one user has folded away in one space. Without storage it lasts as long as the page. */
 export class Folding {
@@ -37,10 +37,6 @@ export class Folding {
 }
 
 function readIds(key: string): Set<unknown> {
-  try {
-    const stored: unknown = JSON.parse(safeLocalStorage.getItem(key) ?? '[]');
-    return new Set(Array.isArray(stored) ? stored : []);
-  } catch {
-    return new Set();
-  }
+  const stored = readStoredJson(safeLocalStorage, key);
+  return new Set(Array.isArray(stored) ? stored : []);
 }

@@ -15,11 +15,10 @@ interface ThreadCreateDialogProps {
   /** Gets the trimmed name. When it rejects, the dialog stays open and says why. */
   onSubmit(name: string): Promise<unknown>;
   onClose(): void;
-  showVoiceInput?: boolean;
 }
 
 /** Asks for the name of a new thread. It is open for as long as it is drawn, so each opening starts empty. */
-export function ThreadCreateDialog({ onSubmit, onClose, showVoiceInput = false }: ThreadCreateDialogProps) {
+export function ThreadCreateDialog({ onSubmit, onClose }: ThreadCreateDialogProps) {
   const { t } = useI18n();
   const input = useRef<HTMLInputElement>(null);
   const [value, setValue] = useState('');
@@ -75,12 +74,10 @@ export function ThreadCreateDialog({ onSubmit, onClose, showVoiceInput = false }
           maxLength={THREAD_NAME_MAX_LENGTH}
           placeholder={t('base.module.createThread.namePlaceholder')}
           suffix={
-            showVoiceInput && (
-              <VoiceInputButton
-                inputRef={input}
-                onTranscribed={(text, target, range) => change(withTranscription(value, text, target, range))}
-              />
-            )
+            <VoiceInputButton
+              inputRef={input}
+              onTranscribed={(text, target, range) => change(withTranscription(value, text, target, range))}
+            />
           }
           onChange={change}
           onEnterPress={submit}

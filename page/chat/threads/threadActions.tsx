@@ -1,5 +1,6 @@
 // What the menu of the shown thread does, apart from archiving.
 import { createRef } from 'react';
+import { updateChannelSettingThreadName } from '@/contacts/operations/settingOperations';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
@@ -8,7 +9,7 @@ import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { THREAD_NAME_MAX_LENGTH, ThreadStatus } from '@/im/model/threads';
 import type { ThreadRecord } from '@/im/sources/sourceRecords';
-import { refreshThreadChannelInfo, threadChannel } from '@/im/threads/archiveState';
+import { threadChannel } from '@/im/threads/archiveState';
 import { ThreadNameInput } from './ThreadNameInput';
 import type { ThreadPanelVM } from './ThreadPanelVM';
 
@@ -54,7 +55,8 @@ async function rename(shown: ThreadPanelVM, thread: ThreadRecord, typed: string)
     throw new Error('The thread name was refused');
   }
   try {
-    await ZERuv.dataSource.channelDataSource.threadUpdate(thread.group_no, thread.short_id, { name });
+    const ids = { groupNo: thread.group_no, shortId: thread.short_id };
+    await updateChannelSettingThreadName(threadChannel(thread.channel_id), ids, name);
   } catch (error) {
     toast.error(extractErrorMsg(error) || t('base.module.thread.saveFailedRetry'));
     throw error;
@@ -62,7 +64,6 @@ async function rename(shown: ThreadPanelVM, thread: ThreadRecord, typed: string)
   toast.success(t('base.threadPanel.updateSuccess'));
   shown.update({ name });
   void shown.list.load();
-  void refreshThreadChannelInfo(thread.channel_id);
 }
 
 export function confirmDeleting(shown: ThreadPanelVM, thread: ThreadRecord, onDeleted: () => void): void {

@@ -8,6 +8,7 @@ export interface BotEntry {
   uid: string;
   name?: string;
   description?: string;
+  creator_uid?: string;
   creator_name?: string;
   /** "added", "pending", or anything else for a bot that the user hasn't asked for. */
   status?: string;

@@ -1,7 +1,6 @@
 import { toastFailure } from '@/framework/controls/toastFailure';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { ChannelRef } from '@/imClient/channelIds';
-import { hasAnyActiveGrant, refreshActiveGrantCache } from '../persona/activeGrant';
 import {
   createOboScope,
   deleteOboScope,
@@ -25,7 +24,7 @@ export class PersonaReplyVM extends ProviderListener {
   }
 
   get isOffered(): boolean {
-    return hasAnyActiveGrant() === true && this.#grant !== undefined;
+    return this.#grant !== undefined;
   }
 
   get isOn(): boolean {
@@ -34,7 +33,7 @@ export class PersonaReplyVM extends ProviderListener {
 
   override didMount(): void {
     this.#isMounted = true;
-    void refreshActiveGrantCache().then((hasOne) => (hasOne && this.#isMounted ? this.refreshOboScope() : undefined));
+    void this.refreshOboScope();
   }
 
   override didUnMount(): void {

@@ -1,12 +1,12 @@
 import { channelOpenedTrackPayload } from '@/framework/analytics/channelOpened';
 import { Zoz } from '@/framework/analytics/zoz';
-import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { addCurrentImChannelInfoListener } from '@/framework/im/currentImChannels';
 import { subscribePageActivation } from '@/framework/navigation/pageActivation';
 import { EndpointCategory } from '@/framework/registry/endpointKeys';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { Channel, type ChannelInfo } from '@/imClient/records';
 import { BOT_FATHER } from '../bots/botLists';
@@ -54,7 +54,7 @@ export class ContactsListVM extends ProviderListener {
     endpointManager.setMethod(FRIEND_REQUEST_METHOD, () => this.notifyListener(), { category });
     this.#stops = [
       () => endpointManager.removeMethod(FRIEND_REQUEST_METHOD),
-      subscribeBus('space-changed', this.#enterSpace),
+      subscribeSpaceEntered(this.#enterSpace),
       subscribePageActivation('contacts', this.#catchUp),
       addCurrentImChannelInfoListener(this.#onChannelInfo),
     ];
@@ -143,9 +143,8 @@ export class ContactsListVM extends ProviderListener {
     this.results = this.keyword.trim() ? this.index?.search(this.keyword) : undefined;
   }
 
-  /** A space may be announced twice, first by its id alone. That must not cost what was typed in between. */
   readonly #enterSpace = (): void => {
-    if (this.spaceId !== ZERuv.shared.currentSpaceId) this.#forgetSpace();
+    this.#forgetSpace();
     this.spaceId = ZERuv.shared.currentSpaceId;
     void this.loader.load();
   };

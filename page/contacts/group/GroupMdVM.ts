@@ -1,6 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { toastFailure } from '@/framework/controls/toastFailure';
+import { utf8Length } from '@/framework/format/utf8Length';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { ApiFailure, extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
@@ -9,7 +10,7 @@ import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext'
 import { CHANNEL_TYPE_THREAD, parseThreadChannelId } from '@/imClient/channelIds';
 import type { Channel } from '@/imClient/records';
 import { patchSavedChannelInfo } from '../operations/savedChannelInfo';
-import { getByteLength, MAX_BYTES, normalizeGroupMdContent } from './groupMdText';
+import { MAX_BYTES, normalizeGroupMdContent } from './groupMdText';
 
 /** The handbook of a group or a thread. It can't be edited before it is known, or a save would overwrite it unseen. */
 export class GroupMdVM extends ProviderListener {
@@ -31,7 +32,7 @@ export class GroupMdVM extends ProviderListener {
   }
 
   get byteLength(): number {
-    return getByteLength(this.content);
+    return utf8Length(this.content);
   }
 
   get isOverLimit(): boolean {

@@ -1,5 +1,6 @@
 import { Camera } from 'lucide-react';
 import { useRef } from 'react';
+import { FileChooser } from '@/framework/controls/FileChooser';
 import { IconButton } from '@/framework/controls/IconButton';
 import { Notice } from '@/framework/controls/Notice';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
@@ -72,18 +73,7 @@ export function ChannelAvatar({ values, target, canClearUploadedAvatar, onClose 
             disabled={isBusy}
             onClick={() => fileInput.current?.click()}
           />
-          <input
-            ref={fileInput}
-            type="file"
-            accept="image/*"
-            hidden
-            onChange={({ target: input }) => {
-              const [file] = input.files ?? [];
-              // Or the same file couldn't be picked twice.
-              input.value = '';
-              if (file) vm.pickFile(file);
-            }}
-          />
+          <FileChooser ref={fileInput} accept="image/*" onChoose={(file) => vm.pickFile(file)} />
         </div>
         <div className="vz-group-avatar__form">
           <h3>{t('base.channelAvatar.changeTextColorAvatar')}</h3>

@@ -1,4 +1,3 @@
-import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { toastFailure } from '@/framework/controls/toastFailure';
@@ -6,6 +5,7 @@ import type { OrganizationalLayerOptions } from '@/framework/registry/endpointCo
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imClient/channelIds';
 import { Channel } from '@/imClient/records';
 import type { GroupAvatarDraft } from '../groupAvatar/avatarDraft';
@@ -44,7 +44,7 @@ export class GroupCreateVM extends ProviderListener {
 
   override didMount(): void {
     // Those who are picked belong to the space that was open.
-    this.#stopListening = subscribeBus('space-changed', this.#options.onClose);
+    this.#stopListening = subscribeSpaceEntered(() => this.#options.onClose());
     this.load();
   }
 

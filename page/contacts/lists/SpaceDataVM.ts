@@ -1,9 +1,9 @@
-import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 
 /** A page's data from the service, which belongs to the current space and goes with it. */
 export abstract class SpaceDataVM<Data> extends ProviderListener {
@@ -24,7 +24,7 @@ export abstract class SpaceDataVM<Data> extends ProviderListener {
   }
 
   override didMount(): void {
-    this.#stops = [subscribeBus('space-changed', this.load), ...this.follow()];
+    this.#stops = [subscribeSpaceEntered(this.load), ...this.follow()];
     void this.load();
   }
 

@@ -1,5 +1,8 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { getCurrentImChannelLocallyRemovedSubscriberUids } from '@/framework/im/currentImChannels';
+import {
+  getCurrentImChannelLocallyRemovedSubscriberUids,
+  getCurrentImChannelSubscribers,
+} from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { PagedList } from '@/framework/requests/pagedList';
 import { debounce } from '@/framework/timing/debounce';
@@ -98,7 +101,10 @@ export class SubscriberListVM extends ProviderListener {
 
   /** Asks for all pages again. What is listed stays until they are there. */
   refreshCurrentSearch(): void {
-    if (this.#reach > 0) this.#requestPages(this.#reach);
+    if (this.#reach === 0) return;
+    const present = new Set(getCurrentImChannelSubscribers(this.channel).map(({ uid }) => uid));
+    this.#localMatches = this.#localMatches.filter(({ uid }) => present.has(uid));
+    this.#requestPages(this.#reach);
   }
 
   /** For a subclass that follows the list; it runs before the view is told. */

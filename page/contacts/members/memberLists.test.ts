@@ -66,8 +66,8 @@ test('with a cap it stops by itself, and then goes on one page at a time', async
   expect(pagesAsked()).toEqual([1, 2, 3]);
 });
 
-test('local matches show at once and stay first; an older search’s answer is dropped', async () => {
-  const { mount, listing, settle } = start(12);
+test('local matches show at once and stay first until they leave; an older search’s answer is dropped', async () => {
+  const { im, stored, mount, listing, settle } = start(12);
   const list = await mount(new SubscriberListVM(crew, { localSearch: () => [member(11)] }));
   let answerLate = (_: Subscriber[]) => {};
   listing.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
@@ -78,6 +78,11 @@ test('local matches show at once and stay first; an older search’s answer is d
   answerLate([member(2)]);
   await settle();
   expect(uidsOf(list.subscribers)).toEqual(['m11', 'm1', 'm10', 'm12']);
+
+  stored.splice(10, 1);
+  await im.channelManager.syncSubscribers(crew);
+  await settle();
+  expect(uidsOf(list.subscribers)).toEqual(['m1', 'm10', 'm12']);
 });
 
 test('a service that lags brings back no removed member and hides no added one', async () => {

@@ -1,6 +1,5 @@
-import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { copyWithToast } from '@/framework/clipboard/copyWithToast';
 import { Tooltip } from '@/framework/controls/Tooltip';
-import { toast } from '@/framework/controls/toast';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { ContactValue } from './contactInfo';
 import './ContactText.css';
@@ -19,10 +18,7 @@ export function ContactText({ contact, shorten, autoFocus }: ContactTextProps) {
   if (contact.kind === 'empty') return t('base.profileContact.notAdded');
   const { value } = contact;
 
-  async function copy() {
-    if (await copyToClipboard(value)) toast.success(t('base.promptForward.copied'));
-    else toast.error(t('base.module.contextMenus.copyFailed'));
-  }
+  const copy = () => copyWithToast(value, 'base.promptForward.copied', 'base.module.contextMenus.copyFailed');
 
   return (
     <Tooltip content={t('base.module.contextMenus.copy')}>

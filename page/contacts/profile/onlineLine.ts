@@ -1,4 +1,4 @@
-import { dateFormat } from '@/framework/format/time';
+import { formatDayAndTime } from '@/framework/format/time';
 import { t } from '@/framework/text/i18n';
 import type { ChannelInfo } from '@/imClient/records';
 
@@ -30,12 +30,8 @@ function offlineText(lastOffline: number | undefined, now: number): string {
   if (away < MINUTE) return t('base.profileOnlineStatus.justOffline');
   if (away < HOUR) return t('base.profileOnlineStatus.minutesAgo', { values: { count: Math.floor(away / MINUTE) } });
   if (away < DAY) return t('base.profileOnlineStatus.hoursAgo', { values: { count: Math.floor(away / HOUR) } });
-  return t('base.profileOnlineStatus.lastOnline', { values: { time: formatLastOnline(lastOffline, now) } });
-}
-
-function formatLastOnline(seconds: number, now: number): string {
-  const date = new Date(seconds * 1000);
-  return dateFormat(date, date.getFullYear() === new Date(now).getFullYear() ? 'MM-dd hh:mm' : 'yyyy-MM-dd hh:mm');
+  const time = formatDayAndTime(new Date(lastOffline * 1000), new Date(now));
+  return t('base.profileOnlineStatus.lastOnline', { values: { time } });
 }
 
 function isTime(seconds: number | undefined): seconds is number {

@@ -1,6 +1,5 @@
 import { MessagesSquare } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { succeeds } from '@/framework/controls/toastFailure';
@@ -8,6 +7,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import type { FinishButtonContext } from '@/framework/viewQueue/finishButtonState';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { LeftPage } from '../lists/LeftPage';
 import { AwaitedList, EntryRow, RowList } from '../lists/rows';
 import { ContactsSelect } from '../picker/ContactsSelect';
@@ -19,7 +19,7 @@ export function GroupSave() {
   const vm = useViewModel(() => new GroupSaveVM());
   const groups = vm.data;
   const action = (
-    <VZButton size="sm" onClick={() => ZERuv.routeLeft.push(<NewGroup />)}>
+    <VZButton size="sm" onClick={() => ZERuv.routeLeft.push(<NewGroup onCreated={vm.load} />)}>
       {t('contacts.groupSave.createGroup')}
     </VZButton>
   );
@@ -44,7 +44,7 @@ export function GroupSave() {
 }
 
 /** A group of the picked contacts, which the service names. */
-function NewGroup() {
+function NewGroup({ onCreated }: { onCreated(): unknown }) {
   const uids = useRef<string[]>([]);
   const done = useRef<FinishButtonContext>(undefined);
   const isShown = useRef(false);
@@ -59,7 +59,7 @@ function NewGroup() {
   useEffect(() => {
     isShown.current = true;
     // The picked people belong to this space.
-    const stop = subscribeBus('space-changed', leave);
+    const stop = subscribeSpaceEntered(leave);
     return () => {
       isShown.current = false;
       stop();
@@ -68,7 +68,10 @@ function NewGroup() {
 
   async function create() {
     done.current?.loading(true);
-    if (await succeeds(ZERuv.dataSource.channelDataSource.createChannel(uids.current))) leave();
+    if (await succeeds(ZERuv.dataSource.channelDataSource.createChannel(uids.current))) {
+      leave();
+      onCreated();
+    }
     done.current?.loading(false);
   }
 

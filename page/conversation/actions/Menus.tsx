@@ -51,14 +51,17 @@ export class Menus extends ProviderListener {
   showForSender(uid: string, request: MenuRequest): void {
     if (!uid || isIncomingWebhookSender(uid)) return;
     const view = this.#view;
-    const items = [
-      {
-        title: t('base.conversation.avatarMenu.mention'),
-        icon: <AtSign />,
-        onClick: () => mention(view.vm, view.composer, uid),
-      },
-      { title: t('base.conversation.avatarMenu.viewUserInfo'), icon: <User />, onClick: () => view.showUser(uid) },
-    ];
+    const mentionEntry = {
+      title: t('base.conversation.avatarMenu.mention'),
+      icon: <AtSign />,
+      onClick: () => mention(view.vm, view.composer, uid),
+    };
+    const profileEntry = {
+      title: t('base.conversation.avatarMenu.viewUserInfo'),
+      icon: <User />,
+      onClick: () => view.showUser(uid),
+    };
+    const items = view.isDisbanded ? [profileEntry] : [mentionEntry, profileEntry];
     this.#show(undefined, items, request.detail === 0 ? atCornerOf(request) : request);
   }
 

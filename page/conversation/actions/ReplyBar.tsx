@@ -1,11 +1,9 @@
 import { Pencil, Reply, X } from 'lucide-react';
 import { IconButton } from '@/framework/controls/IconButton';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { getImChannelDisplayName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import type { Message } from '@/imClient/records';
-import { messageDigest } from '@/messages/digest/messageDigest';
+import { messageDigest, nameIn, personNamedIn } from '@/messages/digest/messageDigest';
 import './actions.css';
 
 interface ReplyBarProps {
@@ -17,7 +15,7 @@ interface ReplyBarProps {
 /** Above the editor: the message that the next one answers, or that is being edited. */
 export function ReplyBar({ message, isEdit, onClose }: ReplyBarProps) {
   const { t } = useI18n();
-  const { info } = useChannelInfo({ channelID: message.fromUID, channelType: CHANNEL_TYPE_PERSON });
+  useChannelInfo(personNamedIn(message));
   const label = t(`base.conversation.replyView.${isEdit ? 'edit' : 'reply'}`);
   const Icon = isEdit ? Pencil : Reply;
 
@@ -26,7 +24,7 @@ export function ReplyBar({ message, isEdit, onClose }: ReplyBarProps) {
     <div className="vz-reply-bar" role="group" aria-label={label}>
       <Icon size={16} aria-hidden />
       <p className="vz-reply-bar__text">
-        {label} <b>{getImChannelDisplayName(info)}</b> {messageDigest(message)}
+        {label} <b>{nameIn(message)}</b> {messageDigest(message)}
       </p>
       <IconButton icon={<X />} size="sm" label={t('base.common.cancel')} tooltip={false} onClick={onClose} />
     </div>

@@ -36,7 +36,8 @@ export async function collectChatContext(vm: ConversationVM): Promise<VoiceChatC
   const { uid, name, realName, realnameVerified } = ZERuv.loginInfo;
   const group = owningGroupOf(vm.channel);
   return buildChatContext({
-    messages: vm.messagesOfOrigin,
+    // What was taken back, or burns after reading, isn't passed on.
+    messages: vm.messagesOfOrigin.filter(({ revoke, flame }) => !(revoke || flame)),
     subscribers: vm.subscribers,
     channelType: vm.channel.channelType,
     loginUID: uid,

@@ -1,10 +1,11 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
+import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { PlainTextContent } from '@/imClient/contents';
 import { Channel, Message } from '@/imClient/records';
-import { contentDigest, getEffectiveContent } from '@/messages/digest/messageDigest';
+import { contentDigest } from '@/messages/digest/messageDigest';
 import type { ComposerLink } from '../ComposerLink';
 import type { FileMessageReference } from '../ConversationHandle';
 import { type ChatSendTarget, HandlerType } from '../contracts';

@@ -206,7 +206,8 @@ async function showCompressing(size = VIDEO_COMPRESS_THRESHOLD_BYTES + 1) {
   const video = { compress: vi.fn(() => result.promise), onProgress: () => () => {} };
   vi.stubGlobal('zunoDesktop', { video });
   const shown = show();
-  await act(() => shown.composer.addAttachment([new File([new Uint8Array(size)], 'walk.mov')]));
+  const file = Object.assign(new File([new Uint8Array(size)], 'walk.mov'), { path: '/home/sam/walk.mov' });
+  await act(() => shown.composer.addAttachment([file]));
   const finish = () =>
     result.resolve({ ok: true, data: new Uint8Array(5), name: 'walk.mp4', size: 5, duration: 1, origSize: size });
   return { ...shown, video, result, finish };
@@ -217,6 +218,7 @@ it('waits for a video’s compression, and sends the original when that fails', 
   const attempt = first.say('look');
   first.finish();
   await act(() => attempt);
+  expect(first.video.compress.mock.calls).toMatchObject([[{ inputPath: '/home/sam/walk.mov' }]]);
   expect(first.sent).toMatchObject([{ name: 'walk.mp4', size: 5 }, { text: 'look' }]);
 
   const second = await showCompressing();

@@ -3,11 +3,14 @@ import { toast } from '@/framework/controls/toast';
 import { getDesktopVideoBridge, isDesktopPowered } from '@/framework/desktop/desktopBridge';
 import { getSendOriginalVideo } from '@/framework/desktop/sendOriginalVideo';
 import { t } from '@/framework/text/i18n';
+import { wait } from '@/im/services/wait';
+import { systemClock } from '@/imClient/clock';
 import type { AttachmentFile } from '../contracts';
 import type { AttachmentStore } from './parts/attachmentStore';
 import { readVideoCover } from './videoCover';
 
 export const VIDEO_COMPRESS_THRESHOLD_BYTES = 8 * 1024 * 1024;
+const PATH_PATIENCE = { tries: 40, pauseMs: 50 };
 
 /** Gives each video of the strip its cover, and has the shell compress the large ones. A failure keeps the original. */
 export class VideoPreparation {
@@ -52,8 +55,10 @@ export class VideoPreparation {
       if (jobId === id) store.updateTop(id, { compressPercent: Math.round(percent) });
     });
     try {
-      const inputData = new Uint8Array(await file.arrayBuffer());
-      const result = await bridge.compress({ jobId: id, name: file.name, inputData });
+      const inputPath = await diskPathOf(file);
+      // Handing over the bytes stops the page for seconds, so only a video that lies on no disk goes that way.
+      const input = inputPath ? { inputPath } : { inputData: new Uint8Array(await file.arrayBuffer()) };
+      const result = await bridge.compress({ jobId: id, name: file.name, ...input });
       if (!store.hasTop(id)) return;
       if (!result.ok) return void toast.error(t('base.messageInput.video.compressFailed'));
       const smaller = new File([result.data.slice()], result.name || `${file.name}.mp4`, { type: 'video/mp4' });
@@ -66,4 +71,10 @@ export class VideoPreparation {
       store.updateTop(id, { compressPercent: undefined });
     }
   }
+}
+
+/** The shell names the place of a picked or dropped file a moment after the page has first seen it. */
+async function diskPathOf(file: File & { path?: string }): Promise<string | undefined> {
+  for (let left = PATH_PATIENCE.tries; !file.path && left > 0; left--) await wait(systemClock, PATH_PATIENCE.pauseMs);
+  return file.path;
 }

@@ -1,5 +1,5 @@
 // Drafts that haven't reached the service, kept over a reload and an expired session. They are this window's alone.
-import { safeSessionStorage as storage } from '@/framework/session/safeStorage';
+import { readStoredJson, safeSessionStorage as storage } from '@/framework/session/safeStorage';
 
 const PREFIX = 'zuno.draft:';
 
@@ -16,11 +16,7 @@ export function keepDraft(key: string, kept: KeptDraft): void {
 }
 
 export function keptDraft(key: string): KeptDraft | undefined {
-  try {
-    return JSON.parse(storage.getItem(PREFIX + key) ?? 'null') ?? undefined;
-  } catch {
-    return undefined;
-  }
+  return readStoredJson(storage, PREFIX + key) as KeptDraft | undefined;
 }
 
 export function forgetDraft(key: string): void {

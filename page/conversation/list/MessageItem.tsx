@@ -25,6 +25,7 @@ export function MessageItem({ view, message, Cell = MessageCell }: MessageItemPr
     message.revision,
     continuesRun(message) && !view.forceStandaloneMessage(message.message),
     view.editOn(),
+    view.isDisbanded,
     view.isContextMenuOpen(message.message),
     view.getActivePreviewMessageId() === messageID,
   ].join();

@@ -1,5 +1,5 @@
 // A sent text says with a record where its mentions are. The editor needs them back as nodes.
-
+import type { JSONContent } from '@tiptap/core';
 import {
   isBroadcastLabel,
   MENTION_LABEL_AIS,
@@ -11,14 +11,12 @@ import {
   normalizeMentionUid,
 } from '@/im/message/mentions';
 import { type Part, PartType } from '@/im/message/parts';
-import { type InlineNode, textToInlineContent } from '@/im/message/reedit';
 import type { Mention, MentionEntity } from '@/imClient/contents';
+import { mentionNode, textToInlineContent } from '../composer/text/inlineNodes';
 
 const LEGACY_WORD = /@[\w\u4e00-\u9fa5.-]+/g;
 
-const mentionNode = (id: string, label: string): InlineNode => ({ type: 'mention', attrs: { id, label } });
-
-export function inlineContentOfParts(parts: readonly Part[], flags: MentionFlags | undefined): InlineNode[] {
+export function inlineContentOfParts(parts: readonly Part[], flags: MentionFlags | undefined): JSONContent[] {
   return parts.flatMap(({ type, text, data }) =>
     type === PartType.mention && data && data.uid !== MENTION_UID_RENDER_ALL
       ? mentionNode(data.uid, text.replace(/^@/, ''))
@@ -26,11 +24,11 @@ export function inlineContentOfParts(parts: readonly Part[], flags: MentionFlags
   );
 }
 
-export function buildInlineContent(text: string, mention: Mention | undefined): InlineNode[] {
+export function buildInlineContent(text: string, mention: Mention | undefined): JSONContent[] {
   const entities = (mention?.entities ?? [])
     .filter(({ offset, length }) => offset >= 0 && length > 0 && offset + length <= text.length)
     .sort((a, b) => a.offset - b.offset);
-  const nodes: InlineNode[] = [];
+  const nodes: JSONContent[] = [];
   let cursor = 0;
   for (const { uid, offset, length } of entities.length > 0 ? entities : legacyEntities(text, mention)) {
     if (offset < cursor) continue;
@@ -53,7 +51,7 @@ function legacyEntities(text: string, mention: Mention | undefined): MentionEnti
 }
 
 /** A broadcast's word is a mention only when the message's flags say so. */
-function withBroadcasts(text: string, { all, humans, ais }: MentionFlags = {}): InlineNode[] {
+function withBroadcasts(text: string, { all, humans, ais }: MentionFlags = {}): JSONContent[] {
   const labels = [
     ...(humans || (all && !ais) ? [MENTION_LABEL_HUMANS, 'all'] : []),
     ...(ais ? [MENTION_LABEL_AIS] : []),

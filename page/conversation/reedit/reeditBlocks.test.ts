@@ -8,7 +8,7 @@ import { getReeditableMessageBlocks } from './reeditBlocks';
 const written = (nodes: ReturnType<typeof buildInlineContent>) =>
   nodes
     .map((node) => {
-      if (node.type === 'mention') return `<${node.attrs.id}:${node.attrs.label}>`;
+      if (node.type === 'mention') return `<${node.attrs?.id}:${node.attrs?.label}>`;
       return node.type === 'text' ? node.text : '⏎';
     })
     .join('');

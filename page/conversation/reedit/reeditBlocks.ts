@@ -1,6 +1,7 @@
+import type { JSONContent } from '@tiptap/core';
 import { readMessageMention } from '@/im/message/mentions';
 import type { MessageWrap } from '@/im/message/messageWrap';
-import { type InlineNode, rebaseMentionEntitiesForBlock, textToInlineContent } from '@/im/message/reedit';
+import { rebaseMentionEntitiesForBlock } from '@/im/message/reedit';
 import { PlainTextContent } from '@/imClient/contents';
 import { FileContent } from '@/messages/files/fileContent';
 import { ImageContent } from '@/messages/images/imageContent';
@@ -11,6 +12,7 @@ import {
   RichTextBlockType,
   RichTextContent,
 } from '@/messages/text/richTextContent';
+import { textToInlineContent } from '../composer/text/inlineNodes';
 import { buildInlineContent, inlineContentOfParts } from './mentionNodes';
 
 export interface FileBlock {
@@ -22,7 +24,7 @@ export interface FileBlock {
 }
 
 export type ReeditableBlock =
-  { type: 'content'; content: InlineNode[] } | { type: 'image'; url: string; name?: string } | FileBlock;
+  { type: 'content'; content: JSONContent[] } | { type: 'image'; url: string; name?: string } | FileBlock;
 
 /** What of a message can go back into the composer, in its order. */
 export function getReeditableMessageBlocks(message: MessageWrap): ReeditableBlock[] {

@@ -1,9 +1,10 @@
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
+import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { type MessageContent, PlainTextContent, type Reply } from '@/imClient/contents';
 import type { Message } from '@/imClient/records';
-import { getEffectiveContent } from '@/messages/digest/messageDigest';
+import { webhookNameOf } from '@/messages/webhook/webhookSender';
 import type { PriorityRegistry } from '../composer/parts/priorityRegistry';
 import type { ChatSendOperation } from '../composer/plan/buildPlan';
 import type { ChatTransport } from '../composer/plan/executePlan';
@@ -62,5 +63,6 @@ export function createChatTransport(
 function buildReply(message: Message): Reply {
   const { messageID, messageSeq, fromUID } = message;
   const sender = getCurrentImChannelInfo({ channelID: fromUID, channelType: CHANNEL_TYPE_PERSON });
-  return { messageID, messageSeq, fromUID, fromName: sender?.title ?? '', content: getEffectiveContent(message) };
+  const fromName = webhookNameOf(message) ?? sender?.title ?? '';
+  return { messageID, messageSeq, fromUID, fromName, content: getEffectiveContent(message) };
 }

@@ -1,4 +1,6 @@
+import { ConnectStatus } from '@/imClient/connectManager';
 import { registerImConnectStatusListener } from '@/imClient/connectStatusListener';
+import type { ImClient } from '@/imClient/ImClient';
 import { storedThemeMode, type VZConfig } from '../config/VZConfig';
 import type { VZRemoteConfig } from '../config/VZRemoteConfig';
 import { isDesktopPowered } from '../desktop/desktopBridge';
@@ -99,6 +101,19 @@ export class Startup {
     });
     void remoteConfig.startRequestConfig();
     app.setupRemoteConfigForegroundRefresh();
+    this.#catchUpAfterOutages(im);
+  }
+
+  /** What waits for a retry doesn't sit out its pause, which grows to half a minute, or to no further try. */
+  #catchUpAfterOutages(im: ImClient): void {
+    const { loginInfo, remoteConfig } = this.#services;
+    globalThis.window?.addEventListener('online', () => {
+      if (this.#mainStarted && loginInfo.isLogined()) this.connectIM();
+    });
+    im.connectManager.addConnectStatusListener((status) => {
+      if (status !== ConnectStatus.connected || remoteConfig.requestSuccess) return;
+      remoteConfig.requestConfig().catch((error) => console.warn('[VZRemoteConfig] requestConfig failed', error));
+    });
   }
 
   /** The work after a login. It may run again in one page, and nobody waits for it. */

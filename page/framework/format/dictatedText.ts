@@ -1,3 +1,5 @@
+import { cutText } from './cutText';
+
 export interface TextRange {
   from: number;
   to: number;
@@ -5,11 +7,6 @@ export interface TextRange {
 
 /** Where a dictated text belongs: at the range's start, in place of the range, or in place of everything. */
 export type DictationTarget = 'insert' | 'selection' | 'all';
-
-/** The text's first units, without the first half of a character that doesn't fit. */
-export function cutText(text: string, length: number): string {
-  return text.slice(0, Math.max(0, length)).replace(/[\uD800-\uDBFF]$/, '');
-}
 
 /** Merges as much of a dictated text as fits into a field's text. Without a range it goes to the end. */
 export function withTranscription(

@@ -59,6 +59,11 @@ export function formatMessageTimestamp(timestamp: number, now = new Date()): str
   if (isDaysBefore(date, now, 0)) return time;
   if (isDaysBefore(date, now, 1)) return t('base.time.yesterdayWithTime', { values: { time } });
   if (now.getTime() - date.getTime() < WEEK) return `${formatShortWeekday(date)} ${time}`;
+  return formatDayAndTime(date, now);
+}
+
+/** `01-05 09:46`, and for another year `2025-01-05 09:46`. */
+export function formatDayAndTime(date: Date, now: Date): string {
   return dateFormat(date, date.getFullYear() === now.getFullYear() ? 'MM-dd hh:mm' : 'yyyy-MM-dd hh:mm');
 }
 

@@ -13,10 +13,6 @@ export interface Contacts {
   category?: string;
 }
 
-/** The fields of a group that can be updated. @public */
-export const ChannelField = { channelName: 'name', notice: 'notice' } as const;
-export type ChannelField = (typeof ChannelField)[keyof typeof ChannelField];
-
 export class ChannelQrcodeResp {
   qrcode = '';
   expire = '';

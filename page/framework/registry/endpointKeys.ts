@@ -39,14 +39,3 @@ export const EndpointCategory = {
   chatSummaryPanel: 'chatSummaryPanel',
   chatWebhookIssuePreview: 'chatWebhookIssuePreview',
 } as const;
-
-/** The sections of a channel's settings and their sorts, in the order in which they are to be registered. @public */
-export const CHANNEL_SETTING_SECTIONS = {
-  'channel.subscribers': 0,
-  'channel.base.setting': 1000,
-  'channel.base.setting2': 3000,
-  'channel.base.setting3': 4000,
-  'channel.base.setting6': 90_000,
-  'thread.overview': 500,
-  'thread.actions': 90_000,
-} as const;

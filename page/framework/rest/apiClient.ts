@@ -136,13 +136,17 @@ export class APIClient {
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
       const failure = new ApiFailure(error);
-      // A wrong password, or the late refusal of an earlier token, says nothing about the present login.
-      const concernsThisLogin = Boolean(token) && token === this.config.tokenCallback?.();
-      if (concernsThisLogin && isSessionFailure(failure.normalized) && !request.suppressAuthExpiredLogout) {
-        this.logoutCallback?.();
-      }
+      if (isSessionFailure(failure.normalized) && !request.suppressAuthExpiredLogout) this.endRefusedLogin(token);
       throw failure;
     }
+  }
+
+  /**
+   * For whoever sent a request that was refused, with the token that it carried. A wrong password, or the late refusal
+   * of an earlier token, says nothing about the present login.
+   */
+  endRefusedLogin(token: string | undefined): void {
+    if (token && token === this.config.tokenCallback?.()) this.logoutCallback?.();
   }
 
   async wrapResult<Result = unknown>(

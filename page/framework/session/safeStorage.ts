@@ -33,6 +33,15 @@ function createSafeStorage(open: () => Storage): SafeStorage {
   };
 }
 
+/** Undefined when nothing is stored, or nothing that can be read. Whoever asks checks what it is. */
+export function readStoredJson(storage: SafeStorage, key: string): unknown {
+  try {
+    return JSON.parse(storage.getItem(key) ?? '');
+  } catch {
+    return undefined;
+  }
+}
+
 /** Shared by all windows. */
 export const safeLocalStorage = createSafeStorage(() => localStorage);
 

@@ -1,6 +1,6 @@
 // What a window remembers of its sign-on while it is away at the identity provider.
 
-import { safeSessionStorage } from '@/framework/session/safeStorage';
+import { readStoredJson, safeSessionStorage } from '@/framework/session/safeStorage';
 import { textOf } from '@/imClient/contents';
 import { isJsonObject } from '@/imClient/frames';
 
@@ -19,12 +19,8 @@ export function savePendingOidcLogin(pending: PendingOidcLogin): boolean {
 }
 
 export function getPendingOidcLogin(): PendingOidcLogin | undefined {
-  try {
-    const stored: unknown = JSON.parse(safeSessionStorage.getItem(KEY) ?? 'null');
-    return isPendingOidcLogin(stored) ? stored : undefined;
-  } catch {
-    return undefined;
-  }
+  const stored = readStoredJson(safeSessionStorage, KEY);
+  return isPendingOidcLogin(stored) ? stored : undefined;
 }
 
 export function clearPendingOidcLogin(): void {

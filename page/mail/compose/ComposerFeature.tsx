@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react';
 import { afterDialogs } from '@/framework/controls/afterDialogs';
 import { classNames } from '@/framework/controls/classNames';
 import { Field } from '@/framework/controls/Field';
+import { FileChooser } from '@/framework/controls/FileChooser';
 import { IconButton } from '@/framework/controls/IconButton';
 import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { VZButton } from '@/framework/controls/VZButton';
@@ -128,13 +129,6 @@ function Attachments({ vm }: { vm: ComposerVM }) {
   const add = useRef<HTMLButtonElement>(null);
   const area = useFocusRescue(add);
 
-  function takeChosen(input: HTMLInputElement) {
-    const files = [...(input.files ?? [])];
-    // Or choosing the same file again would be no change.
-    input.value = '';
-    void vm.addFiles(files);
-  }
-
   return (
     <div ref={area} className="vz-mail-composer__files">
       {vm.attachments.map((attachment, index) => (
@@ -159,7 +153,7 @@ function Attachments({ vm }: { vm: ComposerVM }) {
       >
         {t('mail.actions.attach')}
       </VZButton>
-      <input ref={chooser} type="file" multiple hidden onChange={(event) => takeChosen(event.currentTarget)} />
+      <FileChooser ref={chooser} multiple onChoose={(...files) => void vm.addFiles(files)} />
     </div>
   );
 }
@@ -168,12 +162,6 @@ function Footer({ vm, mode, source }: PartProps) {
   const { t } = useI18n();
   const { status, failure, activity, obstacle, isLocked } = vm;
   const isHeld = mode === 'edit-draft' && source?.policy;
-
-  // The button loses the focus while it is busy. After a failure it gets it back, so that Enter tries again.
-  const send = useRef<HTMLButtonElement>(null);
-  useEffect(() => {
-    if (failure && document.activeElement === document.body) send.current?.focus();
-  }, [failure]);
 
   return (
     <footer className="vz-mail-composer__footer">
@@ -196,7 +184,6 @@ function Footer({ vm, mode, source }: PartProps) {
         </VZButton>
       )}
       <VZButton
-        ref={send}
         variant="primary"
         loading={activity === 'sending'}
         disabled={Boolean(activity || obstacle)}

@@ -27,6 +27,7 @@ interface MailAddressManagementFeatureProps {
 export function MailAddressManagementFeature({ openInbox }: MailAddressManagementFeatureProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new MailboxesVM());
+  const isKnown = vm.maxMailboxes !== undefined;
   return (
     <MailPageFrame
       leading={
@@ -41,13 +42,13 @@ export function MailAddressManagementFeature({ openInbox }: MailAddressManagemen
     >
       <MailPageSection
         title={t('mail.addresses.listTitle')}
-        note={t('mail.addresses.count', { values: { count: vm.mailboxes.length } })}
+        note={isKnown ? t('mail.addresses.count', { values: { count: vm.mailboxes.length } }) : undefined}
       >
         <ReloadingArea
           loading={vm.loading}
           label={t('mail.addresses.loading')}
           rows={2}
-          className={vm.maxMailboxes === undefined ? 'vz-mailboxes--unknown' : undefined}
+          className={isKnown ? undefined : 'vz-mailboxes--unknown'}
         >
           <Mailboxes vm={vm} openInbox={openInbox} />
         </ReloadingArea>

@@ -31,7 +31,7 @@ export function MessageRow(props: MessageRowProps) {
     <div className={classNames('vz-mail-row', unread && 'is-unread', selected && 'is-selected')}>
       <button
         type="button"
-        className="vz-mail-row__open"
+        className="vz-press-row vz-mail-row__open"
         aria-pressed={selected}
         tabIndex={tabIndex}
         onClick={() => onSelect(message)}

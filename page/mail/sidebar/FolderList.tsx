@@ -37,7 +37,7 @@ export function FolderList({ folders, missing, activeName, onSelect }: FolderLis
           <li key={folder.id}>
             <button
               type="button"
-              className="vz-mail-folders__row"
+              className="vz-press-row vz-mail-folders__row"
               aria-current={!missing && folder.name === activeName ? 'page' : undefined}
               disabled={missing}
               onClick={() => onSelect(folder)}

@@ -38,7 +38,7 @@ export function MailSidebar() {
       <div className="vz-mail-sidebar__manage">
         <button
           type="button"
-          className="vz-mail-folders__row"
+          className="vz-press-row vz-mail-folders__row"
           aria-current={vm.managing ? 'page' : undefined}
           onClick={vm.manage}
         >

@@ -1,5 +1,5 @@
 import { Bot, Check, ChevronDown } from 'lucide-react';
-import { useId, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { CutText } from '@/framework/controls/CutText';
 import { classNames } from '@/framework/controls/classNames';
 import { NavFlyout } from '@/framework/controls/NavFlyout';
@@ -18,7 +18,6 @@ export function MailboxChooser({ mailboxes, selected, loading, onSelect }: Mailb
   const { t } = useI18n();
   const trigger = useRef<HTMLButtonElement>(null);
   const [open, setOpen] = useState(false);
-  const current = useId();
   const label = t('mail.identity.switchLabel');
   const missing = t(loading ? 'mail.identity.loading' : 'mail.identity.unavailable');
 
@@ -33,14 +32,13 @@ export function MailboxChooser({ mailboxes, selected, loading, onSelect }: Mailb
         ref={trigger}
         type="button"
         className="vz-mailbox-chooser"
-        aria-label={label}
-        aria-describedby={current}
         aria-haspopup="listbox"
         aria-expanded={open}
         disabled={mailboxes.length === 0}
         onClick={() => setOpen(!open)}
       >
-        <MailboxLines id={current} mailbox={selected} missing={missing} />
+        <span className="vz-visually-hidden">{label}</span>
+        <MailboxLines mailbox={selected} missing={missing} />
         <ChevronDown size={16} className="vz-mailbox-chooser__chevron" />
       </button>
       <NavFlyout
@@ -74,7 +72,7 @@ export function MailboxChooser({ mailboxes, selected, loading, onSelect }: Mailb
 }
 
 /** The agent's name over its address, or what is known instead of them. */
-function MailboxLines({ id, mailbox, missing = '' }: { id?: string; mailbox?: AgentMailbox; missing?: string }) {
+function MailboxLines({ mailbox, missing = '' }: { mailbox?: AgentMailbox; missing?: string }) {
   const { t } = useI18n();
   const address = mailbox?.address ?? missing;
   const connected = mailbox?.connectState === 'connected';
@@ -82,7 +80,7 @@ function MailboxLines({ id, mailbox, missing = '' }: { id?: string; mailbox?: Ag
   return (
     <>
       <Bot size={16} className="vz-mailbox-chooser__bot" />
-      <span id={id} className="vz-mailbox-chooser__lines">
+      <span className="vz-mailbox-chooser__lines">
         <CutText className="vz-mailbox-chooser__name">{mailbox?.agentName || address}</CutText>{' '}
         {mailbox && (
           <span className="vz-mailbox-chooser__state">

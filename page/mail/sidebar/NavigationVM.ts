@@ -1,6 +1,7 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { resolveAgentMailboxBotNames } from '../gateway/botNames';
 import { MailService } from '../gateway/mailService';
 import type { AgentMailbox, Mailbox } from '../gateway/records';
@@ -54,7 +55,7 @@ export class NavigationVM extends ProviderListener {
       subscribeAgentMailboxContext(() => this.#followContext()),
       subscribeBus('mail-refresh', this.reload),
       subscribeBus('mail-navigation-refresh', () => this.#load(!this.#loads.loading)),
-      subscribeBus('space-changed', () => this.#followSpace()),
+      subscribeSpaceEntered(() => this.#enterSpace()),
       watchWindowReturn(() => this.#load(!this.#loads.loading)),
     ];
     this.#spaceId = ZERuv.shared.currentSpaceId;
@@ -70,11 +71,8 @@ export class NavigationVM extends ProviderListener {
 
   readonly reload = (): void => this.#load(false);
 
-  /** A space that was just joined is announced again once its name is known. */
-  #followSpace(): void {
-    const spaceId = ZERuv.shared.currentSpaceId;
-    if (spaceId === this.#spaceId) return;
-    this.#spaceId = spaceId;
+  #enterSpace(): void {
+    this.#spaceId = ZERuv.shared.currentSpaceId;
     this.#loads.drop();
     this.agentMailboxes = [];
     awaitAgentMailboxContext();

@@ -1,6 +1,7 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { findMailbox, inferMailboxRole } from '../folderRoles';
 import type { AgentMailbox, Mailbox } from '../gateway/records';
 import { requestAgentMailboxSwitch } from '../mailboxContext';
@@ -19,7 +20,6 @@ export class SidebarVM extends ProviderListener {
 
   readonly #navigation: NavigationVM;
   #folderName = '';
-  #spaceId = '';
   #removals: (() => void)[] = [];
 
   constructor(navigation: NavigationVM) {
@@ -34,12 +34,11 @@ export class SidebarVM extends ProviderListener {
   }
 
   override didMount(): void {
-    this.#spaceId = ZERuv.shared.currentSpaceId;
     this.#removals = [
       subscribeBus('mail-folder-shown', (name) => this.#mark(name)),
       subscribeBus('mail-open-inbox', () => this.#mark('')),
       subscribeBus('mail-open-management', () => this.#mark(this.#folderName, true)),
-      subscribeBus('space-changed', () => this.#followSpace()),
+      subscribeSpaceEntered(() => isMailMenu() && openInbox()),
       subscribeBus('vz:active-menu-changed', () => this.#adaptWindow()),
     ];
     this.#adaptWindow();
@@ -58,7 +57,7 @@ export class SidebarVM extends ProviderListener {
   };
 
   readonly selectAgentMailbox = (mailbox: AgentMailbox): void => {
-    requestAgentMailboxSwitch({ spaceId: this.#spaceId, mailbox }, openInbox);
+    requestAgentMailboxSwitch({ spaceId: ZERuv.shared.currentSpaceId, mailbox }, openInbox);
   };
 
   readonly manage = (): void => {
@@ -75,14 +74,6 @@ export class SidebarVM extends ProviderListener {
     this.#folderName = folderName;
     this.managing = managing;
     this.notifyListener();
-  }
-
-  /** A space that was just joined is announced again once its name is known. */
-  #followSpace(): void {
-    const spaceId = ZERuv.shared.currentSpaceId;
-    if (spaceId === this.#spaceId) return;
-    this.#spaceId = spaceId;
-    if (isMailMenu()) openInbox();
   }
 
   #adaptWindow(): void {

@@ -15,6 +15,8 @@ export class DeliveryPoll extends ProviderListener {
 
   readonly #ask: () => Promise<MailDelivery>;
   #known?: DeliveryStatus;
+  /** As the mail itself last had it, which may lag behind the answers. */
+  #followed?: DeliveryStatus;
   #attempt = 0;
   #timer?: ReturnType<typeof setTimeout>;
   /** Another one for every start, and none after the stop. */
@@ -26,7 +28,9 @@ export class DeliveryPoll extends ProviderListener {
   }
 
   follow(status: DeliveryStatus): void {
-    if (this.#run && status === this.#known) return;
+    const isNews = status !== this.#followed && status !== this.#known;
+    this.#followed = status;
+    if (this.#run && !isNews) return;
     this.#known = status;
     this.restart();
   }

@@ -41,7 +41,7 @@ interface MessageDetailFeatureProps {
 export function MessageDetailFeature(props: MessageDetailFeatureProps) {
   const { mailboxContextId, mailboxAddress, messageId, mailboxRole, summary, starred } = props;
   const { t } = useI18n();
-  const vm = useViewModel(() => new MessageVM(mailboxContextId, messageId));
+  const vm = useViewModel(() => new MessageVM(mailboxContextId, messageId, { starred }));
   useEffect(() => {
     if (starred !== undefined) vm.showStar(starred);
   }, [vm, starred]);

@@ -13,6 +13,12 @@ import { withMark } from '../marks';
 import { DeliveryPoll } from './DeliveryPoll';
 import { loadThreadDetails } from './loadThreadDetails';
 
+interface MessageOptions {
+  /** As the list has it. */
+  starred?: boolean;
+  gateway?: typeof MailService;
+}
+
 /** One mail with its thread, and what the user does with it. */
 export class MessageVM extends ProviderListener {
   /** The thread, with the mail itself in front; empty until that has come. */
@@ -28,12 +34,15 @@ export class MessageVM extends ProviderListener {
   readonly #messageId: string;
   readonly #gateway: typeof MailService;
   readonly #latest = new LatestAnswer();
+  /** As last set here or in the list. */
+  #starred?: boolean;
   #unsubscribe?: () => void;
 
-  constructor(mailboxContextId: string, messageId: string, gateway = MailService) {
+  constructor(mailboxContextId: string, messageId: string, { starred, gateway = MailService }: MessageOptions = {}) {
     super();
     this.#mailboxContextId = mailboxContextId;
     this.#messageId = messageId;
+    this.#starred = starred;
     this.#gateway = gateway;
     this.delivery = new DeliveryPoll(() => gateway.getMessageDelivery(mailboxContextId, messageId));
   }
@@ -57,10 +66,13 @@ export class MessageVM extends ProviderListener {
   readonly reload = (): void => {
     this.loading = true;
     this.#succeed();
+    const starred = this.#starred;
     void this.#latest.run(
       () => this.#fetch(this.#messageId),
       (message) => {
         this.messages = [message, ...this.messages.slice(1)];
+        // The answer may be older than a star that was set meanwhile.
+        if (this.#starred !== undefined && this.#starred !== starred) this.showStar(this.#starred);
         this.loading = false;
         this.notifyListener();
         if (message.delivery) this.delivery.follow(message.delivery.status);
@@ -75,6 +87,7 @@ export class MessageVM extends ProviderListener {
 
   /** The star was changed elsewhere. */
   showStar(starred: boolean): void {
+    this.#starred = starred;
     const [message, ...others] = this.messages;
     if (!message || hasKeyword(message.keywords, FLAGGED) === starred) return;
     this.messages = [withMark(message, starred ? 'starred' : 'unstarred'), ...others];

@@ -58,9 +58,25 @@ it.each([
   expect(polls.length).toBe(2 * seconds.length);
 });
 
+it('asks no more of a mail that lags behind its delivery', async () => {
+  const refreshed = vi.fn();
+  ZERuv.mittBus.on('mail-refresh', refreshed);
+  const ask = vi.fn(async () => delivery('delivered'));
+  const poll = new DeliveryPoll(ask);
+  onTestFinished(() => poll.stop());
+  for (const status of ['sending', 'sending', 'delivered'] as const) {
+    poll.follow(status);
+    await new Promise(setImmediate);
+  }
+  expect([ask.mock.calls.length, refreshed.mock.calls.length]).toEqual([1, 1]);
+});
+
 function opened(gateway: Partial<typeof MailService>) {
   const messages = heldRequests<MailMessage>();
-  const vm = new MessageVM('support', 'a', { ...MailService, getMessage: messages.request, ...gateway });
+  const vm = new MessageVM('support', 'a', {
+    starred: false,
+    gateway: { ...MailService, getMessage: messages.request, ...gateway },
+  });
   vm.didMount();
   onTestFinished(() => vm.didUnMount());
   return { vm, messages };
@@ -86,6 +102,16 @@ it('shows the mail without waiting for its thread, and alone when that fails', a
   vm.reload();
   await messages.fail(3, new Error('Offline'));
   expect([ids(), vm.failure?.fallback]).toEqual([['a'], 'mail.error.fallback']);
+});
+
+it('shows a star that was set while the mail came', async () => {
+  const { vm, messages } = opened({});
+  vm.showStar(true);
+  await messages.answer(0, testMessage('a'));
+  expect(vm.current?.keywords).toContain('\\Flagged');
+  vm.reload();
+  await messages.answer(1, testMessage('a'));
+  expect(vm.current?.keywords).not.toContain('\\Flagged');
 });
 
 it('does one thing at a time, and tells of a failure also after the mail was left', async () => {

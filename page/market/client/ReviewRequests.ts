@@ -1,6 +1,6 @@
-import { subscribeBus } from '@/framework/app/bus';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { deriveSkillReviewState, type PluginReviewState, type ReviewRequest } from '../records/reviews';
 import { listReviewRequests, type ReviewListMode, type ReviewListOptions } from './reviewApi';
 import { subscribeReviewsChanged } from './reviewChanges';
@@ -51,7 +51,7 @@ export class ReviewRequests extends ProviderListener {
   override didMount(): void {
     this.#removals = [
       subscribeReviewsChanged(this.refresh),
-      subscribeBus('space-changed', () => {
+      subscribeSpaceEntered(() => {
         this.#clear();
         this.refresh();
       }),

@@ -1,4 +1,5 @@
 // How the connector and expert markets read their failures. Skills and reviews have an error of their own.
+import { shortenText } from '@/framework/format/cutText';
 import { buildAcceptLanguage } from '@/framework/rest/acceptLanguage';
 import { HttpError } from '@/framework/rest/http';
 import { isCanceled } from '@/framework/rest/normalizeApiError';
@@ -88,6 +89,5 @@ export function extractErrorMessage(failure: unknown, texts = CODE_TEXTS): strin
   const { code = '', message } = serviceErrorOf(failure);
   const key = Object.hasOwn(texts, code) ? texts[code] : undefined;
   const own = failure instanceof Error ? failure.message : '';
-  const text = (key && t(key)) || message || code || own || 'Request failed';
-  return text.length > MAX_ERROR_TEXT ? `${text.slice(0, MAX_ERROR_TEXT)}…` : text;
+  return shortenText((key && t(key)) || message || code || own || 'Request failed', MAX_ERROR_TEXT);
 }

@@ -52,9 +52,8 @@ export async function sendMarketRequest<Body = MarketEnvelope>(request: MarketRe
       send,
     );
   } catch (error) {
-    // The late refusal of an earlier login says nothing about the present one.
-    const isRefused = error instanceof HttpError && error.response?.status === 401 && token === ZERuv.loginInfo.token;
-    if (isRefused && token && !keepsLogin) void ZERuv.shared.logout();
+    const isRefused = error instanceof HttpError && error.response?.status === 401;
+    if (isRefused && !keepsLogin) ZERuv.apiClient.endRefusedLogin(token);
     throw error;
   }
 }

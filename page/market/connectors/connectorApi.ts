@@ -92,7 +92,14 @@ async function listConnectors(query: McpListQuery, mine: boolean, scope?: Reques
 function categoryOptions({ wire }: CategoryMaps): McpCategoryOption[] {
   const options = inOrder(wire).map(({ name, plugin_count: count = 0 }) => ({ key: name, label: name, count }));
   const count = options.reduce((sum, option) => sum + option.count, 0);
-  const all = { key: ALL_CATEGORIES, label: t('mcp.category.all'), count };
+  const all = {
+    key: ALL_CATEGORIES,
+    // The locale may change while the list stands.
+    get label() {
+      return t('mcp.category.all');
+    },
+    count,
+  };
   return [all, ...options.filter((option) => option.count > 0)];
 }
 

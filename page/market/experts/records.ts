@@ -1,4 +1,5 @@
-import { isJsonObject, type JsonObject } from '@/imClient/frames';
+import { textOf } from '@/imClient/contents';
+import { recordOf } from '@/messages/payload';
 import { type ListedPlugin, mapListedPlugin } from '../parts/listedPlugin';
 import type { MarketPlugin, WireRelation } from '../records/plugins';
 import { jsonAttachment, rawAttachment } from '../rules/attachments';
@@ -78,8 +79,8 @@ export function mapTeam({ plugin_json: content }: MarketPlugin, members: readonl
 
 /** A member is an expert of its own. What the squad says of it goes before what the expert says of itself. */
 export function mapMember(plugin: MarketPlugin, relation: WireRelation, skills: ExpertSkill[]): SquadMember {
-  const inSquad = objectOf(relation.data);
-  const byItself = objectOf(jsonAttachment(plugin.plugin_json, 'expert/context.json'));
+  const inSquad = recordOf(relation.data);
+  const byItself = recordOf(jsonAttachment(plugin.plugin_json, 'expert/context.json'));
   const role = inSquad.role ?? byItself.role;
   return {
     key: textOf(inSquad.member_key) || textOf(byItself.member_key) || relation.target_plugin_id,
@@ -101,7 +102,7 @@ export function mapExpertSkill(plugin: MarketPlugin): ExpertSkill {
   if (!files.some(({ path }) => path === REFERENCE_PATH || path === ARCHIVE_PATH)) {
     return { pluginId, name, hasContent: hasReadme, canDownload: files.some(({ path }) => path !== 'SKILL.md') };
   }
-  const reference = objectOf(jsonAttachment(content, REFERENCE_PATH));
+  const reference = recordOf(jsonAttachment(content, REFERENCE_PATH));
   const isStored = files.some(({ path, content_type }) => path === ARCHIVE_PATH && content_type === 'storage');
   return {
     pluginId,
@@ -110,6 +111,3 @@ export function mapExpertSkill(plugin: MarketPlugin): ExpertSkill {
     canDownload: isStored || Boolean(reference.zip_object_key || reference.file_url),
   };
 }
-
-const objectOf = (value: unknown): JsonObject => (isJsonObject(value) ? value : {});
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');

@@ -1,7 +1,7 @@
-import { subscribeBus } from '@/framework/app/bus';
 import { PagedList, type PagedListState } from '@/framework/requests/pagedList';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { getMySkills } from '../client/skillApi';
 import type { Skill } from '../records/skills';
 
@@ -36,7 +36,7 @@ export class AllAssetsVM extends ProviderListener {
   }
 
   override didMount(): void {
-    this.#stopListening = subscribeBus('space-changed', () => {
+    this.#stopListening = subscribeSpaceEntered(() => {
       this.#list.clear();
       this.reload();
     });

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { CutText } from '@/framework/controls/CutText';
 import { Tag } from '@/framework/controls/Tag';
 import './DetailHead.css';
 
@@ -22,8 +23,8 @@ export function DetailHead({ icon, title, tags, line, actions }: DetailHeadProps
         <div className="vz-detail-head__title">
           <h2 title={title}>{title}</h2>
           {tags.filter(Boolean).map((tag) => (
-            <Tag key={tag} title={tag}>
-              {tag}
+            <Tag key={tag}>
+              <CutText>{tag}</CutText>
             </Tag>
           ))}
         </div>

@@ -12,7 +12,7 @@ import {
   Upload,
   X,
 } from 'lucide-react';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useId } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { Tag } from '@/framework/controls/Tag';
 import { VZButton } from '@/framework/controls/VZButton';
@@ -145,14 +145,16 @@ function Cell({ column, ...attributes }: ComponentProps<'div'> & { column: strin
   );
 }
 
+/** Its title names it, and what else it shows describes it. */
 function NameButton({ row }: { row: MineTableRow }) {
   const { t } = useI18n();
+  const id = useId();
   const reason = isRejected(row) && row.rejectReason;
   return (
     <button
       type="button"
       className="vz-mine__name"
-      aria-label={row.ariaLabel ?? row.name}
+      aria-describedby={`${id}type ${id}meta ${id}reason`}
       data-track="market_card_opened"
       data-object-id={row.id}
       data-track-item-type={row.trackItemType}
@@ -162,11 +164,17 @@ function NameButton({ row }: { row: MineTableRow }) {
       <span className="vz-mine__lines">
         <span className="vz-mine__title">
           <b title={row.name}>{row.name}</b>
-          <Tag>{pluginTypeLabel(WIRE_TYPE[row.type])}</Tag>
+          <Tag id={`${id}type`} aria-hidden>
+            {pluginTypeLabel(WIRE_TYPE[row.type])}
+          </Tag>
         </span>
-        {row.meta && <span className="vz-mine__note">{row.meta}</span>}
+        {row.meta && (
+          <span id={`${id}meta`} aria-hidden className="vz-mine__note">
+            {row.meta}
+          </span>
+        )}
         {reason && (
-          <span className="vz-mine__note vz-mine__note--reason" title={reason}>
+          <span id={`${id}reason`} aria-hidden className="vz-mine__note vz-mine__note--reason" title={reason}>
             {t('skillMarket.review.reasonInline', { values: { reason } })}
           </span>
         )}

@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import { ReviewRequests } from '../client/ReviewRequests';
@@ -17,7 +18,7 @@ afterEach(resetApp);
 const buttonNames = (row: HTMLElement) =>
   within(row)
     .getAllByRole('button')
-    .map((button) => button.getAttribute('aria-label'));
+    .map((button) => button.getAttribute('aria-label') ?? button.querySelector('b')?.textContent);
 
 it('opens a card by a press anywhere but on its other button', () => {
   const [onOpen, onPress] = [vi.fn(), vi.fn()];
@@ -150,7 +151,7 @@ it('follows the reviews while it may, and forgets those of another space', async
   reviews.refresh();
   await Promise.resolve();
   expect(reviews.total).toBe(3);
-  ZERuv.mittBus.emit('space-changed', undefined);
+  applyImSpaceContext({ space_id: 'b', name: 'B' });
   expect(reviews.total).toBe(0);
   reviews.didUnMount();
 });

@@ -1,7 +1,7 @@
-import { subscribeBus } from '@/framework/app/bus';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { getReviewPolicy, updateReviewPolicy } from '../client/reviewApi';
 import { messageOf } from '../client/skillRequest';
 import { isSpaceReviewerRole } from '../records/vocabulary';
@@ -29,7 +29,7 @@ export class PolicyVM extends ProviderListener {
 
   override didMount(): void {
     // Where the user turns out to be no reviewer, the view goes, and nothing is asked for.
-    this.#stopListening = subscribeBus('space-changed', (space) => {
+    this.#stopListening = subscribeSpaceEntered((space) => {
       if (space?.role === undefined || isSpaceReviewerRole(space.role)) this.#load();
     });
     this.#load();

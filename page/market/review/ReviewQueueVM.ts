@@ -1,7 +1,7 @@
-import { subscribeBus } from '@/framework/app/bus';
 import { PagedList, type PagedListState } from '@/framework/requests/pagedList';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { getCurrentSpaceId, type RequestScope } from '../client/marketRequest';
 import { approveReview, delistPlugin, listReviewRequests, rejectReview } from '../client/reviewApi';
 import { messageOf } from '../client/skillRequest';
@@ -41,7 +41,7 @@ export class ReviewQueueVM extends ProviderListener {
 
   override didMount(): void {
     this.#removals = [...this.#lists.values()].map((list) => list.subscribe(() => this.notifyListener()));
-    this.#removals.push(subscribeBus('space-changed', this.#reset));
+    this.#removals.push(subscribeSpaceEntered(this.#reset));
     this.#reset();
   }
 

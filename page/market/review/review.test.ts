@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
@@ -52,7 +53,7 @@ it('shows nothing of the space before, neither then nor later', async () => {
   await settled();
   const [request] = vm.requests;
   if (request) vm.approve(request);
-  bus.emit('space-changed', { space_id: 'b', name: 'B' });
+  applyImSpaceContext({ space_id: 'b', name: 'B' });
   expect([vm.requests, vm.busyId]).toEqual([[], undefined]);
   await settled();
   expect(vm.error).toBe('');

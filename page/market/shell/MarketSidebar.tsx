@@ -45,7 +45,7 @@ function Entry({ item, vm }: { item: MarketItem; vm: MarketSidebarVM }) {
       {item.dividerBefore && <hr />}
       <button
         type="button"
-        className="vz-market-sidebar__item"
+        className="vz-press-row vz-market-sidebar__item"
         aria-current={id === vm.active.id ? 'page' : undefined}
         onClick={() => vm.select(item)}
       >

@@ -16,12 +16,13 @@ interface SkillCardProps {
 export const SkillCard = memo(function SkillCard({ skill, onOpen, onInstall }: SkillCardProps) {
   const { t } = useI18n();
   const { id, name } = skill;
+  const title = skill.displayName || name;
   const publisher = publisherOf(skill);
   const track = (event: string) => ({ event, id, itemType: 'skill' });
   return (
     <MarketCard
-      label={[name, publisherText(publisher)].filter(Boolean).join(' ')}
-      title={skill.displayName || name}
+      label={[title, publisherText(publisher)].filter(Boolean).join(' ')}
+      title={title}
       icon={<PluginIcon icon={skill.iconUrl} name={name} />}
       publisher={<PublisherLine {...publisher} />}
       official={publisher.official !== undefined}

@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { Zoz } from '@/framework/analytics/zoz';
-import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
+import { i18n } from '@/framework/text/i18n';
 import type { CursorPage } from '../client/paging';
 import type { SkillQuery } from '../client/skillApi';
 import type { Skill, SkillCategory } from '../records/skills';
@@ -104,8 +105,16 @@ it('falls back to all skills when the category has none left', async () => {
 
 it('shows nothing of the space before', async () => {
   answer = () => new Promise(() => {});
-  ZERuv.mittBus.emit('space-changed', undefined);
+  applyImSpaceContext({ space_id: 'b', name: 'B' });
   expect([ids(), vm.list.status]).toEqual(['', 'loading']);
+});
+
+it('names them all in the present locale', () => {
+  const [all] = vm.categories;
+  expect(all?.name).toBe('All');
+  onTestFinished(() => i18n.setLocale('en-US', { persist: false }));
+  i18n.setLocale('zh-CN', { persist: false });
+  expect(all?.name).toBe('全部');
 });
 
 it('offers the categories that hold skills, all of them first', () => {

@@ -1,9 +1,9 @@
 import { Zoz } from '@/framework/analytics/zoz';
-import { subscribeBus } from '@/framework/app/bus';
 import { type Page, PagedList, type PagedListState } from '@/framework/requests/pagedList';
 import { t } from '@/framework/text/i18n';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { getCategories, getMySkills, getSkills, type SkillSort } from '../client/skillApi';
 import type { Skill, SkillCategory } from '../records/skills';
 
@@ -48,7 +48,7 @@ export class SkillsVM extends ProviderListener {
   }
 
   override didMount(): void {
-    this.#stopListening = subscribeBus('space-changed', () => this.#startAnew());
+    this.#stopListening = subscribeSpaceEntered(() => this.#startAnew());
     this.refresh();
   }
 
@@ -145,8 +145,16 @@ export class SkillsVM extends ProviderListener {
 function withAll(answered: readonly SkillCategory[]): SkillCategory[] {
   const categories = answered.filter(({ id }) => id !== ALL_CATEGORIES);
   const skillCount = categories.reduce((sum, category) => sum + category.skillCount, 0);
-  const name = t('skillMarket.category.all');
-  return [{ id: ALL_CATEGORIES, name, sortOrder: 0, skillCount }, ...categories];
+  const all = {
+    id: ALL_CATEGORIES,
+    // The locale may change while the list stands.
+    get name() {
+      return t('skillMarket.category.all');
+    },
+    sortOrder: 0,
+    skillCount,
+  };
+  return [all, ...categories];
 }
 
 /** What the strip of categories offers: those that hold skills, in their order. */

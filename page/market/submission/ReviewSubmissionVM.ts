@@ -1,6 +1,6 @@
-import { subscribeBus } from '@/framework/app/bus';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { failureText } from '../client/marketFailure';
 import { createReviewRequest } from '../client/reviewApi';
 import type { PluginRelation } from '../records/reviews';
@@ -46,7 +46,7 @@ export class ReviewSubmissionVM extends ProviderListener {
   }
 
   override didMount(): void {
-    this.#stopListening = subscribeBus('space-changed', this.#forgetSpace);
+    this.#stopListening = subscribeSpaceEntered(this.#forgetSpace);
     void this.load();
   }
 

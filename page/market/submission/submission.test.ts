@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { bus } from '@/framework/app/bus';
+import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
 import { proposedVersion } from './proposedVersion';
 import { ReviewSubmissionVM } from './ReviewSubmissionVM';
@@ -36,7 +36,7 @@ it('freezes what was read at the opening, and reads it again in another space', 
   const sent = { pluginId: 'p', version: '2.1.1', changelog: 'New', relations: [], ...SNAPSHOT.content };
   expect(submit).toHaveBeenLastCalledWith(sent);
 
-  bus.emit('space-changed', { space_id: 'b', name: 'B' } as never);
+  applyImSpaceContext({ space_id: 'b', name: 'B' });
   expect(vm.maySubmit).toBe(false);
   await vm.load();
   expect([vm.maySubmit, loadSnapshot.mock.calls.length]).toEqual([true, 2]);

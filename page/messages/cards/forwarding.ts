@@ -1,4 +1,5 @@
 import { InteractiveCardForwardBlockedError } from '@/im/conversation/sending/mergeforward';
+import { getEffectiveContent as getShownContent } from '@/im/message/effectiveContent';
 import { type MessageContent, textOf } from '@/imClient/contents';
 import { isJsonObject } from '@/imClient/frames';
 import type { Message } from '@/imClient/records';
@@ -15,13 +16,15 @@ export class SummaryCardForwardBlockedError extends Error {
 }
 
 /** What is sent when the message is forwarded by itself. Throws for a card that may not be forwarded. */
-export function getEffectiveContent({ content: original, remoteExtra, fromUID }: Message): MessageContent {
-  const content = (remoteExtra.isEdit && remoteExtra.contentEdit) || original;
+export function getEffectiveContent(message: Message): MessageContent {
+  const content = getShownContent(message);
   if (content instanceof SummaryCardContent && content.shareId) throw new SummaryCardForwardBlockedError();
   if (!(content instanceof InteractiveCardContent)) return content;
 
   if (!isInteractiveCardForwardable(content)) throw new InteractiveCardForwardBlockedError();
-  const origin = [fromUID, content.forwardedFromUID].find((uid) => isTrustedCardSender(classifyCardSender(uid)));
+  const origin = [message.fromUID, content.forwardedFromUID].find((uid) =>
+    isTrustedCardSender(classifyCardSender(uid)),
+  );
   return origin ? cloneInteractiveCardContentForForward(content, origin) : content;
 }
 

@@ -4,13 +4,9 @@ export function selectedTextWithin(element: Element): string | undefined {
   const range = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
   if (!selection || !range || range.collapsed || !element.contains(range.commonAncestorContainer)) return undefined;
 
-  // A range follows the changes of the page, but what the selection reads out doesn't.
+  // The range moves with what is put in before its ends; the browser's selection doesn't.
   const select = () =>
     selection.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);
-
-  const { startContainer, startOffset, endContainer, endOffset } = range;
-  // A range moves with what is inserted before its ends; the browser's selection doesn't.
-  const widened = range.cloneRange();
 
   // The browser knows best where lines end, but leaves pictures out. So each emoji gets its text for a moment.
   const standIns = [...element.querySelectorAll<HTMLImageElement>('img.vz-emoji')]
@@ -21,10 +17,8 @@ export function selectedTextWithin(element: Element): string | undefined {
       return standIn;
     });
   select();
-  selection.setBaseAndExtent(widened.startContainer, widened.startOffset, widened.endContainer, widened.endOffset);
   const text = selection.toString();
   for (const standIn of standIns) standIn.remove();
-  selection.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
   select();
   return text || undefined;
 }

@@ -2,12 +2,13 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { t } from '@/framework/text/i18n';
 import { getImChannelDisplayName } from '@/im/channels/channelName';
+import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { isFlameContent } from '@/im/message/flame';
 import { MessageContentTypeConst as Type } from '@/im/model/contentTypes';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { type MessageContent, NoticeContent } from '@/imClient/contents';
 import type { Message } from '@/imClient/records';
-import { isIncomingWebhookSender, resolveWebhookRowDisplay, webhookFromOfMessage } from '../webhook/webhookSender';
+import { isIncomingWebhookSender, webhookNameOf } from '../webhook/webhookSender';
 
 /** The one line that stands for a message. */
 export function messageDigest(message: Message): string {
@@ -15,14 +16,6 @@ export function messageDigest(message: Message): string {
   if (isDeleted) return '';
   if (remoteExtra.revoke) return revokeTip(message);
   return contentDigest(getEffectiveContent(message));
-}
-
-/** The content to show: the edit, if there is one. An edit doesn't lift burn-after-reading. */
-export function getEffectiveContent({
-  content,
-  remoteExtra,
-}: Pick<Message, 'content' | 'remoteExtra'>): MessageContent {
-  return (remoteExtra.isEdit && !isFlameContent(content) && remoteExtra.contentEdit) || content;
 }
 
 export function contentDigest(content: MessageContent): string {
@@ -47,9 +40,7 @@ export function personNamedIn({ fromUID, remoteExtra: { revoke, revoker } }: Mes
 /** Of that person or webhook; empty while it is unknown. */
 export function nameIn(message: Message): string {
   const person = personNamedIn(message);
-  if (person) return getImChannelDisplayName(getCurrentImChannelInfo(person));
-  const webhook = webhookFromOfMessage(message);
-  return webhook ? resolveWebhookRowDisplay(webhook).senderName : '';
+  return person ? getImChannelDisplayName(getCurrentImChannelInfo(person)) : (webhookNameOf(message) ?? '');
 }
 
 export function revokeTip(message: Message): string {

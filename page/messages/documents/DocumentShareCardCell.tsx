@@ -52,10 +52,10 @@ export function DocumentShareCardCell({ message, context }: CellProps) {
         <button
           type="button"
           className="vz-document-preview"
-          aria-label={t('base.docShareCard.open')}
           disabled={access === 'unavailable'}
           onClick={() => openDocument(docId)}
         >
+          <span className="vz-visually-hidden">{t('base.docShareCard.open')}</span>
           {result?.preview ? (
             <PreviewContent preview={result.preview} />
           ) : (

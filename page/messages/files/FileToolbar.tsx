@@ -1,5 +1,6 @@
 import { Paperclip } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef } from 'react';
+import { FileChooser } from '@/framework/controls/FileChooser';
 import { IconButton } from '@/framework/controls/IconButton';
 import { toast } from '@/framework/controls/toast';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -19,11 +20,7 @@ export function FileToolbar({ conversationContext }: FileToolbarProps) {
     if (refusal) toast.error(refusal);
   }
 
-  function takeChosen(input: HTMLInputElement) {
-    const files = [...(input.files ?? [])];
-    // Or choosing the same file again would be no change.
-    input.value = '';
-    if (files.length === 0) return;
+  function takeChosen(...files: File[]) {
     const pending = new Set(conversationContext.getPendingAttachments().map(({ name }) => name));
     if (files.some(({ name }) => pending.has(name))) toast.warning(t('base.fileToolbar.duplicateAdded'));
     void attach(files, 'upload');
@@ -46,7 +43,7 @@ export function FileToolbar({ conversationContext }: FileToolbarProps) {
   return (
     <>
       <IconButton icon={<Paperclip />} label={t('base.fileToolbar.attach')} onClick={() => chooser.current?.click()} />
-      <input ref={chooser} type="file" multiple hidden onChange={(event) => takeChosen(event.currentTarget)} />
+      <FileChooser ref={chooser} multiple onChoose={takeChosen} />
     </>
   );
 }

@@ -11,7 +11,12 @@ import type { Message } from '@/imClient/records';
 import { MessageRemark } from '../frame/MessageBase';
 import { ImageGalleryProvider } from '../images/gallery';
 import { collectGalleryImages } from '../images/galleryImages';
-import { isIncomingWebhookSender } from '../webhook/webhookSender';
+import {
+  isIncomingWebhookSender,
+  resolveWebhookRowDisplay,
+  webhookFromOfMessage,
+  webhookNameOf,
+} from '../webhook/webhookSender';
 import { type HistoryActions, HistoryMessage } from './HistoryMessage';
 import type { ForwardedUser, MergeforwardContent } from './mergeforwardContent';
 
@@ -26,10 +31,11 @@ export function HistoryList({
       {msgs.map((message, position) => {
         const startsRun = message.fromUID !== msgs[position - 1]?.fromUID;
         const channel = { channelID: message.fromUID, channelType: CHANNEL_TYPE_PERSON };
+        const webhook = webhookFromOfMessage(message);
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: a history never changes, and its ids are the forwarder's word
           <article key={position} className={classNames('vz-history__row', startsRun && 'vz-history__row--first')}>
-            {startsRun && <VZAvatar channel={channel} />}
+            {startsRun && <VZAvatar channel={channel} src={webhook && resolveWebhookRowDisplay(webhook).avatarUrl} />}
             <div className="vz-history__message">
               {startsRun && <SenderLine message={message} user={users.find(({ uid }) => uid === message.fromUID)} />}
               <ErrorBoundary fallback={<Unshown type={message.contentType} />}>
@@ -48,8 +54,9 @@ function Unshown({ type }: { type: number }) {
 }
 
 /** Of a stranger nothing is ever known but the name that the history carries. */
-function SenderLine({ message: { fromUID, timestamp }, user }: { message: Message; user?: ForwardedUser }) {
+function SenderLine({ message, user }: { message: Message; user?: ForwardedUser }) {
   const { t } = useI18n();
+  const { fromUID, timestamp } = message;
   const { info } = useChannelInfo(
     isIncomingWebhookSender(fromUID) ? undefined : { channelID: fromUID, channelType: CHANNEL_TYPE_PERSON },
   );
@@ -58,7 +65,7 @@ function SenderLine({ message: { fromUID, timestamp }, user }: { message: Messag
   const sentAt = new Date(timestamp * 1000).getTime();
   return (
     <div className="vz-history__sender">
-      <strong>{title || user?.name}</strong>
+      <strong>{title || user?.name || webhookNameOf(message)}</strong>
       {info?.orgData.robot === 1 && <AiBadge size="small" />}
       {user?.is_external === 1 && user.source_space_name && (
         <small>

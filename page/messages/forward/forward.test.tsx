@@ -3,13 +3,16 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { bus } from '@/framework/app/bus';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { i18n } from '@/framework/text/i18n';
+import { buildMergeforwardContent } from '@/im/conversation/sending/mergeforward';
 import { PlainTextContent } from '@/imClient/contents';
+import { getEffectiveContent } from '../cards/forwarding';
 import { FileContent } from '../files/fileContent';
 import { decoded, learnPerson, startCellPage } from '../testing/cellPage';
 import { fakeContext, fakeMessage } from '../testing/fakeContext';
 import { historyTitle } from './historyTexts';
 import { MergeforwardCell } from './MergeforwardCell';
 import { MergeforwardContent } from './mergeforwardContent';
+import { mergeforwardKit } from './mergeforwardKit';
 
 beforeEach(() => {
   startCellPage();
@@ -49,6 +52,17 @@ it('sends on what it doesn’t understand, and the mention of a message written 
     ...foreign.map((payload) => expect.objectContaining({ payload })),
     expect.objectContaining({ message_id: '101', payload: { type: 1, content: '@all', mention: { all: 1 } } }),
   ]);
+});
+
+it('carries all of a streamed answer, and the name of a webhook', () => {
+  const streams = [{ clientMsgNo: '2', streamSeq: 1, content: new PlainTextContent(' there') }];
+  const answer = fakeMessage(decoded(new PlainTextContent(), { content: 'Hello' }), { streamOn: true, streams });
+  const from = { kind: 'webhook', name: 'Builds' };
+  const report = fakeMessage(decoded(new PlainTextContent(), { content: 'green', from }), { fromUID: 'iwh_1' });
+  const { users, msgs } = buildMergeforwardContent(2, [answer, report], mergeforwardKit).encodeJSON();
+  expect(users).toContainEqual({ uid: 'iwh_1', name: 'Builds' });
+  expect(msgs).toMatchObject([{ payload: { type: 1, content: 'Hello there' } }, { payload: { content: 'green' } }]);
+  expect(getEffectiveContent(answer.message).encodePayload()).toEqual({ type: 1, content: 'Hello there' });
 });
 
 it('takes its title from the named people, each once', () => {

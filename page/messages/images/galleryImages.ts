@@ -1,9 +1,9 @@
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { isFlameContent } from '@/im/message/flame';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { TaskStatus } from '@/imClient/messageTask';
 import { type Message, MessageStatus } from '@/imClient/records';
-import { getEffectiveContent } from '../digest/messageDigest';
 import { resolveFileUrl } from '../files/fileUrls';
 import { getImageMessageImages, getRichTextMessageImages, type MessageImage } from './messageImages';
 

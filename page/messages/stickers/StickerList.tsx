@@ -1,10 +1,11 @@
 import { autoUpdate, flip, offset, shift, useFloating } from '@floating-ui/react';
 import { Plus, X } from 'lucide-react';
-import { type ChangeEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useRemoteConfig } from '@/framework/config/useRemoteConfig';
 import { floatingHost } from '@/framework/controls/dialogStack';
 import { EmptyState } from '@/framework/controls/EmptyState';
+import { FileChooser } from '@/framework/controls/FileChooser';
 import { IconButton } from '@/framework/controls/IconButton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -84,13 +85,6 @@ function AddTile({ vm }: { vm: StickerListVM }) {
   const chooser = useRef<HTMLInputElement>(null);
   const accept = useRemoteConfig((config) => config.stickerUploadLimits.allowedFormats.join(','));
 
-  function upload({ target }: ChangeEvent<HTMLInputElement>) {
-    const file = target.files?.[0];
-    // Or the same file chosen again would be no change.
-    target.value = '';
-    if (file) void vm.upload(file);
-  }
-
   return (
     <>
       <IconButton
@@ -100,7 +94,7 @@ function AddTile({ vm }: { vm: StickerListVM }) {
         loading={vm.uploading}
         onClick={() => chooser.current?.click()}
       />
-      <input ref={chooser} type="file" hidden accept={accept} onChange={upload} />
+      <FileChooser ref={chooser} accept={accept} onChoose={(file) => void vm.upload(file)} />
     </>
   );
 }

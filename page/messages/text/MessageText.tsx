@@ -1,8 +1,8 @@
 import { DefaultEmojiService } from '@/im/emoji/emojiService';
+import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { buildMessageMentions, readMentionFlags } from '@/im/message/mentions';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import { PartType } from '@/im/message/parts';
-import { getEffectiveContent } from '../digest/messageDigest';
 import { MarkdownContent } from '../markdown/MarkdownContent';
 import { isTooCostlyToParse } from '../markdown/parseCost';
 import './text.css';
@@ -17,9 +17,9 @@ export function MessageText({
   message: MessageWrap;
   onMentionClick?: (uid: string) => void;
 }) {
-  const { streamOn } = message;
-  const parts = streamOn ? [] : message.parts;
-  const content = streamOn ? message.fullStreamContent : parts.map(({ text }) => text).join('');
+  const isStreamed = message.streamOn && !message.remoteExtra.isEdit;
+  const parts = isStreamed ? [] : message.parts;
+  const content = isStreamed ? message.fullStreamContent : parts.map(({ text }) => text).join('');
 
   const emojis = DefaultEmojiService.shared;
   const isOneEmoji = parts.length === 1 && parts[0]?.type === PartType.emoji;
@@ -36,17 +36,21 @@ export function MessageText({
     );
   }
 
-  const flags = readMentionFlags(getEffectiveContent(message)) ?? readMentionFlags(message.content);
   return (
     <div className="vz-msg-text">
       <MarkdownContent
         content={content}
-        isStreaming={message.isStreaming}
-        mentions={streamOn ? [] : buildMessageMentions(parts, flags, PartType.mention)}
-        isStreamed={streamOn}
+        isStreaming={isStreamed && message.isStreaming}
+        mentions={isStreamed ? [] : mentionsOf(message)}
+        isStreamed={isStreamed}
         enableMarkdown={!isTooCostlyToParse(content)}
         onMentionClick={onMentionClick}
       />
     </div>
   );
+}
+
+function mentionsOf(message: MessageWrap) {
+  const flags = readMentionFlags(getEffectiveContent(message)) ?? readMentionFlags(message.content);
+  return buildMessageMentions(message.parts, flags, PartType.mention);
 }

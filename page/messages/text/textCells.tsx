@@ -1,8 +1,8 @@
 import { type MouseEventHandler, use } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { EndpointID } from '@/framework/registry/endpointKeys';
+import { getEffectiveContent } from '@/im/message/effectiveContent';
 import type { CellProps } from '../contracts';
-import { getEffectiveContent } from '../digest/messageDigest';
 import { ImageGalleryContext } from '../images/gallery';
 import { imageGalleryKey } from '../images/galleryImages';
 import { ReactionSlot } from '../reactions/ReactionSlot';

@@ -25,3 +25,9 @@ export function webhookFromOfMessage(message: { fromUID: string; content: Messag
 export function resolveWebhookRowDisplay({ name, avatar }: WebhookSender): { senderName: string; avatarUrl: string } {
   return { senderName: textOf(name), avatarUrl: textOf(avatar) };
 }
+
+/** Nothing for a message of anybody else. */
+export function webhookNameOf(message: Parameters<typeof webhookFromOfMessage>[0]): string | undefined {
+  const webhook = webhookFromOfMessage(message);
+  return webhook && resolveWebhookRowDisplay(webhook).senderName;
+}

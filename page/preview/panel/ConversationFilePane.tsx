@@ -23,9 +23,10 @@ export function ConversationFilePane(props: FilePreviewPaneParam) {
   const switcher = useRef<HTMLButtonElement>(null);
   const extension = getExtension(file.extension, file.name);
   const reply = replyTo(file);
-  const list = { files: vm.files, onSelect: (entry: ConversationFile) => onFileChange?.(previewOf(entry, file)) };
+  const listed = channelOfFiles(file, groupNo);
+  const list = { files: vm.files, onSelect: (entry: ConversationFile) => onFileChange?.(previewOf(entry, listed)) };
 
-  const { channelID, channelType = 0 } = channelOfFiles(file, groupNo) ?? {};
+  const { channelID, channelType = 0 } = listed ?? {};
   useEffect(() => (channelID ? vm.listFilesOf({ channelID, channelType }) : undefined), [vm, channelID, channelType]);
 
   return (

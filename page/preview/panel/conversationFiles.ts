@@ -58,8 +58,8 @@ export function channelOfFiles(file: PreviewFile, groupNo: string | undefined): 
   return channelID ? { channelID, channelType } : undefined;
 }
 
-/** The entry as the preview that follows `shown`, in the same conversation. */
-export function previewOf(entry: ConversationFile, shown: PreviewFile): PreviewFile {
+/** The entry as a preview. Its conversation is the listed one, which the file shown before need not name. */
+export function previewOf(entry: ConversationFile, listed: ChannelRef | undefined): PreviewFile {
   const { id, messageSeq, senderUid, url, sourceUrl, name, extension, size, category } = entry;
   return {
     url,
@@ -68,8 +68,8 @@ export function previewOf(entry: ConversationFile, shown: PreviewFile): PreviewF
     extension,
     size,
     category,
-    sourceChannelId: shown.sourceChannelId,
-    sourceChannelType: shown.sourceChannelType,
+    sourceChannelId: listed?.channelID,
+    sourceChannelType: listed?.channelType,
     messageId: id,
     messageSeq,
     fromUID: senderUid,

@@ -36,6 +36,20 @@ it('lists the files of the chat that the preview is from, however late anotherâ€
   expect(screen.queryByRole('button', { name: t('base.filePreview.reply') })).toBeNull();
 });
 
+it('knows the chat of a file that was chosen after one without a chat, as in a forwarded history', async () => {
+  const files = [{ message_id: '7', name: 'b.zip', url: 'https://files.test/b' }];
+  const channelDataSource = { channelFiles: async () => ({ has_more: false, files }) };
+  Object.assign(ZERuv.dataSource, { channelDataSource, commonDataSource: { getFileURL: String } });
+  const file = { url: 'https://files.test/a', name: 'a.zip', extension: 'zip' };
+  const onFileChange = vi.fn();
+  const place = { place: 'column', showBackButton: false, groupNo: 'design' } as const;
+  render(<FilePreviewPane file={file} {...place} onFileChange={onFileChange} onClose={vi.fn()} />);
+  await userEvent.click(screen.getByRole('button', { name: 'a.zip' }));
+  await userEvent.click(await screen.findByRole('button', { name: 'b.zip' }));
+  const chat = { sourceChannelId: 'design', sourceChannelType: 2 };
+  expect(onFileChange).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(chat));
+});
+
 it('draws the next file although its renderer has crashed on the one before', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(fileRendererRegistry, 'getRenderer').mockReturnValue({

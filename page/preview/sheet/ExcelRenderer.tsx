@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { Tabs } from '@/framework/controls/Tabs';
+import { getExtension } from '@/framework/format/files';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { t as textOf } from '@/framework/text/i18n';
 import type { RendererProps } from '../renderer';
@@ -10,14 +11,19 @@ import { messageOf, useFileContent } from '../useFileContent';
 import { type Outcome, useOutcome } from '../useOutcome';
 import { useReport } from '../useReport';
 import { askWorker, WorkerUnavailable } from '../worker/askWorker';
-import type { Sheet } from './parseWorkbook';
+import type { Sheet, WorkbookFile } from './parseWorkbook';
 
 const startWorker = () => new Worker(new URL('./sheetWorker.ts', import.meta.url), { type: 'module' });
 
 export function ExcelRenderer({ file, onError }: RendererProps) {
   const content = useFileContent(file);
   const { bytes } = content;
-  const parsed = useOutcome(useMemo(() => bytes && askWorker<Sheet[]>(startWorker, bytes), [bytes]));
+  const isCsv = getExtension(file.extension, file.name) === 'csv';
+  const parsing = useMemo(
+    () => bytes && askWorker<Sheet[]>(startWorker, { bytes, isCsv } satisfies WorkbookFile),
+    [bytes, isCsv],
+  );
+  const parsed = useOutcome(parsing);
   const error = parseErrorOf(parsed);
   useReport(error, onError);
 
@@ -45,7 +51,7 @@ function Workbook({ sheets }: { sheets: Sheet[] }) {
 
   return (
     <div className="vz-renderer">
-      {sheet.rowEnds.length > 0 ? (
+      {sheet.columns.length > 0 ? (
         <DataTable key={shown} label={sheet.name} table={sheet} />
       ) : (
         <RendererState type="empty" />

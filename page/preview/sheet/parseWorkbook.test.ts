@@ -3,8 +3,8 @@ import { expect, it, vi } from 'vitest';
 import { rowAt } from '../table/table';
 import { parseWorkbook } from './parseWorkbook';
 
-const sheetsOf = (bytes: Uint8Array) =>
-  parseWorkbook(bytes).map((sheet) => ({
+const sheetsOf = (bytes: Uint8Array, isCsv = false) =>
+  parseWorkbook({ bytes, isCsv }).map((sheet) => ({
     name: sheet.name,
     columns: sheet.columns,
     rows: Array.from(sheet.rowEnds, (_, index) => [...rowAt(sheet, index).values()]),
@@ -15,8 +15,11 @@ it.each([
   [',\na,b\n\nc', ['', ''], [['a', 'b'], [], ['c']]],
   ['\ufeff__proto__,b', ['__proto__', 'b'], []],
   [',,\n,,', [], []],
+  ['TABLE_NAME\nusers', ['TABLE_NAME'], [['users']]],
+  ['<date>;a\r1;2', ['<date>', 'a'], [['1', '2']]],
+  ['sep=|\na,b|c', ['a,b', 'c'], []],
 ])('reads the values %j as they are written', (csv, columns, rows) => {
-  expect(sheetsOf(new TextEncoder().encode(csv))).toEqual([{ name: 'Sheet1', columns, rows }]);
+  expect(sheetsOf(new TextEncoder().encode(csv), true)).toEqual([{ name: 'Sheet1', columns, rows }]);
 });
 
 it.each(['xlsx', 'xls', 'xlml', 'csv'] as const)('reads Chinese from %s without a complaint', (bookType) => {
@@ -38,6 +41,6 @@ it.each(['<Row ss:Index="60000000"><Cell>', '<Row><Cell ss:Index="20000">'])(
   (cell) => {
     const table = `<Table>${cell}<Data ss:Type="Number">1</Data></Cell></Row></Table>`;
     const xml = `<?xml version="1.0"?><Workbook><Worksheet ss:Name="Far">${table}</Worksheet></Workbook>`;
-    expect(() => parseWorkbook(new TextEncoder().encode(xml))).toThrow(RangeError);
+    expect(() => parseWorkbook({ bytes: new TextEncoder().encode(xml) })).toThrow(RangeError);
   },
 );

@@ -17,7 +17,7 @@ import { type GlobalTab, type SearchFeatures, tabLabelKey } from '../global/tabR
 import { ChannelSearchSnippetContent as Snippet } from '../results/ChannelSearchSnippetContent';
 import { FileResultItem } from '../results/FileResultItem';
 import { searchItemKey } from '../service/searchRecords';
-import { SearchEmpty } from '../workspace/SearchStates';
+import { SearchEmpty, SearchLoading } from '../workspace/SearchStates';
 import { useSegments } from './useSegments';
 import type { TopResults } from './useTopResults';
 import './GlobalSearchAllPanel.css';
@@ -43,8 +43,11 @@ function Segments({ vm, features, ...query }: PanelProps) {
   const { keyword, dataSource } = query;
   const top = useSegments(query, vm.classic, features);
 
-  if (vm.classic.isCurrent && !Object.values(top).some(isShown))
+  // A failure of the classic search is told above.
+  if (!Object.values(top).some(isShown) && !vm.classic.failed) {
+    if (!vm.classic.isCurrent) return <SearchLoading />;
     return <SearchEmpty queryStarted noResultsHint={t('base.globalSearch.aggregated.emptyHint')} />;
+  }
 
   const segment = <Hit,>(tab: GlobalTab, results: TopResults<Hit>, row: (hit: Hit) => ReactNode) =>
     isShown(results) && (

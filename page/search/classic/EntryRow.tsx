@@ -14,7 +14,7 @@ interface EntryRowProps extends Omit<ComponentProps<'button'>, 'name'> {
 /** A hit that is opened as a whole: a person, a conversation, a document. Its children are `EntryLine`s. */
 export function EntryRow({ picture, name, marks, lead, className, children, ...attributes }: EntryRowProps) {
   return (
-    <button type="button" className={classNames('vz-search-entry', className)} {...attributes}>
+    <button type="button" className={classNames('vz-press-row vz-search-entry', className)} {...attributes}>
       {picture}
       <span className="vz-search-entry__texts">
         {lead && <EntryLine quiet>{lead}</EntryLine>}

@@ -48,6 +48,14 @@ test('nothing is searched while an input method composes, or once the search has
   expect(bodies()).toMatchObject([{ keyword: '' }, { keyword: 'a爬' }]);
 });
 
+test('the first tab says that it searches, also when it awaits only people and groups', async () => {
+  const { post, field } = await openSearch();
+  post.mockReturnValue(new Promise(() => {}));
+  fireEvent.change(field, { target: { value: 'bo' } });
+  await settle();
+  expect(screen.queryByRole('status', { name: t('base.channelSearch.loading') })).not.toBeNull();
+});
+
 test('the shell has no tabs for documents and the drive', async () => {
   Object.assign(ZERuv.remoteConfig, { docsOn: true, docsSearchOn: true, driveOn: true, driveSearchOn: true });
   const { view } = await openSearch();

@@ -1,4 +1,5 @@
 // Why a text was found. The service's tags become ranges, so that no markup ever enters the page.
+import { shortenText } from '@/framework/format/cutText';
 import { escapeRegExp } from '@/framework/format/escapeRegExp';
 
 /** In UTF-16 units of the plain text; `end` is the first one outside. */
@@ -23,7 +24,7 @@ const MAX_LENGTH = 4000;
 /** The text without its pairs of tags, and what they enclosed. Any other markup stays text. */
 export function readMarks(marked: string, tag: HighlightTag = 'mark'): Highlights {
   const ranges: HighlightRange[] = [];
-  const shown = marked.length > MAX_LENGTH ? `${marked.slice(0, MAX_LENGTH)}…` : marked;
+  const shown = shortenText(marked, MAX_LENGTH);
   let text = '';
   // The pattern's group puts what is enclosed at the odd places.
   shown.split(PAIRS[tag]).forEach((piece, place) => {

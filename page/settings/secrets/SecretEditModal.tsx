@@ -1,5 +1,5 @@
 import { Eye, EyeOff, KeyRound, Lock } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { Field } from '@/framework/controls/Field';
 import { IconButton } from '@/framework/controls/IconButton';
@@ -29,24 +29,12 @@ export function SecretEditModal(host: SecretEditHost) {
   const save = () => void vm.save();
   const cancel = () => vm.isSaving || host.onClose();
 
-  // The button loses the focus while it is busy. After a failure it gets it back, so that Enter tries again.
-  const saveButton = useRef<HTMLButtonElement>(null);
-  useEffect(() => {
-    if (!vm.isSaving && document.activeElement === document.body) saveButton.current?.focus();
-  }, [vm.isSaving]);
-
   const footer = (
     <>
       <VZButton variant="ghost" disabled={vm.isSaving} onClick={cancel}>
         {t('base.common.cancel')}
       </VZButton>
-      <VZButton
-        ref={saveButton}
-        variant="primary"
-        disabled={!vm.isComplete || isDuplicate}
-        loading={vm.isSaving}
-        onClick={save}
-      >
+      <VZButton variant="primary" disabled={!vm.isComplete || isDuplicate} loading={vm.isSaving} onClick={save}>
         {t('base.common.save')}
       </VZButton>
     </>

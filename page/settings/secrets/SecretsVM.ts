@@ -1,5 +1,5 @@
 import { Zoz } from '@/framework/analytics/zoz';
-import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { copyWithToast } from '@/framework/clipboard/copyWithToast';
 import { toast } from '@/framework/controls/toast';
 import { toastFailure } from '@/framework/controls/toastFailure';
 import { type ConfirmHandle, vzConfirm } from '@/framework/controls/vzConfirm';
@@ -57,8 +57,7 @@ export class SecretsVM extends ProviderListener {
   }
 
   async copyName({ display_name }: SecretListItem): Promise<void> {
-    if (await copyToClipboard(display_name)) toast.success(t('base.secrets.toast.nameCopied'));
-    else toast.error(t('base.secrets.error.copyFailed'));
+    await copyWithToast(display_name, 'base.secrets.toast.nameCopied', 'base.secrets.error.copyFailed');
   }
 
   confirmDelete(secret: SecretListItem): void {

@@ -1,7 +1,8 @@
 import type { ConfirmOptions } from '@/framework/controls/ConfirmDialog';
 import { toast } from '@/framework/controls/toast';
 import { type ConfirmHandle, vzConfirm } from '@/framework/controls/vzConfirm';
-import { cutText, type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
+import { cutText } from '@/framework/format/cutText';
+import { type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { SpaceRecord } from '@/im/spaces/spaceRecords';

@@ -33,7 +33,7 @@ it('counts what is new in the other listed spaces, and shows totals only where n
     newUnreadBySpace: { acme: 7, blue: 2, left: 40 },
     totalUnreadBySpace: { acme: 7, blue: 5, coral: 150 },
   });
-  press('Switch organization, 2 new unread messages');
+  press('Switch organization, 2 new unread messages · Acme');
   expect(button('Acme 5 members')).toHaveAttribute('aria-current', 'true');
   expect(button('Blue 5 members')).toHaveAccessibleDescription('2 new unread messages');
   expect(button('Coral 5/9 members')).toHaveAccessibleDescription('150 unread messages');
@@ -68,13 +68,13 @@ it("stores the current space's total, but not that of a space which is already t
 it('offers only the entries that the host and the service allow', () => {
   const onCreateSpace = vi.fn();
   showSwitcher({ onCreateSpace });
-  press('Switch organization');
+  press('Switch organization · Acme');
   expect(screen.queryByRole('button', { name: /Join new|management/ })).toBeNull();
   press('Create organization');
   expect(onCreateSpace).toHaveBeenCalledOnce();
   expect(screen.queryByRole('dialog')).toBeNull();
 
-  press('Switch organization');
+  press('Switch organization · Acme');
   forbidCreatingSpaces();
   expect(screen.queryByRole('separator')).toBeNull();
   expect(screen.queryByRole('button', { name: 'Create organization' })).toBeNull();

@@ -31,7 +31,9 @@ export function NavSpaceSwitcher({ totalUnreadBySpace, newUnreadBySpace, ...menu
   const others = spaces.filter((space) => space.space_id !== currentSpaceId);
   const count = others.reduce((sum, space) => sum + (news[space.space_id] ?? 0), 0);
   const switchText = t('base.navRail.spaceSwitcher.switch');
-  const label = spaces.find((space) => space.space_id === currentSpaceId)?.name ?? switchText;
+  const current = spaces.find((space) => space.space_id === currentSpaceId)?.name;
+  const label = current ?? switchText;
+  const deed = count > 0 ? t('base.navRail.spaceSwitcher.switchWithNewUnread', { values: { count } }) : switchText;
 
   return (
     <>
@@ -40,9 +42,7 @@ export function NavSpaceSwitcher({ totalUnreadBySpace, newUnreadBySpace, ...menu
           ref={trigger}
           type="button"
           className={classNames('vz-navrail__item vz-space-switcher', count > 0 && 'vz-space-switcher--unread')}
-          aria-label={
-            count > 0 ? t('base.navRail.spaceSwitcher.switchWithNewUnread', { values: { count } }) : switchText
-          }
+          aria-label={[deed, current].filter(Boolean).join(' · ')}
           aria-haspopup="dialog"
           aria-expanded={open}
           onClick={() => setOpen(!open)}

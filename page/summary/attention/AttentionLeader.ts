@@ -1,4 +1,4 @@
-import { type SafeStorage, safeLocalStorage } from '@/framework/session/safeStorage';
+import { readStoredJson, type SafeStorage, safeLocalStorage } from '@/framework/session/safeStorage';
 import { isJsonObject } from '@/imClient/frames';
 
 const HEARTBEAT_MS = 3000;
@@ -70,9 +70,14 @@ export class AttentionLeader {
 
   /** Nobody holds a lease that is old, or dated in the future by a clock that was wrong. */
   #readHolder(): string | undefined {
-    const lease = parseLease(this.#storage.getItem(this.#key));
+    const lease = this.#readLease();
     const age = Date.now() - (lease?.ts ?? Number.NEGATIVE_INFINITY);
     return age >= -HEARTBEAT_MS && age <= STALE_AFTER_MS ? lease?.id : undefined;
+  }
+
+  #readLease(): { id: string; ts: number } | undefined {
+    const lease = readStoredJson(this.#storage, this.#key);
+    return isJsonObject(lease) && typeof lease.id === 'string' ? { id: lease.id, ts: Number(lease.ts) } : undefined;
   }
 
   #set(isLeader: boolean): void {
@@ -80,14 +85,4 @@ export class AttentionLeader {
     this.#isLeader = isLeader;
     this.#onChange(isLeader);
   }
-}
-
-function parseLease(text: string | null): { id: string; ts: number } | undefined {
-  try {
-    const lease: unknown = JSON.parse(text ?? '');
-    if (isJsonObject(lease) && typeof lease.id === 'string') return { id: lease.id, ts: Number(lease.ts) };
-  } catch {
-    // No lease.
-  }
-  return undefined;
 }

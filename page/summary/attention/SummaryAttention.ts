@@ -3,6 +3,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { getSessionSid } from '@/framework/session/sessionScope';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { ConnectStatus } from '@/imClient/connectManager';
 import { isJsonObject } from '@/imClient/frames';
 import type { Message } from '@/imClient/records';
@@ -52,7 +53,7 @@ export class SummaryAttention {
       clearSummaryAttentionBadge();
       this.#refreshWithin(0);
     };
-    subscribeBus('space-changed', enterSpace);
+    subscribeSpaceEntered(enterSpace);
     subscribeBus('space-ready', enterSpace);
     subscribeBus('vz:auth-state-changed', enterSpace);
     subscribeBus('vz:active-menu-changed', () => this.#poll.wake());

@@ -1,6 +1,7 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { toast } from '@/framework/controls/toast';
-import { cutText, type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
+import { cutText } from '@/framework/format/cutText';
+import { type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { failureText } from '../detail/model/failures';

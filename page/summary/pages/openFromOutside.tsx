@@ -57,10 +57,10 @@ export async function openSummaryShareDetail(
     return;
   }
   enterSummaries(spaceId, () => {
+    putSummaryPage(ZERuv.route.get('/summary/share', { shareId, originChannel }));
     // The space that the window is really in, for that is where a reload asks.
     const space = encodeURIComponent(ZERuv.shared.currentSpaceId);
     ZERuv.route.syncPath(`/s/share/${encodeURIComponent(shareId)}?sp=${space}`);
-    putSummaryPage(ZERuv.route.get('/summary/share', { shareId, originChannel }));
   });
 }
 

@@ -19,6 +19,8 @@ const ONE_COLUMN_WIDTH = 640;
 const pane = new MenuPane();
 
 export function putSummaryPage(page: ReactNode): void {
+  // Only a shared summary has an address of its own, and a reload would lead back to it from any later page.
+  if (ZERuv.route.currentPath.startsWith('/s/share/')) ZERuv.route.syncPath('/summary', 'replace');
   pane.put(
     <BackPage fromList onBack={() => ZERuv.routeRight.popToRoot()}>
       {page}

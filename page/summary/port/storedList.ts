@@ -1,13 +1,9 @@
-import { safeLocalStorage } from '@/framework/session/safeStorage';
+import { readStoredJson, safeLocalStorage } from '@/framework/session/safeStorage';
 
 /** A list that all windows share. Anything unreadable counts as empty. */
 export function readStoredList(key: string): unknown[] {
-  try {
-    const list: unknown = JSON.parse(safeLocalStorage.getItem(key) ?? '[]');
-    return Array.isArray(list) ? list : [];
-  } catch {
-    return [];
-  }
+  const list = readStoredJson(safeLocalStorage, key);
+  return Array.isArray(list) ? list : [];
 }
 
 export function writeStoredList(key: string, list: readonly unknown[]): void {

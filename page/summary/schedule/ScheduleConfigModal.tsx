@@ -5,7 +5,7 @@ import { toast } from '@/framework/controls/toast';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
-import { cutText } from '@/framework/format/dictatedText';
+import { cutText } from '@/framework/format/cutText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { DEFAULT_CONFIG, type ScheduleConfig, validateScheduleConfig } from '../service/scheduleRules';
 import { type Rhythm, RhythmFields, toScheduleConfig } from './RhythmFields';

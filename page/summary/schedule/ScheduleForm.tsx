@@ -3,7 +3,7 @@ import { Field } from '@/framework/controls/Field';
 import { Select } from '@/framework/controls/Select';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
-import { cutText } from '@/framework/format/dictatedText';
+import { cutText } from '@/framework/format/cutText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { SourceSelector } from '../selectors/SourceSelector';
 import { getModeLabel, getTimeRangeTypeOptions } from '../service/labels';

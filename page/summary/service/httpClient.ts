@@ -2,7 +2,7 @@
 // answers in an envelope of `code`, `message` and `data`.
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { cutText } from '@/framework/format/dictatedText';
+import { shortenText } from '@/framework/format/cutText';
 import { buildAcceptLanguage } from '@/framework/rest/acceptLanguage';
 import { fetchWithinOrigin } from '@/framework/rest/fetchWithinOrigin';
 import { HttpError, type HttpReply, type HttpRequest, sendHttp } from '@/framework/rest/http';
@@ -27,13 +27,6 @@ export function buildSummaryURL(path: string): string {
   return `${resolveSummaryBaseURL()}${SERVICE_PATH}/${path}`;
 }
 
-/** Ends the login, as the REST client does when the service no longer accepts it. */
-function expireSummarySession(): void {
-  const { logoutCallback } = ZERuv.apiClient;
-  if (logoutCallback) logoutCallback();
-  else void ZERuv.shared.logout();
-}
-
 /**
  * `fetch` with the user's language, token and space, for answers that are read as they arrive. A refused login ends
  * the session, and the refusal still reaches the caller.
@@ -48,8 +41,7 @@ export async function fetchSummary(url: string, init: RequestInit): Promise<Resp
   if (spaceId && !headers.has(SPACE_HEADER)) headers.set(SPACE_HEADER, spaceId);
 
   const response = await fetchWithinOrigin(url, { ...init, headers });
-  // The late refusal of an earlier token says nothing about the present login.
-  if (response.status === 401 && token && token === tokenCallback?.()) expireSummarySession();
+  if (response.status === 401) ZERuv.apiClient.endRefusedLogin(token);
   return response;
 }
 
@@ -81,7 +73,7 @@ export class SummaryFailure extends Error {
   readonly code: number | string | undefined;
 
   constructor(message: string, { status, data }: { status?: number; data?: unknown }) {
-    super(cut(message));
+    super(shortenText(message, MAX_MESSAGE_LENGTH));
     this.status = status;
     this.code = codeOf(data) ?? (isJsonObject(data) ? codeOf(data.error) : undefined);
   }
@@ -149,8 +141,4 @@ export function messageOf(body: unknown): string | undefined {
   const { message, msg, error } = body;
   const texts = [message, msg, isJsonObject(error) ? error.message : error];
   return texts.find((text): text is string => typeof text === 'string' && text.trim() !== '');
-}
-
-function cut(message: string): string {
-  return message.length > MAX_MESSAGE_LENGTH ? `${cutText(message, MAX_MESSAGE_LENGTH)}…` : message;
 }

@@ -1,5 +1,6 @@
 // What a summary is asked for, as people type, dictate or compose it from a template.
-import { cutText, type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
+import { cutText } from '@/framework/format/cutText';
+import { type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
 
 /** Of a template's text, and of a request made from one. */
 export const TEMPLATE_CONTENT_MAX_LENGTH = 2000;

@@ -5,10 +5,10 @@ import { resetApp } from '@/framework/testing/testApp';
 import { i18n } from '@/framework/text/i18n';
 import { resetLocale } from '../../../test/texts';
 import {
+  clearAgentChatReferenced,
   readAgentChatReferenced,
   readAgentChatSession,
   writeAgentChatReferenced,
-  writeAgentChatRequestId,
   writeAgentChatSession,
 } from './agentChatKeys';
 import { validateDocsDocumentLink } from './calls/documents';
@@ -204,18 +204,24 @@ describe('an action left for a task’s page', () => {
   });
 });
 
-test('an agent conversation is found again until somebody signs out', () => {
-  writeAgentChatSession('launch', 's1');
-  writeAgentChatSession('launch', '');
-  writeAgentChatRequestId(undefined, 'r1');
-  writeAgentChatReferenced('launch', { task_id: 1, title: 'Secret' });
-  expect([readAgentChatSession('launch'), readAgentChatReferenced('launch')]).toEqual([
-    's1',
-    { task_id: 1, title: 'Secret' },
+test('an agent conversation is found again in its space, until somebody signs out', () => {
+  const acme = { spaceId: 'acme', chatId: undefined };
+  const blue = { ...acme, spaceId: 'blue' };
+  const read = (place = acme) => [readAgentChatSession(place), readAgentChatReferenced(place)?.title];
+  safeLocalStorage.setItem('agent-chat-session:__workbench__', 'old');
+  expect(read()).toEqual(['old', undefined]);
+
+  writeAgentChatSession(acme, 's1');
+  writeAgentChatReferenced(acme, { task_id: 1, title: 'Secret' });
+  expect(read(blue)).toEqual(['', undefined]);
+  writeAgentChatSession(blue, 's2');
+  writeAgentChatSession(blue, '');
+  writeAgentChatReferenced(blue, { task_id: 2, title: 'Other' });
+  clearAgentChatReferenced(blue);
+  expect([read(), read(blue)]).toEqual([
+    ['s1', 'Secret'],
+    ['s2', undefined],
   ]);
-  expect(safeLocalStorage.getItem('agent-chat-request:__workbench__')).toBe('r1');
-  safeLocalStorage.setItem('agent-chat-referenced:beta', '{"task_id":"12","title":"x"}');
-  expect(readAgentChatReferenced('beta')).toBeUndefined();
 
   clearAuthStorage();
   expect(safeLocalStorage.keys().filter((key) => key.startsWith('agent-chat-'))).toEqual([]);

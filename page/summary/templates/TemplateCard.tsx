@@ -1,4 +1,5 @@
 import { Calendar, FileText, ListChecks, type LucideIcon, MessageSquare, Pencil, Trash2 } from 'lucide-react';
+import { useId } from 'react';
 import { IconButton } from '@/framework/controls/IconButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TopicTemplate } from '../service/records';
@@ -17,15 +18,18 @@ interface TemplateCardProps {
 
 export function TemplateCard({ template, selected, onClick, onEdit, onDelete }: TemplateCardProps) {
   const { t } = useI18n();
+  const descriptionId = useId();
   const { label, description, icon } = template;
   const Icon = ICON_MAP.get(icon) ?? FileText;
   return (
     <div className="vz-template-card" data-template-tone={resolveTemplateTone(template)}>
-      <button type="button" aria-label={label} aria-pressed={selected} onClick={() => onClick(template)}>
+      <button type="button" aria-describedby={descriptionId} aria-pressed={selected} onClick={() => onClick(template)}>
         <Icon aria-hidden />
         <span className="vz-template-card__texts">
           <b>{label}</b>
-          <span title={description}>{description}</span>
+          <span id={descriptionId} aria-hidden title={description}>
+            {description}
+          </span>
         </span>
       </button>
       {(onEdit || onDelete) && (

@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useId } from 'react';
+import { Notice } from '@/framework/controls/Notice';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TopicTemplate } from '../service/records';
@@ -18,7 +19,7 @@ interface TemplateGalleryProps {
 export function TemplateGallery({ vm, selectedId, onChoose }: TemplateGalleryProps) {
   const { t } = useI18n();
   const id = useId();
-  const { presets, ownTemplates, limit, canCreate } = vm;
+  const { presets, ownTemplates, limit, canCreate, isKnown, hasFailed } = vm;
   const draw = (template: TopicTemplate) => (
     <li key={template.id}>
       <TemplateCard
@@ -47,9 +48,20 @@ export function TemplateGallery({ vm, selectedId, onChoose }: TemplateGalleryPro
           </VZButton>
         </div>
         {!canCreate && <p>{t('summary.templates.custom.limitReached')}</p>}
-        {ownTemplates.length > 0 ? (
-          <ul>{ownTemplates.map(draw)}</ul>
-        ) : (
+        {hasFailed && (
+          <Notice
+            tone="error"
+            action={
+              <VZButton size="sm" onClick={vm.load}>
+                {t('summary.common.retry')}
+              </VZButton>
+            }
+          >
+            {t('summary.common.loadingFailed')}
+          </Notice>
+        )}
+        {ownTemplates.length > 0 && <ul>{ownTemplates.map(draw)}</ul>}
+        {isKnown && ownTemplates.length === 0 && (
           <button type="button" className="vz-templates__first" disabled={!canCreate} onClick={vm.create}>
             <b>{t('summary.templates.custom.emptyTitle')}</b>
             <span>{t('summary.templates.custom.emptyDesc')}</span>

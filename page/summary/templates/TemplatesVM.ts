@@ -1,5 +1,5 @@
 import { Zoz } from '@/framework/analytics/zoz';
-import { cutText } from '@/framework/format/dictatedText';
+import { cutText } from '@/framework/format/cutText';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { i18n } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -39,6 +39,9 @@ interface TemplateEditor extends calls.TemplateFields {
 /** The presets and the user's own templates, and the dialogs that change them. */
 export class TemplatesVM extends ProviderListener {
   limit = calls.DEFAULT_CUSTOM_TEMPLATE_LIMIT;
+  /** The service has said which templates the user has made. */
+  isKnown = false;
+  hasFailed = false;
   editor?: TemplateEditor;
   /** The user is asked whether it is to go. */
   doomed?: TopicTemplate;
@@ -59,9 +62,9 @@ export class TemplatesVM extends ProviderListener {
   }
 
   override didMount(): void {
-    this.#load();
+    this.load();
     // The service words its presets in the language of the request.
-    this.#stopLocale = i18n.subscribe(() => this.#load());
+    this.#stopLocale = i18n.subscribe(this.load);
   }
 
   override didUnMount(): void {
@@ -81,21 +84,24 @@ export class TemplatesVM extends ProviderListener {
     return this.ownTemplates.length < this.limit;
   }
 
-  #load(): void {
+  readonly load = (): void => {
     this.#isLoading = true;
     void this.#latest.run(
       calls.getTopicTemplatesConfig,
       ({ templates, custom_template_limit }) => {
-        this.#isLoading = false;
+        this.#isLoading = this.hasFailed = false;
+        this.isKnown = true;
         this.limit = custom_template_limit;
         if (templates.length > 0) this.#templates = templates;
         this.notifyListener();
       },
       () => {
         this.#isLoading = false;
+        this.hasFailed = true;
+        this.notifyListener();
       },
     );
-  }
+  };
 
   // The editor
 
@@ -204,7 +210,7 @@ export class TemplatesVM extends ProviderListener {
     try {
       const template = await request();
       // The list that is on its way doesn't know of it.
-      if (this.#isLoading) this.#load();
+      if (this.#isLoading || this.hasFailed) this.load();
       this.editor = this.doomed = undefined;
       this.#host.onDone(deed, template);
     } catch (failure) {

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { lateView } from '@/framework/late/lateView';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -21,7 +22,7 @@ const SummaryCreatePage = lateView(() => import('../create/SummaryCreatePage').t
 /** The one way to a new summary. Another space, chat or summary to refine starts it anew. */
 export function SummaryWorkbenchCreateEntry({
   channel,
-  derivedFromTask,
+  derivedFromTask: task,
   source,
   onOpenTask = openSummaryTask,
   legacyInitialMode,
@@ -30,6 +31,9 @@ export function SummaryWorkbenchCreateEntry({
 }: SummaryWorkbenchCreateEntryProps) {
   const { t } = useI18n();
   const spaceId = useCurrentSummarySpaceId();
+  const [firstSpaceId] = useState(spaceId);
+  // The page outlasts a switch of space, and the summary belongs to the one in which the user asked for it.
+  const derivedFromTask = firstSpaceId && spaceId !== firstSpaceId ? undefined : task;
   return (
     <SummaryWorkbenchEntry
       key={[channel?.getChannelKey(), derivedFromTask?.task_id].join(':')}

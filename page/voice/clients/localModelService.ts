@@ -1,4 +1,4 @@
-import { safeLocalStorage } from '@/framework/session/safeStorage';
+import { readStoredJson, safeLocalStorage } from '@/framework/session/safeStorage';
 import { isJsonObject } from '@/imClient/frames';
 import { transcriptionForm, type Utterance } from './utterance';
 
@@ -62,12 +62,8 @@ export class LocalModelService {
   }
 
   loadConfig(): void {
-    try {
-      const stored: unknown = JSON.parse(safeLocalStorage.getItem(STORAGE_KEY) ?? '');
-      if (isJsonObject(stored)) this.#config = merge(this.#config, { endpoint: this.#config.endpoint, ...stored });
-    } catch {
-      // Nothing is stored, or nothing that could be read.
-    }
+    const stored = readStoredJson(safeLocalStorage, STORAGE_KEY);
+    if (isJsonObject(stored)) this.#config = merge(this.#config, { endpoint: this.#config.endpoint, ...stored });
   }
 
   updateConfig(changes: Partial<LocalModelConfig>): void {

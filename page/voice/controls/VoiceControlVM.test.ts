@@ -2,7 +2,9 @@ import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { withTranscription } from '@/framework/format/dictatedText';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { ConnectStatus } from '@/imClient/connectManager';
 import { LocalModelService } from '../clients/localModelService';
 import { VoiceFeedback } from '../clients/voiceFeedback';
 import { type VoiceConfig, VoiceService } from '../clients/voiceService';
@@ -35,6 +37,10 @@ const ANSWER_MS = 200;
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const key = (type: string, init: KeyboardEventInit = { key: 'Shift', code: 'ShiftRight' }) =>
   window.dispatchEvent(new KeyboardEvent(type, init));
+const enterSpace = (spaceId: string) => {
+  vi.spyOn(ZERuv.shared, 'currentSpaceId', 'get').mockReturnValue(spaceId);
+  ZERuv.mittBus.emit('space-changed', undefined);
+};
 const leaveWindow = () => window.dispatchEvent(new Event('blur'));
 const later = <Value>(ms: number, value: Value) => new Promise<Value>((resolve) => setTimeout(resolve, ms, value));
 
@@ -129,7 +135,7 @@ it.each([
 
 it.each<[string, (vm: VoiceControlVM) => unknown]>([
   ['a cancel', (vm) => vm.cancel()],
-  ['a change of space', () => ZERuv.mittBus.emit('space-changed', undefined)],
+  ['a change of space', () => enterSpace(`${ZERuv.shared.currentSpaceId}+`)],
   ['switching voice input off', () => voiceSettingsStore.set({ enabled: false })],
   ['the end of the control', (vm) => vm.didUnMount()],
 ])('%s releases the microphone and drops the text, at any moment', async (_, end) => {
@@ -216,21 +222,31 @@ it('falls back to the default microphone, and sends no recording that is too lar
   expect([voiceSettingsStore.get().microphoneDeviceId, said, sent()]).toEqual(['', ['The recording is too large'], []]);
 });
 
+it('goes on when the space that it began in is announced again', async () => {
+  const { vm, input } = await setUp(TAP);
+  vm.press();
+  await pass(2000);
+  enterSpace(ZERuv.shared.currentSpaceId);
+  vm.press();
+  await pass(1000);
+  expect(input.value).toBe('keep NEWthis');
+});
+
 it('asks again only after a failure or in another space, and applies no space’s setting to the next', async () => {
+  const listen = vi.spyOn(currentImRuntime().connectManager, 'addConnectStatusListener');
   const { vm } = await setUp(TAP);
   const agreed = { voice_input_enabled: 1, voice_feedback_on: 1 };
   const get = vi.mocked(ZERuv.apiClient.get).mockClear();
-  const enter = (spaceId: string) => {
-    vi.spyOn(ZERuv.shared, 'currentSpaceId', 'get').mockReturnValue(spaceId);
-    ZERuv.mittBus.emit('space-changed', undefined);
-  };
-  get.mockReturnValueOnce(later(100, agreed)).mockRejectedValueOnce(new Error()).mockResolvedValue(agreed);
-  enter('a');
-  enter('b');
+  get.mockReturnValueOnce(later(100, agreed)).mockRejectedValueOnce(new Error()).mockRejectedValueOnce(new Error());
+  get.mockResolvedValue(agreed);
+  enterSpace('a');
+  enterSpace('b');
   await pass(200);
-  expect(vm.runtime.allowsFeedback).toBe(false);
+  listen.mock.lastCall?.[0](ConnectStatus.connected);
+  await pass(0);
+  expect([vm.runtime.allowsFeedback, get.mock.calls.length]).toEqual([false, 3]);
 
   for (let chat = 0; chat < 50; chat++) vm.runtime.attach()();
   await pass(0);
-  expect([vm.runtime.allowsFeedback, get.mock.calls.length]).toEqual([true, 3]);
+  expect([vm.runtime.allowsFeedback, get.mock.calls.length]).toEqual([true, 4]);
 });

@@ -35,6 +35,7 @@ export class DictationVM extends ProviderListener {
   readonly runtime: VoiceRuntime;
   #attempt?: AbortController;
   #recording?: Recording;
+  #spaceId = '';
   #stops: (() => void)[] = [];
 
   constructor(runtime = voiceRuntime) {
@@ -47,7 +48,8 @@ export class DictationVM extends ProviderListener {
       this.runtime.addListener(() => this.notifyListener()),
       this.runtime.attach(),
       voiceSettingsStore.subscribe(({ enabled }) => (enabled ? this.notifyListener() : this.cancel())),
-      subscribeBus('space-changed', () => this.cancel()),
+      // A space that was just joined is announced again once its name is known.
+      subscribeBus('space-changed', () => this.#spaceId !== ZERuv.shared.currentSpaceId && this.cancel()),
       subscribeBus('vz:auth-state-changed', () => this.cancel()),
     ];
   }
@@ -62,6 +64,7 @@ export class DictationVM extends ProviderListener {
     if (this.#attempt) return;
     const attempt = new AbortController();
     this.#attempt = attempt;
+    this.#spaceId = ZERuv.shared.currentSpaceId;
     this.mode = request.mode;
     this.#enter('opening');
     void this.#dictate(request, attempt.signal).finally(() => this.#attempt === attempt && this.cancel());

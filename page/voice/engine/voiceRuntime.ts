@@ -1,6 +1,8 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { ConnectStatus } from '@/imClient/connectManager';
 import { LocalModelService } from '../clients/localModelService';
 import { getSpaceSetting, type SpaceVoiceSetting, updateSpaceSetting } from '../clients/spaceVoiceSetting';
 import { VoiceFeedback } from '../clients/voiceFeedback';
@@ -97,6 +99,10 @@ export class VoiceRuntime extends ProviderListener {
     this.#isStarted = true;
     this.local.loadConfig();
     for (const event of ['space-changed', 'vz:auth-state-changed'] as const) subscribeBus(event, () => this.#follow());
+    // What failed for want of a service is asked for again, or the open chat would stay without its microphone.
+    currentImRuntime().connectManager.addConnectStatusListener((status) => {
+      if (status === ConnectStatus.connected) this.#follow();
+    });
   }
 
   #follow(): void {
@@ -115,7 +121,7 @@ export class VoiceRuntime extends ProviderListener {
 
   async #loadConfig(login: Login): Promise<void> {
     try {
-      login.config = await this.service.getConfig();
+      login.config ??= await this.service.getConfig();
       if (login !== this.#login) return;
       this.#switchFeedback();
       this.notifyListener();

@@ -1,5 +1,5 @@
 import { ListenerList } from '@/framework/registry/listenerList';
-import { safeLocalStorage } from '@/framework/session/safeStorage';
+import { readStoredJson, safeLocalStorage } from '@/framework/session/safeStorage';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 import {
   LOCAL_FIELDS,
@@ -40,12 +40,8 @@ class VoiceSettingsStore {
 
   /** The record as it lies in storage, unchecked. */
   get stored(): JsonObject | undefined {
-    try {
-      const record: unknown = JSON.parse(safeLocalStorage.getItem(this.#key) ?? '');
-      return isJsonObject(record) ? record : undefined;
-    } catch {
-      return undefined;
-    }
+    const record = readStoredJson(safeLocalStorage, this.#key);
+    return isJsonObject(record) ? record : undefined;
   }
 
   /** Throws, and changes nothing, when the storage refuses. */

@@ -1,10 +1,7 @@
+import { isBotMember } from '@/contacts/members/memberFacts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
-import {
-  getCurrentImChannelInfo,
-  getCurrentImChannelSubscribers,
-  syncCurrentImChannelSubscribers,
-} from '@/framework/im/currentImChannels';
+import { getCurrentImChannelSubscribers, syncCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import {
@@ -13,13 +10,10 @@ import {
   type WebhookPushUrls,
   type WebhookUpsertReq,
 } from '@/im/sources/incomingWebhookService';
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
-import { Channel, type Subscriber } from '@/imClient/records';
 import { reportFailure } from '../reportFailure';
 import {
   buildWebhookUpsertReq,
   formOf,
-  isFlagOn,
   MENTION_UID_MAX_LENGTH,
   MENTION_UIDS_MAX,
   validateMentionUids,
@@ -131,10 +125,4 @@ export class WebhookEditorVM extends ProviderListener {
     this.saving = saving;
     this.notifyListener();
   }
-}
-
-function isBotMember({ uid, orgData }: Subscriber): boolean {
-  return (
-    isFlagOn(orgData?.robot) || isFlagOn(getCurrentImChannelInfo(new Channel(uid, CHANNEL_TYPE_PERSON))?.orgData.robot)
-  );
 }

@@ -1,7 +1,5 @@
 import { useEffect, useState } from 'react';
-import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
-import { toast } from '@/framework/controls/toast';
-import { t } from '@/framework/text/i18n';
+import { copyWithToast } from '@/framework/clipboard/copyWithToast';
 import { hideToken, maskSecret } from './pushUrls';
 
 const COPIED_MARK_MS = 1500;
@@ -29,9 +27,8 @@ export function useSecrets(token: string | undefined) {
     shownText: (text: string) => (revealed ? text : hideToken(text, token)),
     copiedKey: copied?.key,
     async copy(key: string, value: string) {
-      if (!(await copyToClipboard(value))) return void toast.error(t('base.channelWebhook.toast.copyFailed'));
-      toast.success(t('base.channelWebhook.toast.copied'));
-      setCopied({ key });
+      const texts = ['base.channelWebhook.toast.copied', 'base.channelWebhook.toast.copyFailed'] as const;
+      if (await copyWithToast(value, ...texts)) setCopied({ key });
     },
   };
 }

@@ -651,7 +651,7 @@ export default {
   'filePreview.jsonl.tableView': 'Table view',
   'filePreview.markdown.largeAutoSource':
     'This file is large, so it has been switched to source mode for better performance.',
-  'filePreview.pdf.actualSize': 'Actual size',
+  'filePreview.pdf.actualSize': 'Actual size, 1:1',
   'filePreview.pdf.bookmarkDirectory': 'Bookmarks',
   'filePreview.pdf.directory': 'Outline',
   'filePreview.pdf.fitPage': 'Fit page',
@@ -978,7 +978,6 @@ export default {
   'message.digest.docShareCard': '[Doc] {{title}}',
   'message.digest.docShareCardEmpty': '[Doc]',
   'message.digest.voice': '[Voice]',
-  'message.digest.video': '[Video]',
   'message.digest.other': '[Message]',
   'message.flame.unavailable': '[This is a burn-after-reading message. View it on mobile.]',
   'message.interactiveCard.needUpdate':
@@ -994,6 +993,8 @@ export default {
   'message.interactiveCard.fallbackTag': 'Client fallback',
   'message.markdown.backToText': 'Back to the text',
   'message.markdown.footnotes': 'Footnotes',
+  'message.markdown.done': 'Done',
+  'message.markdown.notDone': 'Not done',
   'message.markdown.copyCode': 'Copy code',
   'message.markdown.copyCodeSuccess': 'Code copied',
   'message.delivery.sent': 'Sent',

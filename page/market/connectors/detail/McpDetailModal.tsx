@@ -1,5 +1,6 @@
 import { RefreshCw } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { Tag } from '@/framework/controls/Tag';
@@ -99,7 +100,9 @@ function Body({ detail }: { detail: McpDetail }) {
       <div className="vz-mcp-detail__tags">
         <ToolCount count={detail.toolCount} />
         {tags.map((tag) => (
-          <Tag key={tag}>{tag}</Tag>
+          <Tag key={tag}>
+            <CutText>{tag}</CutText>
+          </Tag>
         ))}
       </div>
       <Section symbol="⚡️" title={t('mcp.detail.quickAccess')}>

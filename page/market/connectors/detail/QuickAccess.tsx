@@ -1,9 +1,8 @@
 import { Copy } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
-import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { copyWithToast } from '@/framework/clipboard/copyWithToast';
 import { Tabs } from '@/framework/controls/Tabs';
-import { toast } from '@/framework/controls/toast';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { McpQuickStart } from '../records';
@@ -21,10 +20,9 @@ export function QuickAccess({ quickStart, mcpId }: QuickAccessProps) {
   const snippet = useMemo(() => buildSnippet(kind, quickStart), [kind, quickStart]);
 
   async function copy() {
-    if (!(await copyToClipboard(snippet))) return void toast.error(t('mcp.detail.copyFailed'));
+    if (!(await copyWithToast(snippet, 'mcp.detail.copied', 'mcp.detail.copyFailed'))) return;
     const properties = { object_id: mcpId, mcp_id: mcpId, format: kind };
     Zoz.shared.track('market_mcp_connect_prompt_copied', properties);
-    toast.success(t('mcp.detail.copied'));
   }
 
   return (

@@ -1,8 +1,8 @@
 import { Zoz } from '@/framework/analytics/zoz';
-import { subscribeBus } from '@/framework/app/bus';
 import { type ToastHandle, toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { failureText } from '../../client/marketFailure';
 import { getCurrentSpaceId, type RequestScope } from '../../client/marketRequest';
 import { createReviewRequest, publishPlugin } from '../../client/reviewApi';
@@ -93,7 +93,7 @@ export class ConnectorFormVM extends ProviderListener {
   }
 
   override didMount(): void {
-    this.#stopListening = subscribeBus('space-changed', () => {
+    this.#stopListening = subscribeSpaceEntered(() => {
       this.#context = Symbol();
       this.#set({ saving: 'none', isProbing: false });
     });

@@ -1,5 +1,6 @@
 import { ImagePlus } from 'lucide-react';
 import { useRef } from 'react';
+import { FileChooser } from '@/framework/controls/FileChooser';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { isImageIcon } from '../../parts/PluginIcon';
@@ -18,12 +19,8 @@ export function IconPicker({ address, onPick, onRemove }: IconPickerProps) {
   const isPicture = isImageIcon(address) || address.startsWith('blob:');
   return (
     <div className="vz-icon-picker">
-      <button
-        type="button"
-        className="vz-icon-picker__area"
-        aria-label={t('mcp.create.icon')}
-        onClick={() => chooser.current?.click()}
-      >
+      <button type="button" className="vz-icon-picker__area" onClick={() => chooser.current?.click()}>
+        <span className="vz-visually-hidden">{t('mcp.create.icon')}</span>
         {isPicture ? (
           <img src={address} alt="" />
         ) : (
@@ -39,18 +36,7 @@ export function IconPicker({ address, onPick, onRemove }: IconPickerProps) {
           {t('mcp.create.iconRemove')}
         </VZButton>
       )}
-      <input
-        ref={chooser}
-        type="file"
-        accept="image/*"
-        hidden
-        onChange={({ target }) => {
-          const [file] = target.files ?? [];
-          // So that the same file can be chosen again.
-          target.value = '';
-          if (file) onPick(file);
-        }}
-      />
+      <FileChooser ref={chooser} accept="image/*" onChoose={onPick} />
     </div>
   );
 }

@@ -1,6 +1,6 @@
 import { screen } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { bus } from '@/framework/app/bus';
+import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
 import { offersPublication } from '../../rules/publication';
 import type { McpDetail } from '../records';
@@ -135,7 +135,7 @@ describe('saving', () => {
   it('sends one request for two presses, and says nothing once the space has changed', async () => {
     const { vm, api } = open();
     const saves = [vm.save(true), vm.save(true)];
-    bus.emit('space-changed', { space_id: 'b', name: 'B' } as never);
+    applyImSpaceContext({ space_id: 'b', name: 'B' });
     expect(await Promise.all(saves)).toEqual([{ isStored: false }, { isStored: false }]);
     expect([api.createMcp.mock.calls.length, api.publishPlugin.mock.calls.length, vm.isSaving]).toEqual([0, 0, false]);
   });

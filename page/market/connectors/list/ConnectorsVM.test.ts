@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { Zoz } from '@/framework/analytics/zoz';
-import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import type { McpListQuery, McpListResult } from '../connectorApi';
 import type { McpListItem } from '../records';
@@ -111,7 +111,7 @@ it('takes only the words along to another space', async () => {
   await open('?keyword=x&tag=a&category=Data');
   answer = () => new Promise(() => {});
   vm.setKeyword('xy');
-  ZERuv.mittBus.emit('space-changed', undefined);
+  applyImSpaceContext({ space_id: 'b', name: 'B' });
   await vi.advanceTimersByTimeAsync(300);
   expect(asked.slice(1)).toMatchObject([{ keyword: 'xy', tags: [], category: '' }]);
   expect([ids(), vm.categories, location.search]).toEqual(['', [], '?keyword=xy']);

@@ -1,8 +1,8 @@
 import { Zoz } from '@/framework/analytics/zoz';
-import { subscribeBus } from '@/framework/app/bus';
 import { PagedList, type PagedListState } from '@/framework/requests/pagedList';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { ALL_CATEGORIES, fetchMcpList, fetchMcpMine, type McpCategoryOption, type McpSort } from '../connectorApi';
 import type { McpListItem } from '../records';
 import { readAddressFilters, writeAddressFilters } from './listQuery';
@@ -45,7 +45,7 @@ export class ConnectorsVM extends ProviderListener {
   }
 
   override didMount(): void {
-    this.#stopListening = subscribeBus('space-changed', () => this.#enterSpace());
+    this.#stopListening = subscribeSpaceEntered(() => this.#enterSpace());
     this.reload();
   }
 

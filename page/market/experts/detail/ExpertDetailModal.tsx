@@ -1,4 +1,5 @@
 import { RefreshCw } from 'lucide-react';
+import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { Tag } from '@/framework/controls/Tag';
@@ -65,7 +66,9 @@ function Introduction({ item: { summary, tags } }: { item: ExpertListItem }) {
       {tags.length > 0 && (
         <div className="vz-expert-detail__tags">
           {tags.map((tag) => (
-            <Tag key={tag}>{tag}</Tag>
+            <Tag key={tag}>
+              <CutText>{tag}</CutText>
+            </Tag>
           ))}
         </div>
       )}

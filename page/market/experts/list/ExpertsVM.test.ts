@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { ZERuv } from '@/framework/app/ZERuv';
+import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { resetApp } from '@/framework/testing/testApp';
 import type { ExpertCategory, ExpertPage, ExpertQuery } from '../expertApi';
 import type { ExpertListItem } from '../records';
@@ -83,7 +83,7 @@ it('keeps the words for the other kind, and nothing in another space', async () 
   vm.showKind('squad');
   await settle();
   expect(asked.at(-1)).toMatchObject({ kind: 'squad', keyword: 'trip', category: '', tags: [] });
-  ZERuv.mittBus.emit('space-changed', undefined as never);
+  applyImSpaceContext({ space_id: 'b', name: 'B' });
   expect(asked.at(-1)).toMatchObject({ kind: 'squad', keyword: '' });
 });
 

@@ -1,7 +1,7 @@
-import { subscribeBus } from '@/framework/app/bus';
 import { PagedList, type PagedListState } from '@/framework/requests/pagedList';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import {
   EXPERT_PAGE_SIZE,
   type ExpertCategory,
@@ -60,7 +60,7 @@ export class ExpertsVM extends ProviderListener {
   }
 
   override didMount(): void {
-    this.#stopListening = subscribeBus('space-changed', () => this.#startAnew({ keyword: '' }));
+    this.#stopListening = subscribeSpaceEntered(() => this.#startAnew({ keyword: '' }));
     this.reload();
   }
 

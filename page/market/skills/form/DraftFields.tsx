@@ -1,6 +1,7 @@
 import { ImagePlus } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { Field } from '@/framework/controls/Field';
+import { FileChooser } from '@/framework/controls/FileChooser';
 import { Notice } from '@/framework/controls/Notice';
 import { Select } from '@/framework/controls/Select';
 import { VZInput } from '@/framework/controls/VZInput';
@@ -105,17 +106,7 @@ function IconButton({ draft, skillName }: { draft: SkillDraft; skillName: string
           <ImagePlus aria-hidden />
         )}
       </button>
-      <input
-        ref={chooser}
-        type="file"
-        accept="image/*"
-        hidden
-        onChange={({ target }) => {
-          setFile(target.files?.[0]);
-          // So that the same file can be chosen again.
-          target.value = '';
-        }}
-      />
+      <FileChooser ref={chooser} accept="image/*" onChoose={setFile} />
       {file && <IconCropModal file={file} onConfirm={draft.setIcon} onClose={() => setFile(undefined)} />}
     </>
   );

@@ -1,5 +1,6 @@
 import { FileArchive, Upload } from 'lucide-react';
 import { type DragEvent, type ReactNode, useRef, useState } from 'react';
+import { FileChooser } from '@/framework/controls/FileChooser';
 import { ProgressBar } from '@/framework/controls/ProgressBar';
 import { Spinner } from '@/framework/controls/Spinner';
 import { VZButton } from '@/framework/controls/VZButton';
@@ -86,18 +87,11 @@ export function ChooseButton({ upload, label, spoken, children }: ChooseButtonPr
       >
         {children}
       </VZButton>
-      <input
+      <FileChooser
         ref={chooser}
-        type="file"
-        hidden
         accept={SKILL_PACKAGE_ACCEPT}
         aria-label={label}
-        onChange={({ target }) => {
-          const [file] = target.files ?? [];
-          // So that the same file can be chosen again.
-          target.value = '';
-          if (file) void upload.choose(file);
-        }}
+        onChoose={(file) => void upload.choose(file)}
       />
     </>
   );

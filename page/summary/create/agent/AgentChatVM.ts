@@ -1,4 +1,5 @@
 import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { type TextKey, t } from '@/framework/text/i18n';
@@ -51,7 +52,8 @@ export class AgentChatVM extends ProviderListener {
 
   readonly #setting: () => CreationSetting;
   readonly #sources: { chats: readonly ChatCandidate[] };
-  readonly #chatId: string | undefined;
+  /** The space is that of the page, whichever the window shows when an answer comes. */
+  readonly #place: stored.AgentChatPlace;
   readonly #history = new LatestAnswer();
   readonly #turns = new LatestAnswer();
   readonly #kept: KeptInput<string>;
@@ -65,17 +67,17 @@ export class AgentChatVM extends ProviderListener {
     this.#setting = setting;
     this.#sources = sources;
     const { channel, derivedFromTask } = setting();
-    this.#chatId = channel?.channelID;
+    this.#place = { spaceId: ZERuv.shared.currentSpaceId, chatId: channel?.channelID };
     this.#kept = new KeptInput('agent', channel);
     this.text = this.#kept.read() ?? '';
     if (derivedFromTask) {
-      stored.clearAgentChatSession(this.#chatId);
-      stored.clearAgentChatRequestId(this.#chatId);
+      stored.clearAgentChatSession(this.#place);
+      stored.clearAgentChatRequestId(this.#place);
       this.#quote(derivedFromTask);
     } else {
-      this.#sessionId = stored.readAgentChatSession(this.#chatId);
-      this.#requestId = stored.readAgentChatRequestId(this.#chatId);
-      this.reference = stored.readAgentChatReferenced(this.#chatId);
+      this.#sessionId = stored.readAgentChatSession(this.#place);
+      this.#requestId = stored.readAgentChatRequestId(this.#place);
+      this.reference = stored.readAgentChatReferenced(this.#place);
     }
   }
 
@@ -193,13 +195,13 @@ export class AgentChatVM extends ProviderListener {
     this.messages = [...this.messages, { role: 'assistant', content }];
     this.#takeSession(session_id || request.session_id);
     this.#requestId = request.request_id;
-    stored.writeAgentChatRequestId(this.#chatId, request.request_id);
+    stored.writeAgentChatRequestId(this.#place, request.request_id);
     this.#endProcess(false);
   }
 
   #takeSession(sessionId: string): void {
     this.#sessionId = sessionId;
-    stored.writeAgentChatSession(this.#chatId, sessionId);
+    stored.writeAgentChatSession(this.#place, sessionId);
   }
 
   #endProcess(isExpanded: boolean): void {
@@ -225,9 +227,9 @@ export class AgentChatVM extends ProviderListener {
   };
 
   readonly startNewSession = (): void => {
-    stored.clearAgentChatSession(this.#chatId);
-    stored.clearAgentChatRequestId(this.#chatId);
-    stored.clearAgentChatReferenced(this.#chatId);
+    stored.clearAgentChatSession(this.#place);
+    stored.clearAgentChatRequestId(this.#place);
+    stored.clearAgentChatReferenced(this.#place);
     this.#history.drop();
     this.#endTurn();
     this.#sessionId = this.#requestId = '';
@@ -251,13 +253,13 @@ export class AgentChatVM extends ProviderListener {
 
   #quote({ task_id, title }: SummaryTaskReference): void {
     this.reference = { task_id, title: title || '' };
-    stored.writeAgentChatReferenced(this.#chatId, this.reference);
+    stored.writeAgentChatReferenced(this.#place, this.reference);
   }
 
   readonly removeReference = (): void => {
     const referenced_summary_id = this.reference?.task_id;
     Zoz.shared.track('smart_summary_agent_reference_removed', { referenced_summary_id });
-    stored.clearAgentChatReferenced(this.#chatId);
+    stored.clearAgentChatReferenced(this.#place);
     this.reference = undefined;
     this.showsReference = false;
     this.notifyListener();

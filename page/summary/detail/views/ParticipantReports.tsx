@@ -1,7 +1,7 @@
 import { Clock, X } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { VZButton } from '@/framework/controls/VZButton';
-import { cutText } from '@/framework/format/dictatedText';
+import { cutText } from '@/framework/format/cutText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { CitationText } from '../../citations/CitationText';
 import { stripCitationMarkers } from '../../citations/stripMarkers';

@@ -1,4 +1,5 @@
 import { FileText, MessageSquare, UsersRound } from 'lucide-react';
+import { CutText } from '@/framework/controls/CutText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { getSourceTypeLabel } from '../../service/labels';
 import { SourceType, type SummarySource } from '../../service/records';
@@ -43,7 +44,7 @@ function SourceChip({ source: { source_type, source_name, source_id } }: { sourc
   return (
     <span className="vz-summary-detail__source" role="img" aria-label={`${type} · ${name}`}>
       <SourceIcon type={source_type} />
-      {type} · {name}
+      <CutText>{`${type} · ${name}`}</CutText>
     </span>
   );
 }

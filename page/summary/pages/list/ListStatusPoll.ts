@@ -5,14 +5,19 @@ import type { BatchStatusEntry, SummaryTask } from '../../service/records';
 
 const INTERVAL_MS = 2000;
 
-/** Follows the unfinished tasks of a list, for as long as there are any. An open task's page relies on it too. */
+/**
+ * Follows the unfinished tasks of a list, for as long as there are any and the list is shown. An open task's page relies
+ * on it too, and looks for itself when nothing is heard.
+ */
 export class ListStatusPoll {
+  readonly #isShown: () => boolean;
   readonly #onAnswer: (entries: BatchStatusEntry[]) => void;
   #timer?: ReturnType<typeof setInterval>;
   #taskIds: number[] = [];
   #isAsking = false;
 
-  constructor(onAnswer: (entries: BatchStatusEntry[]) => void) {
+  constructor(isShown: () => boolean, onAnswer: (entries: BatchStatusEntry[]) => void) {
+    this.#isShown = isShown;
     this.#onAnswer = onAnswer;
   }
 
@@ -29,7 +34,7 @@ export class ListStatusPoll {
   }
 
   async #poll(): Promise<void> {
-    if (this.#isAsking) return;
+    if (this.#isAsking || !this.#isShown()) return;
     this.#isAsking = true;
     const taskIds = this.#taskIds;
     // A failure waits for the next time.

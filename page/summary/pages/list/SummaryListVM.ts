@@ -5,6 +5,7 @@ import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { t } from '@/framework/text/i18n';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { isConversationMenu } from '@/im/services/readAttention';
 import { commitSummaryAttentionBadge } from '../../attention/badge';
 import { failureText } from '../../detail/model/failures';
 import { listenToSummaryEvent, sendSummaryEvent } from '../../events';
@@ -59,7 +60,10 @@ export class SummaryListVM extends ProviderListener {
   readonly #host: () => SummaryListHost;
   readonly #channelId?: string;
   readonly #loads = new LatestAnswer();
-  readonly #poll = new ListStatusPoll((entries) => this.#takeStatuses(entries));
+  readonly #poll = new ListStatusPoll(
+    () => this.#isUnderCurrentMenu,
+    (entries) => this.#takeStatuses(entries),
+  );
   readonly #searchSoon = debounce(() => void this.#search(), SEARCH_PAUSE_MS);
   /** What was read since the page opened. A load that began before still brings the older row. */
   readonly #patches: Patch[] = [];
@@ -73,6 +77,12 @@ export class SummaryListVM extends ProviderListener {
     this.#host = host;
     this.#channelId = host().channelId;
     this.pageSize = this.#channelId ? CHAT_PAGE_SIZE : PAGE_SIZE;
+  }
+
+  /** A visited menu's page stays mounted while another is shown. */
+  get #isUnderCurrentMenu(): boolean {
+    const { currentMenuId } = ZERuv;
+    return this.#channelId === undefined ? currentMenuId === 'summary' : isConversationMenu(currentMenuId);
   }
 
   get hasMore(): boolean {

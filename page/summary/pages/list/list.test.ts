@@ -132,6 +132,26 @@ describe('the list', () => {
     expect([ids(), vm.error]).toEqual([[], 'Try later']);
   });
 
+  it.each([
+    ['that of all', undefined, 'summary'],
+    ['a chat’s own', 'design', 'chat'],
+  ])('%s asks for the state of unfinished tasks only while its menu is shown', async (_, channelId, menuId) => {
+    ZERuv.currentMenuId = menuId;
+    await openList(1, channelId);
+    tasks = [taskOf({ status: PROCESSING })];
+    await vm.load();
+    const pollsIn = async (ms: number) => {
+      const before = requests.length;
+      await vi.advanceTimersByTimeAsync(ms);
+      return requests.length - before;
+    };
+    expect(await pollsIn(4000)).toBe(2);
+    ZERuv.currentMenuId = 'contacts';
+    expect(await pollsIn(4000)).toBe(0);
+    ZERuv.currentMenuId = menuId;
+    expect(await pollsIn(2000)).toBe(1);
+  });
+
   it('says what has failed, also when a quiet load has overtaken it', async () => {
     await openList(21);
     answer = () => envelope(null, 50000, 'Try later');

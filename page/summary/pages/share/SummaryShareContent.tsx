@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react';
 import type { Components } from 'react-markdown';
-import { cutText } from '@/framework/format/dictatedText';
+import { cutText } from '@/framework/format/cutText';
 import { Markdown } from '@/framework/markdown/Markdown';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { isTooCostlyToParse } from '@/messages/markdown/parseCost';

@@ -8,8 +8,10 @@ import { useI18n } from '@/framework/text/I18nProvider';
 import { titleContextStore } from '@/framework/title/titleContextStore';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import type { Channel } from '@/imClient/records';
+import { useSpaceLeft } from '../../detail/useSpaceLeft';
 import type { SummaryShareSnapshot } from '../../service/records';
 import { PageHead } from '../PageHead';
+import { putSummaryHome } from '../rightPane';
 import { SelectedSourcesPanel } from './SelectedSourcesPanel';
 import { ShareVM } from './ShareVM';
 import { SummaryShareContent } from './SummaryShareContent';
@@ -25,6 +27,7 @@ interface SummaryShareDetailPageProps {
 export function SummaryShareDetailPage({ shareId, originChannel }: SummaryShareDetailPageProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new ShareVM(shareId));
+  useSpaceLeft(putSummaryHome);
   const { snapshot, hasFailed } = vm;
   if (snapshot) return <Snapshot snapshot={snapshot} originChannel={originChannel} />;
   if (!hasFailed) return <Skeleton label={t('summary.share.loading')} face={0} />;

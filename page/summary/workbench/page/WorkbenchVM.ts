@@ -2,7 +2,7 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
-import { cutText } from '@/framework/format/dictatedText';
+import { cutText } from '@/framework/format/cutText';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { type CreationSetting, originProperties } from '../../create/announceTask';

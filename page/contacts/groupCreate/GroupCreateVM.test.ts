@@ -1,0 +1,23 @@
+// @vitest-environment node
+import { afterEach, expect, it, vi } from 'vitest';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { APIClient } from '@/framework/rest/apiClient';
+import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { GroupCreateVM } from './GroupCreateVM';
+
+afterEach(() => resetApp());
+
+it('closes with its space, but not when that space is announced again', () => {
+  signInApp({ uid: 'ann', token: 't', spaceId: 'acme' });
+  vi.spyOn(APIClient.shared, 'get').mockResolvedValue([]);
+  const onClose = vi.fn();
+  const vm = new GroupCreateVM({ action: 'createGroup', onClose });
+  vm.didMount();
+  ZERuv.mittBus.emit('space-changed', { space_id: 'acme', name: 'Acme' });
+  expect(onClose).not.toHaveBeenCalled();
+
+  ZERuv.shared.currentSpaceId = 'blue';
+  ZERuv.mittBus.emit('space-changed', { space_id: 'blue', name: 'Blue Lab' });
+  expect(onClose).toHaveBeenCalledOnce();
+  vm.didUnMount();
+});

@@ -1,0 +1,11 @@
+import { toast } from '../controls/toast';
+import { type TextKey, t } from '../text/i18n';
+import { copyToClipboard } from './copyToClipboard';
+
+/** Tells the user how it went, and answers whether the text has reached the clipboard. */
+export async function copyWithToast(text: string, copied: TextKey, failed: TextKey): Promise<boolean> {
+  const isCopied = await copyToClipboard(text);
+  if (isCopied) toast.success(t(copied));
+  else toast.error(t(failed));
+  return isCopied;
+}
