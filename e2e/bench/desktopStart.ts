@@ -7,6 +7,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { DeviceFlag } from '@/imClient/frames';
 import { findChromium } from '../../scripts/lib/install.js';
 import { stageDesktop } from '../../scripts/lib/stage.js';
 import { startDisplay } from '../support/display';
@@ -26,12 +27,15 @@ interface Watch {
   steps: string[];
   /** Fields of a stored session. */
   session?: Record<string, string>;
+  /** Further entries of local storage. */
+  storage?: Record<string, string>;
 }
 
 /** Runs in the page, before its own scripts, so that no driver has to be connected to the window. */
-function watch({ reportTo, steps, session = {} }: Watch): void {
+function watch({ reportTo, steps, session = {}, storage = {} }: Watch): void {
   const sid = new URL(location.href).searchParams.get('sid');
   for (const [field, value] of Object.entries(session)) localStorage.setItem(field + sid, value);
+  Object.assign(localStorage, storage);
   const look = () => {
     const element = document.querySelector<HTMLElement>(steps[0] ?? 'html');
     if (element) steps.shift();
@@ -146,10 +150,11 @@ export async function measureDesktop(service: Service): Promise<BenchRow[]> {
 
   try {
     const signIn = install('sign-in', { steps: ['input[type=password]'] });
-    const { uid, token, name } = await service.signIn('ann');
+    const { uid, token, name } = await service.signIn('ann', DeviceFlag.desktop);
     const chat = install('chat', {
       steps: ['[data-page-id] li [title="Launch"]', '[data-message-seq]'],
-      session: { uid, token, name, login_provider: 'local', device_flag: '1' },
+      session: { uid, token, name, login_provider: 'local', device_flag: String(DeviceFlag.desktop) },
+      storage: { 'zuno:onboarding:seen': 'seen', vz_sidebar_active_tab: 'recent' },
     });
     return [
       {

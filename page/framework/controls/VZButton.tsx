@@ -66,10 +66,12 @@ function WorkSpinner({ size }: { size: 'sm' | 'md' }) {
     const button = spinner.current?.closest('button');
     if (button && button === document.activeElement) pressed.current = button;
   }, []);
-  // No layout effect, whose end comes before the button is enabled.
   useEffect(
     () => () => {
-      if (document.activeElement === document.body) pressed.current?.focus({ preventScroll: true });
+      // Last of all, since a form may have a better place for it, such as the field that was refused.
+      queueMicrotask(() => {
+        if (document.activeElement === document.body) pressed.current?.focus({ preventScroll: true });
+      });
     },
     [],
   );
