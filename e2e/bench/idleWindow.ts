@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { startTestService } from '@service/testing/testService';
 import type { Browser, Page } from 'playwright-core';
 import { dist } from '../../scripts/lib/build.js';
-import { open, start } from '../chat/steps';
+import { field, open, start } from '../chat/steps';
 import { launchBrowser } from '../support/browser';
 import { profileOptions } from '../support/profile';
 import { rail } from '../support/steps';
@@ -42,6 +42,8 @@ export async function measure(): Promise<BenchRow[]> {
     const page = await start(await browser.newPage(await profileOptions(service, { user: 'ann' })));
     for (let number = await menus(page).count(); number > 0; number--) await visitMenu(page, number - 1, GLANCE_MS);
     await open(page, 'Design');
+    // Whoever has gone to another program has left no blinking caret behind.
+    await field(page).blur();
     await pause(SETTLING_MS);
 
     const others: string[] = [];
