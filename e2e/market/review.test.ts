@@ -23,7 +23,7 @@ test('automatic review lists at once what is published, and is switched off only
 
   const chen = await openMine(await newProfile({ user: 'chen' }), 'skills');
   await press(chen, 'Publish web-scraper');
-  await shows(chen, 'Published');
+  await row(chen, 'web-scraper').getByText('Published').waitFor();
   expect(await marketEntry(chen, 'Publication management').count()).toBe(0);
 
   await automatic.click();
