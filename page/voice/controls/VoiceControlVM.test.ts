@@ -38,7 +38,7 @@ const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const key = (type: string, init: KeyboardEventInit = { key: 'Shift', code: 'ShiftRight' }) =>
   window.dispatchEvent(new KeyboardEvent(type, init));
 const enterSpace = (spaceId: string) => {
-  vi.spyOn(ZERuv.shared, 'currentSpaceId', 'get').mockReturnValue(spaceId);
+  ZERuv.shared.currentSpaceId = spaceId;
   ZERuv.mittBus.emit('space-changed', undefined);
 };
 const leaveWindow = () => window.dispatchEvent(new Event('blur'));

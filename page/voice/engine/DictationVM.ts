@@ -3,6 +3,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import type { VoiceChatContext, VoiceMode } from '../clients/utterance';
 import { voiceSettingsStore } from '../settings/voiceSettingsStore';
 import { type Recording, startRecorder } from './recorder';
@@ -35,7 +36,6 @@ export class DictationVM extends ProviderListener {
   readonly runtime: VoiceRuntime;
   #attempt?: AbortController;
   #recording?: Recording;
-  #spaceId = '';
   #stops: (() => void)[] = [];
 
   constructor(runtime = voiceRuntime) {
@@ -48,8 +48,7 @@ export class DictationVM extends ProviderListener {
       this.runtime.addListener(() => this.notifyListener()),
       this.runtime.attach(),
       voiceSettingsStore.subscribe(({ enabled }) => (enabled ? this.notifyListener() : this.cancel())),
-      // A space that was just joined is announced again once its name is known.
-      subscribeBus('space-changed', () => this.#spaceId !== ZERuv.shared.currentSpaceId && this.cancel()),
+      subscribeSpaceEntered(() => this.cancel()),
       subscribeBus('vz:auth-state-changed', () => this.cancel()),
     ];
   }
@@ -64,7 +63,6 @@ export class DictationVM extends ProviderListener {
     if (this.#attempt) return;
     const attempt = new AbortController();
     this.#attempt = attempt;
-    this.#spaceId = ZERuv.shared.currentSpaceId;
     this.mode = request.mode;
     this.#enter('opening');
     void this.#dictate(request, attempt.signal).finally(() => this.#attempt === attempt && this.cancel());
