@@ -26,7 +26,7 @@ await command(async () => {
   const options = ['--data', join(root, '.local/service'), '--share'];
   const { origin, isShared } = await startLocalService(join(dist, 'node/service.js'), options);
   console.log(`Zuno runs at ${origin}\n${SAMPLE_ACCOUNT}`);
-  if (!hasDesktop) return;
+  if (!hasDesktop) return console.log('No window can open here, but that address works in any browser.');
   await run(process.execPath, [stageDesktop(join(dist, 'desktop'), origin)]);
   // The shell may only be restarting itself, so the service stays.
   if (!isShared) console.log('The shell has ended; the local service runs until Ctrl+C.');

@@ -92,3 +92,9 @@ test('closing the last window by hand ends shell and browser in order', async ({
   expect(theatre.notes().slice(-3)).toEqual(['closeRequested', 'closed', 'beforeQuit']);
   expect(isRunning(browser)).toBe(false);
 });
+
+test("pages are asked for in the user's language, whatever the browser's own texts speak", async ({ theatre }) => {
+  theatre.env.LANG = 'zh_CN.UTF-8';
+  await theatre.start();
+  expect(await (await theatre.page()).evaluate(() => navigator.languages)).toEqual(['zh-CN']);
+});

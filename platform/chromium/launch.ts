@@ -8,7 +8,7 @@ import type { Readable, Writable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { setTimeout as delay } from 'node:timers/promises';
 import { findProgram } from '../linux/programs';
-import { utf8Environment } from '../linux/userEnvironment';
+import { userLocale, utf8Environment } from '../linux/userEnvironment';
 import { Connection } from './Connection';
 
 const PROGRAM_NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
@@ -69,7 +69,11 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
       // After a restart the last run's browser may still be saving the profile.
       const code = await browser.exitCode;
       const isBusy = code !== null && PROFILE_IN_USE.includes(code);
-      if (!isBusy || Date.now() > deadline) throw new Error(`The browser ended at its start with code ${code}.`);
+      if (!isBusy || Date.now() > deadline) {
+        throw new Error(
+          `The browser ended at its start with code ${code}. Run ${browserProgram()} in a terminal to see why.`,
+        );
+      }
       await delay(100);
     }
   }
@@ -120,6 +124,8 @@ function commonArguments({ profileDirectory }: LaunchOptions): string[] {
   return [
     `--user-data-dir=${profileDirectory}`,
     ...FLAGS,
+    // Debian's browser speaks English to every page until a package with its own texts is installed.
+    `--accept-lang=${userLocale()}`,
     // Only X11 lets a program place, size and raise its windows.
     process.env.DISPLAY ? '--ozone-platform=x11' : '--ozone-platform=wayland',
     // The browser refuses to sandbox itself as root; the second flag hides its warning bar.

@@ -1,10 +1,13 @@
 import { spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { oneAtATime } from './oneAtATime.js';
 import { findProgram, Refusal, root, run } from './run.js';
 import { unlessUpToDate } from './stamp.js';
 
-export const findChromium = () => findProgram('chromium', 'chromium-browser', 'google-chrome');
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
+
+export const findChromium = () => findProgram(...(process.env.ZUNO_BROWSER ? [process.env.ZUNO_BROWSER] : BROWSERS));
 
 /** @param {string} pattern */
 const hasFont = (pattern) => Boolean(spawnSync('fc-list', [pattern]).stdout?.length);
@@ -32,7 +35,8 @@ export const FOR_TESTING = [...FOR_RUNNING, 'xvfb', 'openbox', 'xdotool', 'zenit
 export function installPackages() {
   const lock = readFileSync(join(root, 'package-lock.json'), 'utf8');
   return unlessUpToDate(join(root, 'node_modules/.installed'), [lock, process.version], () =>
-    run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund']),
+    // Interrupted, it would go on for a minute and then remove what the next command has installed meanwhile.
+    run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'], { isRepeatable: true }),
   );
 }
 
@@ -41,13 +45,22 @@ export function installPackages() {
  * @param {SystemPackage[]} needed
  */
 export async function installSystemPackages(needed) {
-  const missing = needed.filter((name) => !SYSTEM_PACKAGES[name]());
+  const findMissing = () => needed.filter((name) => !SYSTEM_PACKAGES[name]());
+  const missing = findMissing();
   if (missing.length === 0) return;
   if (process.getuid?.() !== 0 || !findProgram('apt-get')) {
     throw new Refusal(`Missing on this machine; on Debian or Ubuntu run: sudo apt-get install ${missing.join(' ')}`);
   }
-  console.log(`Installing ${missing.join(', ')}`);
+  await oneAtATime('apt-get', () => installWithApt(findMissing()));
+}
+
+/** @param {SystemPackage[]} packages */
+async function installWithApt(packages) {
+  if (packages.length === 0) return;
+  console.log(`Installing ${packages.join(', ')}`);
   const env = { DEBIAN_FRONTEND: 'noninteractive' };
-  await run('apt-get', ['update', '-qq'], env);
-  await run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], env);
+  await run('apt-get', ['update', '-qq'], { env });
+  // The system may be installing its own updates.
+  const options = ['-y', '-qq', '--no-install-recommends', '-o', 'DPkg::Lock::Timeout=600'];
+  await run('apt-get', ['install', ...options, ...packages], { env });
 }

@@ -12,9 +12,9 @@ export class Refusal extends Error {}
  * Runs a program of the system or of the project's packages in the foreground.
  * @param {string} program
  * @param {string[]} args
- * @param {NodeJS.ProcessEnv} [env]
+ * @param {{ env?: NodeJS.ProcessEnv, isRepeatable?: boolean }} [options] `isRepeatable`: it may be cut off at any point
  */
-export async function run(program, args, env = {}) {
+export async function run(program, args, { env = {}, isRepeatable = false } = {}) {
   const PATH = [join(root, 'node_modules/.bin'), process.env.PATH].join(delimiter);
   const child = spawn(program, args, {
     cwd: root,
@@ -23,21 +23,25 @@ export async function run(program, args, env = {}) {
     // npm and its programs are batch files there.
     shell: process.platform === 'win32' && program !== process.execPath,
   });
-  const forward = () => child.kill('SIGTERM');
-  process.on('SIGTERM', forward);
+  const end = () => child.kill(isRepeatable ? 'SIGKILL' : 'SIGTERM');
+  const exit = () => process.exit(1);
+  process.on('SIGTERM', end);
   // Ctrl+C reaches only the children that were there when it was pressed.
-  process.on('exit', forward);
-  const [code, signal] = await once(child, 'exit').finally(() => process.off('SIGTERM', forward).off('exit', forward));
+  process.on('exit', end);
+  if (isRepeatable) process.on('SIGINT', exit);
+  const [code, signal] = await once(child, 'exit').finally(() =>
+    process.off('SIGTERM', end).off('exit', end).off('SIGINT', exit),
+  );
   if (code !== 0) throw new Refusal(`${[program, ...args].join(' ')} ended with ${signal ?? `exit code ${code}`}`);
 }
 
 /**
- * The full path of the first of these programs that is installed.
+ * The full path of the first of these programs, given by name or by path, that is installed.
  * @param {...string} names
  */
 export function findProgram(...names) {
   const folders = (process.env.PATH ?? '').split(delimiter);
-  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable);
+  return names.flatMap((name) => folders.map((folder) => resolve(folder, name))).find(isExecutable);
 }
 
 /** @param {string} path */
