@@ -22,6 +22,7 @@ const [BUSY_CHATS, NEWS, READ_CHATS] = [10, 50, 5];
 const CLICKS = 25;
 const GLANCE_MS = 150;
 const REST_MS = 6000;
+const LOOKS = 4;
 
 /** Pinned above the busy chats. */
 const AT_HAND = ['design', 'launch', 'reference'];
@@ -60,10 +61,11 @@ function countHeld(): void {
 
 /** What the page holds once its work is done, with the same chat open each time. */
 async function takeStock(page: Page) {
-  await open(page, 'Design');
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Performance.enable');
   async function look() {
+    // The view that left the document last may be held until another one leaves.
+    for (const chat of ['Launch', 'Design']) await open(page, chat);
     await pause(REST_MS);
     await devtools.send('HeapProfiler.collectGarbage');
     const { metrics } = await devtools.send('Performance.getMetrics');
@@ -76,10 +78,10 @@ async function takeStock(page: Page) {
     return { ...held, listeners: metric('JSEventListeners'), heap: metric('JSHeapUsedSize') / 1e6 };
   }
   // Notifications close by themselves, and the alerts of a busy minute take a while.
-  let stock = await look();
-  for (let before = Number.POSITIVE_INFINITY; stock.listeners < before; stock = await look()) before = stock.listeners;
+  const looks = [await look()];
+  while (looks.length < LOOKS) looks.push(await look());
   await devtools.detach();
-  return stock;
+  return looks.reduce((least, stock) => (stock.listeners < least.listeners ? stock : least));
 }
 
 /** Reading the busy chats may have scrolled the list, and rows out of view leave the document. */

@@ -20,6 +20,8 @@ export class DesktopProgram {
   readonly arguments: string[] = [];
   /** What the shell has logged. */
   log = '';
+  /** Uncaught errors of the pages in its windows. */
+  readonly pageErrors: Error[] = [];
   readonly #portFile = join(this.home, 'debug-port');
   readonly #openedFile = join(this.home, 'opened');
   #browser?: Browser;
@@ -79,6 +81,9 @@ export class DesktopProgram {
     const address = () => `http://127.0.0.1:${readFileSync(this.#portFile, 'utf8').trim()}`;
     // The defaults would take downloads and focus away from the shell.
     this.#browser = await vi.waitFor(() => chromium.connectOverCDP(address(), { noDefaults: true }), PATIENCE);
+    for (const context of this.#browser.contexts()) {
+      context.on('weberror', (event) => this.pageErrors.push(event.error()));
+    }
     return this.page((url) => url.pathname === '/index.html');
   }
 

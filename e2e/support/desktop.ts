@@ -1,3 +1,4 @@
+import { expect } from 'vitest';
 import { DesktopProgram } from './DesktopProgram';
 import { type Display, startDisplay } from './display';
 import { test as browserTest } from './journey';
@@ -7,7 +8,7 @@ interface Fixtures {
   $test: { desktop: DesktopProgram };
 }
 
-/** A journey in the real shell's window, against the local service. */
+/** A journey in the real shell's window, against the local service. An uncaught error of a page fails it. */
 export const test = browserTest.extend<Fixtures>({
   display: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads a fixture's needs from this pattern
@@ -23,5 +24,6 @@ export const test = browserTest.extend<Fixtures>({
     const desktop = new DesktopProgram(service.origin, display.display);
     await use(desktop);
     await desktop.uninstall();
+    expect(desktop.pageErrors).toEqual([]);
   },
 });
