@@ -99,7 +99,7 @@ function Actions({ item, testable, onEdit, onRegenerate, onTest, onDelete }: Cha
       </Tooltip>
       <IconButton
         size="sm"
-        className="vz-webhook__delete"
+        danger
         icon={<Trash2 />}
         label={t('base.channelWebhook.action.delete')}
         onClick={onDelete}

@@ -10,6 +10,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { PromptForwardVM } from './PromptForwardVM';
+import '@/framework/controls/choices.css';
 import './PromptForward.css';
 
 const COPIED_MS = 2000;
@@ -153,7 +154,13 @@ function BotChoices({ vm }: { vm: PromptForwardVM }) {
   }
   return vm.data.map(({ uid, name, description }) => (
     <label key={uid} className="vz-prompt-forward__bot">
-      <input type="radio" name={group} checked={uid === vm.selected?.uid} onChange={() => vm.select(uid)} />
+      <input
+        type="radio"
+        className="vz-radio"
+        name={group}
+        checked={uid === vm.selected?.uid}
+        onChange={() => vm.select(uid)}
+      />
       <span>
         <CutText>{name || uid}</CutText>{' '}
         {description && <CutText className="vz-prompt-forward__hint">{description}</CutText>}

@@ -1,7 +1,6 @@
-import { SearchIcon, X } from 'lucide-react';
-import { useMemo, useRef } from 'react';
+import { SearchIcon } from 'lucide-react';
+import { useMemo } from 'react';
 import { EmptyState } from '@/framework/controls/EmptyState';
-import { IconButton } from '@/framework/controls/IconButton';
 import { Search } from '@/framework/controls/Search';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { HEADING_HEIGHT, ITEM_HEIGHT, RowHeading, RowList } from '../lists/rows';
@@ -11,25 +10,12 @@ import { FoundRow, GroupRow } from './directoryRows';
 
 export function ContactsSearchBox({ vm }: { vm: ContactsListVM }) {
   const { t } = useI18n();
-  const input = useRef<HTMLInputElement>(null);
-
-  function clear() {
-    vm.handleClearSearch();
-    input.current?.focus();
-  }
-
   return (
     <Search
-      ref={input}
       className="vz-contacts__search"
       placeholder={t('contacts.search.placeholder')}
       value={vm.keyword}
-      onChange={vm.handleSearchChange}
-      suffix={
-        vm.keyword && (
-          <IconButton size="sm" tooltip={false} icon={<X />} label={t('base.common.clear')} onClick={clear} />
-        )
-      }
+      onChange={(keyword) => (keyword ? vm.handleSearchChange(keyword) : vm.handleClearSearch())}
     />
   );
 }

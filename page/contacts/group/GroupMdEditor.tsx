@@ -56,7 +56,7 @@ function Toolbar({ vm, mode, onMode }: { vm: GroupMdVM; mode: Mode; onMode(mode:
       <div className="vz-group-md__line">
         <Tabs className="vz-group-md__tabs" ariaLabel="GROUP.md" tabs={tabs} value={mode} onSelect={onMode} />
         {vm.originalContent && (
-          <VZButton variant="ghost" className="vz-group-md__delete" disabled={vm.saving} onClick={askToDelete}>
+          <VZButton variant="ghost" danger disabled={vm.saving} onClick={askToDelete}>
             {t('base.groupMd.delete')}
           </VZButton>
         )}

@@ -49,7 +49,7 @@ function nameRow({ channel, channelInfo }: ChannelSettingRouteData): Row {
   const tagged = (
     <span className="vz-setting-row__tagged">
       <CutText>{name}</CutText>
-      <Tag tone="warning">{t('base.module.channelSettings.externalGroup')}</Tag>
+      <Tag tone="info">{t('base.module.channelSettings.externalGroup')}</Tag>
     </span>
   );
   return row('name', ChannelSettingInlineEditRow, {

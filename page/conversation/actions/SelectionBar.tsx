@@ -37,7 +37,7 @@ export function SelectionBar({ vm }: { vm: ConversationVM }) {
       </VZButton>
       <VZButton
         variant="ghost"
-        className="vz-selection-bar__delete"
+        danger
         icon={<Trash2 />}
         data-testid="multiselect-delete-btn"
         onClick={() => deleteChecked(vm)}

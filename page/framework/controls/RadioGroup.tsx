@@ -1,5 +1,6 @@
 import { type ReactNode, useId } from 'react';
 import { classNames } from './classNames';
+import './choices.css';
 import './RadioGroup.css';
 
 interface RadioGroupProps<Value extends string> {
@@ -35,6 +36,7 @@ export function RadioGroup<Value extends string>({
         <label key={option.value} className="vz-radios__item">
           <input
             type="radio"
+            className="vz-radio"
             name={name}
             checked={option.value === value}
             disabled={disabled || option.disabled}

@@ -1,16 +1,47 @@
-import { SearchIcon } from 'lucide-react';
+import { SearchIcon, X } from 'lucide-react';
+import type { MouseEvent } from 'react';
+import { useI18n } from '../text/I18nProvider';
 import { classNames } from './classNames';
+import { IconButton } from './IconButton';
 import { VZInput, type VZInputProps } from './VZInput';
 import './Search.css';
 
-/** A search box, named by its placeholder unless it is given a name. */
-export function Search({ className, ...props }: Omit<VZInputProps, 'prefix'>) {
+interface SearchProps extends Omit<VZInputProps, 'prefix'> {
+  /** Names the cross that empties the field. */
+  clearLabel?: string;
+}
+
+/** A search box, named by its placeholder unless it is given a name. A cross empties it. */
+export function Search({ className, clearLabel, suffix, ...props }: SearchProps) {
+  const { t } = useI18n();
+
+  function clear({ currentTarget }: MouseEvent) {
+    // The cross goes with the text.
+    currentTarget.parentElement?.querySelector('input')?.focus();
+    props.onChange?.('');
+  }
+
   return (
     <VZInput
       type="search"
       aria-label={props.placeholder}
       className={classNames('vz-search-box', className)}
       prefix={<SearchIcon size={16} />}
+      suffix={
+        <>
+          {props.value && (
+            <IconButton
+              size="sm"
+              icon={<X />}
+              label={clearLabel ?? t('base.common.clear')}
+              tooltip={false}
+              keepFocus
+              onClick={clear}
+            />
+          )}
+          {suffix}
+        </>
+      }
       {...props}
     />
   );

@@ -5,6 +5,8 @@ import './VZButton.css';
 
 export interface VZButtonProps extends ComponentProps<'button'> {
   variant?: 'primary' | 'secondary' | 'ghost' | 'danger';
+  /** What it takes away is gone for good: the text and the icon of a quieter button are red. */
+  danger?: boolean;
   size?: 'sm' | 'md' | 'lg';
   /** Shows a spinner in place of the icon and disables the button. */
   loading?: boolean;
@@ -18,6 +20,7 @@ export interface VZButtonProps extends ComponentProps<'button'> {
 
 export function VZButton({
   variant = 'secondary',
+  danger = false,
   size = 'md',
   loading = false,
   icon,
@@ -37,6 +40,7 @@ export function VZButton({
         'vz-btn',
         `vz-btn--${variant}`,
         `vz-btn--${size}`,
+        danger && 'vz-btn--danger-ink',
         iconOnly && 'vz-btn--icon-only',
         block && 'vz-btn--block',
         loading && 'vz-btn--loading',

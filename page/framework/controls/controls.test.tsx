@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
+import { useState } from 'react';
 import { describe, expect, it, vi } from 'vitest';
 import { ConnectStatus } from '@/imClient/connectManager';
 import { Channel } from '@/imClient/records';
@@ -12,10 +13,16 @@ import { ErrorBoundary } from './ErrorBoundary';
 import { Field } from './Field';
 import { InputEdit } from './InputEdit';
 import { ListItem, ListItemMuliteLine, ListItemSwitch, type ListItemSwitchContext } from './ListItem';
+import { Search } from './Search';
 import { Sections } from './Sections';
 import { defaultAvatarSVG, VZAvatar } from './VZAvatar';
 import { VZButton } from './VZButton';
 import { VZInput } from './VZInput';
+
+function OwnedSearch() {
+  const [text, setText] = useState('');
+  return <Search placeholder="Find" value={text} onChange={setText} />;
+}
 
 describe('inputs', () => {
   it('takes name and error from its field, and leaves Enter to an input method that is composing', () => {
@@ -46,6 +53,16 @@ describe('inputs', () => {
     await userEvent.click(screen.getByRole('button', { name: 'Clear' }));
     expect(onChange).toHaveBeenLastCalledWith('', false);
     expect(screen.getByRole('textbox')).toHaveFocus();
+  });
+
+  it('a search field is emptied by its cross, which leaves the focus in it', async () => {
+    render(<OwnedSearch />);
+    const field = screen.getByRole('searchbox', { name: 'Find' });
+    await userEvent.type(field, 'map');
+    await userEvent.click(screen.getByRole('button', { name: 'Clear' }));
+    expect(field).toHaveValue('');
+    expect(field).toHaveFocus();
+    expect(screen.queryByRole('button')).toBeNull();
   });
 
   it('a button that was busy gets its focus back, unless another control has it by then', () => {

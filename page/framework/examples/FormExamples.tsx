@@ -1,4 +1,4 @@
-import { Ellipsis, Eye, Plus, SearchIcon } from 'lucide-react';
+import { Ellipsis, Eye, Plus, SearchIcon, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { Checkbox } from '../controls/Checkbox';
 import { DateField } from '../controls/DateField';
@@ -57,6 +57,9 @@ function Buttons() {
         <VZButton icon={<Plus />}>{say('新建群聊', 'New group')}</VZButton>
         <IconButton variant="secondary" icon={<SearchIcon />} label={say('搜索', 'Search')} />
         <IconButton icon={<Ellipsis />} label={say('更多', 'More')} />
+        <VZButton variant="ghost" danger icon={<Trash2 />}>
+          {say('删除', 'Delete')}
+        </VZButton>
         <IconClick icon="/emoji/0_0.png" title={say('表情', 'Emoji')} />
         <button type="button" className="vz-link">
           {say('链接', 'Link')}

@@ -58,7 +58,8 @@ function dateTimeFormat(locale: Locale, options: DateOptions): Intl.DateTimeForm
   const key = JSON.stringify([locale, new Date().getTimezoneOffset(), options]);
   let format = dateTimeFormats.get(key);
   if (!format) {
-    format = new Intl.DateTimeFormat(locale, options);
+    // The lists of chats write the time of day so, in both languages.
+    format = new Intl.DateTimeFormat(locale, { hourCycle: 'h23', ...options });
     dateTimeFormats.set(key, format);
   }
   return format;

@@ -23,8 +23,10 @@ export function MailPageFrame({ leading, title, description, actions, children }
         <h2>{title}</h2>
         {actions}
       </header>
-      <p className="vz-mail-page__description">{description}</p>
-      {children}
+      <div className="vz-mail-page__body">
+        <p className="vz-mail-page__description">{description}</p>
+        {children}
+      </div>
     </section>
   );
 }

@@ -83,6 +83,7 @@ export function MailboxRow({ vm, mailbox, isCurrent, onSwitched }: MailboxRowPro
           {deletable === true && (
             <IconButton
               size="sm"
+              danger
               icon={<Trash2 />}
               label={t('mail.agentMailboxes.delete')}
               loading={vm.isBusy('delete', mailbox)}

@@ -122,6 +122,7 @@ function RuleRow({ vm, rule, onEdit }: { vm: RulesVM; rule: MailRule; onEdit(): 
       </div>
       <IconButton icon={<Pencil />} label={t('mail.rules.edit')} onClick={onEdit} />
       <IconButton
+        danger
         icon={<Trash2 />}
         label={t('mail.actions.delete')}
         loading={vm.deletingId === rule.id}

@@ -1,5 +1,6 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { subscribePageActivation } from '@/framework/navigation/pageActivation';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { resolveAgentMailboxBotNames } from '../gateway/botNames';
@@ -57,6 +58,7 @@ export class NavigationVM extends ProviderListener {
       subscribeBus('mail-navigation-refresh', () => this.#load(!this.#loads.loading)),
       subscribeSpaceEntered(() => this.#enterSpace()),
       watchWindowReturn(() => this.#load(!this.#loads.loading)),
+      subscribePageActivation('mail', () => this.failure && this.reload()),
     ];
     this.#spaceId = ZERuv.shared.currentSpaceId;
     this.reload();

@@ -132,7 +132,12 @@ function Toolbar({ vm, message, mailboxRole, onCompose, onDeleted, onRestoredFro
           label={t('mail.actions.downloadRaw')}
           onClick={() => void vm.downloadRaw(message)}
         />
-        <IconButton icon={<Trash2 />} label={t('mail.actions.delete')} onClick={() => confirmDeletion(vm, onDeleted)} />
+        <IconButton
+          danger
+          icon={<Trash2 />}
+          label={t('mail.actions.delete')}
+          onClick={() => confirmDeletion(vm, onDeleted)}
+        />
       </span>
     </div>
   );

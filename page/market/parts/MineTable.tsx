@@ -13,7 +13,6 @@ import {
   X,
 } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useId } from 'react';
-import { classNames } from '@/framework/controls/classNames';
 import { Tag } from '@/framework/controls/Tag';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -284,7 +283,8 @@ function RowAction({ onClick, busy, aria, title, primary, danger, icon, children
     <VZButton
       size="sm"
       variant={children ? 'secondary' : 'ghost'}
-      className={classNames(primary && 'vz-mine__primary', danger && 'vz-mine__danger')}
+      danger={danger}
+      className={primary ? 'vz-mine__primary' : undefined}
       iconOnly={!children}
       icon={icon}
       disabled={busy}

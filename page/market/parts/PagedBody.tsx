@@ -1,4 +1,3 @@
-import { RefreshCw } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { EndSentinel } from '@/framework/controls/EndSentinel';
@@ -34,11 +33,7 @@ export function PagedBody({ list, isOutdated, skeleton, empty, status, ...props 
   const isSlow = useLasting(isLoading);
   const hasList = items.length > 0 && !(isOutdated && (isSlow || list.status === 'failed'));
 
-  const retry = (
-    <VZButton icon={<RefreshCw />} onClick={props.onRetry}>
-      {t('mcp.list.retry')}
-    </VZButton>
-  );
+  const retry = <VZButton onClick={props.onRetry}>{t('mcp.list.retry')}</VZButton>;
   const isLoadingMore = list.status === 'loading' && step === 'more';
   const failure = list.status === 'failed' && failureText(error, t('mcp.list.error.unknown'));
   if (!hasList && failure) {

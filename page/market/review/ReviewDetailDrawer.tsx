@@ -1,4 +1,3 @@
-import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { Notice } from '@/framework/controls/Notice';
 import { Skeleton } from '@/framework/controls/Skeleton';
@@ -57,7 +56,7 @@ export function ReviewDetailDrawer({ reviewId, onDecided, onClose }: ReviewDetai
     </>
   );
   const retry = (
-    <VZButton size="sm" icon={<RefreshCw />} disabled={isDeciding} onClick={vm.load}>
+    <VZButton size="sm" disabled={isDeciding} onClick={vm.load}>
       {t('skillMarket.list.retry')}
     </VZButton>
   );
@@ -99,8 +98,7 @@ function Head({ request }: { request: ReviewRequest }) {
     <DetailHead
       icon={<PluginIcon icon={pluginIconUrl} name={pluginName} size={40} />}
       title={pluginName}
-      tags={[pluginTypeLabel(pluginType), reviewKindLabel(kind)]}
-      actions={<span className="vz-review-detail__version">v{version}</span>}
+      tags={[pluginTypeLabel(pluginType), reviewKindLabel(kind), `v${version}`]}
     />
   );
 }

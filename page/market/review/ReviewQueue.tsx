@@ -1,4 +1,4 @@
-import { CircleCheck, Clock, RefreshCw } from 'lucide-react';
+import { CircleCheck, Clock } from 'lucide-react';
 import { Badge } from '@/framework/controls/Badge';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { EndSentinel } from '@/framework/controls/EndSentinel';
@@ -103,11 +103,15 @@ export function ReviewQueue() {
 
 function LoadFailure({ vm, children }: { vm: ReviewQueueVM; children: string }) {
   const { t } = useI18n();
+  const isEmpty = vm.requests.length === 0;
   const retry = (
-    <VZButton size="sm" icon={<RefreshCw />} onClick={vm.retry}>
+    <VZButton size={isEmpty ? 'md' : 'sm'} onClick={vm.retry}>
       {t('skillMarket.list.retry')}
     </VZButton>
   );
+  if (isEmpty) {
+    return <EmptyState error title={t('skillMarket.common.loadFailed')} description={children} action={retry} />;
+  }
   return (
     <Notice tone="error" action={retry}>
       {children}

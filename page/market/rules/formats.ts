@@ -7,7 +7,7 @@ const DAY = 24 * HOUR;
 
 const MONTH_AND_DAY = { month: '2-digit', day: '2-digit' } as const;
 const FULL_DATE = { year: 'numeric', ...MONTH_AND_DAY } as const;
-const FULL_DATE_TIME = { ...FULL_DATE, hour: '2-digit', minute: '2-digit' } as const;
+const FULL_DATE_TIME = { ...FULL_DATE, hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 
 /** A text of the service or milliseconds. What cannot be read as a time gives the empty text everywhere. */
 export type TimeValue = string | number | undefined;

@@ -1,9 +1,8 @@
-import { CircleX, Funnel } from 'lucide-react';
+import { Funnel } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { useRemoteConfig } from '@/framework/config/useRemoteConfig';
 import { Badge } from '@/framework/controls/Badge';
-import { IconButton } from '@/framework/controls/IconButton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { isDesktopPowered } from '@/framework/desktop/desktopBridge';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -82,11 +81,6 @@ export function GlobalSearch(props: GlobalSearchProps) {
     }
   }
 
-  function clear() {
-    vm.type('');
-    input.current?.focus();
-  }
-
   return (
     <div className="vz-global-search">
       {inChannel && (
@@ -100,15 +94,7 @@ export function GlobalSearch(props: GlobalSearchProps) {
           autoFocus: true,
           value: vm.searchValue,
           placeholder: t('base.globalSearch.placeholder'),
-          hint: vm.searchValue && (
-            <IconButton
-              size="sm"
-              icon={<CircleX />}
-              label={t('base.globalSearch.clear')}
-              tooltip={false}
-              onClick={clear}
-            />
-          ),
+          clearLabel: t('base.globalSearch.clear'),
           onChange: vm.type,
           onCompositionStart: vm.beginComposition,
           onCompositionEnd: vm.endComposition,

@@ -12,6 +12,8 @@ interface SearchInput {
   /** Also names the field and the tabs. */
   placeholder: string;
   autoFocus?: boolean;
+  /** Names the cross that empties the field. */
+  clearLabel?: string;
   /** Stands in the field, at its end. */
   hint?: ReactNode;
   /** Stands after the field. */

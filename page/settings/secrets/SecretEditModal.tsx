@@ -31,7 +31,7 @@ export function SecretEditModal(host: SecretEditHost) {
 
   const footer = (
     <>
-      <VZButton variant="ghost" disabled={vm.isSaving} onClick={cancel}>
+      <VZButton disabled={vm.isSaving} onClick={cancel}>
         {t('base.common.cancel')}
       </VZButton>
       <VZButton variant="primary" disabled={!vm.isComplete || isDuplicate} loading={vm.isSaving} onClick={save}>

@@ -111,7 +111,7 @@ function SecretCard({ vm, secret }: { vm: SecretsVM; secret: SecretListItem }) {
       <IconButton icon={<Pencil />} label={t('base.secrets.action.edit')} onClick={edit} />
       <IconButton icon={<RefreshCw />} label={t('base.secrets.action.updateKey')} onClick={edit} />
       <IconButton
-        className="vz-secret__delete"
+        danger
         icon={<Trash2 />}
         label={t('base.secrets.action.delete')}
         onClick={() => vm.confirmDelete(secret)}

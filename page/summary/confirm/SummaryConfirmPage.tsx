@@ -1,6 +1,7 @@
 import { ArrowLeft, CircleCheck, CircleX, Clock } from 'lucide-react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { IconButton } from '@/framework/controls/IconButton';
+import { MenuColumn } from '@/framework/controls/MenuColumn';
 import { Notice } from '@/framework/controls/Notice';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { Tag } from '@/framework/controls/Tag';
@@ -42,6 +43,7 @@ export function SummaryConfirmPage({
     if (await vm.decline()) onDeclined();
   }
 
+  const back = <IconButton icon={<ArrowLeft />} label={t('summary.chatSummary.back')} onClick={onBack ?? goToTask} />;
   const failed = t('summary.common.loadingFailed');
   const retry = (
     <VZButton size="sm" onClick={vm.load}>
@@ -49,20 +51,18 @@ export function SummaryConfirmPage({
     </VZButton>
   );
   return (
-    <div className="vz-summary-confirm">
-      <header>
-        <IconButton icon={<ArrowLeft />} label={t('summary.chatSummary.back')} onClick={onBack ?? goToTask} />
-        <h2>{t('summary.confirmPage.title')}</h2>
-      </header>
-      {vm.isLoading && !vm.detail && <Skeleton label={t('summary.common.loading')} face={0} />}
-      {vm.error && (
-        <Notice tone="warning" action={retry}>
-          <b>{failed}</b>
-          {vm.error !== failed && <p>{vm.error}</p>}
-        </Notice>
-      )}
-      {vm.detail && !vm.error && <Invitation vm={vm} onDecline={() => void decline()} />}
-    </div>
+    <MenuColumn icon={back} title={t('summary.confirmPage.title')}>
+      <div className="vz-summary-confirm">
+        {vm.isLoading && !vm.detail && <Skeleton label={t('summary.common.loading')} face={0} />}
+        {vm.error && (
+          <Notice tone="warning" action={retry}>
+            <b>{failed}</b>
+            {vm.error !== failed && <p>{vm.error}</p>}
+          </Notice>
+        )}
+        {vm.detail && !vm.error && <Invitation vm={vm} onDecline={() => void decline()} />}
+      </div>
+    </MenuColumn>
   );
 }
 
@@ -72,18 +72,18 @@ function Invitation({ vm, onDecline }: { vm: ConfirmVM; onDecline(): void }) {
   return (
     <>
       <section>
-        <h3>{t('summary.confirmPage.inviteTitle')}</h3>
+        <h2>{t('summary.confirmPage.inviteTitle')}</h2>
         <p>
           {t('summary.confirmPage.timeRange')}
           <time>{formatDate(detail?.time_range_start)}</time> ~ <time>{formatDate(detail?.time_range_end)}</time>
         </p>
       </section>
       <section>
-        <h3>{t('summary.confirmPage.sourcePrompt')}</h3>
+        <h2>{t('summary.confirmPage.sourcePrompt')}</h2>
         <SourceSelector value={sources} onChange={vm.choose} />
       </section>
       <section>
-        <h3>{t('summary.participant.statusTitleWithColon')}</h3>
+        <h2>{t('summary.participant.statusTitleWithColon')}</h2>
         <ul className="vz-summary-confirm__people">
           {participants.map((participant) => (
             <ParticipantRow key={participant.user_id} participant={participant} />
@@ -92,7 +92,7 @@ function Invitation({ vm, onDecline }: { vm: ConfirmVM; onDecline(): void }) {
       </section>
       {detail?.status === TaskStatus.WAITING_CONFIRM && (
         <footer>
-          <VZButton variant="ghost" className="vz-summary-confirm__reject" loading={isSubmitting} onClick={onDecline}>
+          <VZButton variant="ghost" danger loading={isSubmitting} onClick={onDecline}>
             {t('summary.action.reject')}
           </VZButton>
           <VZButton

@@ -1,7 +1,7 @@
 import { ArrowLeft } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { classNames } from '@/framework/controls/classNames';
-import { VZButton } from '@/framework/controls/VZButton';
+import { IconButton } from '@/framework/controls/IconButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import './BackPage.css';
 
@@ -17,11 +17,12 @@ export function BackPage({ onBack, fromList, children }: BackPageProps) {
   const { t } = useI18n();
   return (
     <div className={classNames('vz-back-page', fromList && 'vz-back-page--from-list')}>
-      <header>
-        <VZButton size="sm" variant="ghost" icon={<ArrowLeft />} onClick={onBack}>
-          {t('summary.chatSummary.back')}
-        </VZButton>
-      </header>
+      <IconButton
+        className="vz-back-page__back"
+        icon={<ArrowLeft />}
+        label={t('summary.chatSummary.back')}
+        onClick={onBack}
+      />
       <div className="vz-back-page__content">{children}</div>
     </div>
   );

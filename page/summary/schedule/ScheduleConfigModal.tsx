@@ -54,7 +54,7 @@ function OpenModal({
   const footer = (
     <>
       {hasExisting && onDisable && (
-        <VZButton className="vz-schedule__disable" variant="ghost" loading={disabling} onClick={onDisable}>
+        <VZButton className="vz-schedule__disable" variant="ghost" danger loading={disabling} onClick={onDisable}>
           {t('summary.detail.disableSchedule')}
         </VZButton>
       )}
@@ -66,7 +66,7 @@ function OpenModal({
   );
 
   return (
-    <VZModal visible title={t('summary.schedule.config.title')} width={480} footer={footer} onCancel={onCancel}>
+    <VZModal visible title={t('summary.schedule.config.title')} width={560} footer={footer} onCancel={onCancel}>
       <div className="vz-schedule">
         <p className="vz-schedule__hint">{t('summary.schedule.config.desc')}</p>
         {rhythm.legacyCron && <Notice tone="warning">{t('summary.schedule.config.legacyCronWarning')}</Notice>}

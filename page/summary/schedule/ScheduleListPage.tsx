@@ -108,7 +108,7 @@ function ScheduleCard({ schedule, vm }: ScheduleProps) {
           {(trigger) => (
             <IconButton
               size="sm"
-              className="vz-schedule-card__delete"
+              danger
               icon={<Trash2 />}
               label={t('summary.common.delete')}
               disabled={disabled}

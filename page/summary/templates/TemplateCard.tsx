@@ -45,6 +45,7 @@ export function TemplateCard({ template, selected, onClick, onEdit, onDelete }: 
           {onDelete && (
             <IconButton
               size="sm"
+              danger
               icon={<Trash2 />}
               label={t('summary.templates.custom.delete')}
               onClick={() => onDelete(template)}

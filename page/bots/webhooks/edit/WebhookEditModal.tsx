@@ -24,7 +24,7 @@ export function WebhookEditModal(editing: WebhookEditing) {
 
   const footer = (
     <>
-      <VZButton variant="ghost" disabled={vm.saving} onClick={onClose}>
+      <VZButton disabled={vm.saving} onClick={onClose}>
         {t('base.common.cancel')}
       </VZButton>
       <VZButton variant="primary" loading={vm.saving} onClick={vm.save}>

@@ -1,4 +1,3 @@
-import { RefreshCw } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
@@ -83,11 +82,7 @@ function Head({ detail }: { detail: McpDetail }) {
 function Waiting({ vm }: { vm: McpDetailVM }) {
   const { t } = useI18n();
   if (!vm.error) return <Skeleton label={t('skillMarket.common.loading')} face={0} />;
-  const retry = (
-    <VZButton icon={<RefreshCw />} onClick={vm.load}>
-      {t('mcp.list.retry')}
-    </VZButton>
-  );
+  const retry = <VZButton onClick={vm.load}>{t('mcp.list.retry')}</VZButton>;
   return <EmptyState error title={t('skillMarket.common.loadFailed')} description={vm.error} action={retry} />;
 }
 

@@ -1,4 +1,3 @@
-import { RefreshCw } from 'lucide-react';
 import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Skeleton } from '@/framework/controls/Skeleton';
@@ -82,10 +81,6 @@ function Body({ vm }: { vm: ExpertDetailVM }) {
   if (detail?.kind === 'squad') return <SquadView squad={detail} vm={vm} />;
   if (detail) return <ExpertSpecView spec={detail} />;
   if (!error) return <Skeleton label={t('mcp.expert.loading')} face={0} />;
-  const retry = (
-    <VZButton icon={<RefreshCw />} onClick={vm.load}>
-      {t('mcp.list.retry')}
-    </VZButton>
-  );
+  const retry = <VZButton onClick={vm.load}>{t('mcp.list.retry')}</VZButton>;
   return <EmptyState error title={t('mcp.common.loadFailed')} description={error} action={retry} />;
 }

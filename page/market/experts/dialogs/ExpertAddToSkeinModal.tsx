@@ -1,4 +1,3 @@
-import { RefreshCw } from 'lucide-react';
 import { Field } from '@/framework/controls/Field';
 import { Notice } from '@/framework/controls/Notice';
 import { Select } from '@/framework/controls/Select';
@@ -23,7 +22,7 @@ export function ExpertAddToSkeinModal({ item, onClose }: ExpertAddToSkeinModalPr
   const { isInstalling } = vm;
   const close = () => !isInstalling && onClose();
   const retry = (
-    <VZButton size="sm" icon={<RefreshCw />} onClick={vm.retry}>
+    <VZButton size="sm" onClick={vm.retry}>
       {t('mcp.list.retry')}
     </VZButton>
   );

@@ -1,4 +1,4 @@
-import { FileText, RefreshCw } from 'lucide-react';
+import { FileText } from 'lucide-react';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { Tabs } from '@/framework/controls/Tabs';
@@ -17,7 +17,7 @@ export function ExpertSkillBrowser({ skill }: { skill: ExpertSkill }) {
   if (vm.status === 'loading') return <Skeleton label={t('mcp.expert.loading')} rows={3} face={0} />;
   if (vm.status === 'failed') {
     const retry = (
-      <VZButton size="sm" icon={<RefreshCw />} onClick={vm.load}>
+      <VZButton size="sm" onClick={vm.load}>
         {t('mcp.list.retry')}
       </VZButton>
     );

@@ -94,6 +94,7 @@ function Header({ title, skill, categories, onEdit, onDelete }: HeaderProps) {
       )}
       {onDelete && (
         <IconButton
+          danger
           icon={<Trash2 />}
           label={t('skillMarket.card.deleteAriaLabel', { values })}
           tooltip={false}

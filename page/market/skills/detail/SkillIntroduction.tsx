@@ -1,4 +1,3 @@
-import { RefreshCw } from 'lucide-react';
 import { useMemo } from 'react';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { VZButton } from '@/framework/controls/VZButton';
@@ -30,7 +29,7 @@ function Introduction({ skill, readme }: { skill: Skill; readme: string | undefi
 export function LoadFailed({ onRetry }: { onRetry(): void }) {
   const { t } = useI18n();
   const retry = (
-    <VZButton size="sm" icon={<RefreshCw />} onClick={onRetry}>
+    <VZButton size="sm" onClick={onRetry}>
       {t('skillMarket.detail.retry')}
     </VZButton>
   );

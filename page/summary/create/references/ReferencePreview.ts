@@ -1,8 +1,8 @@
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { isGone } from '../../detail/model/failures';
 import { getPersonalResult } from '../../service/calls/results';
 import { getSummaryDetail } from '../../service/calls/tasks';
-import { SummaryFailure } from '../../service/httpClient';
 
 interface Preview {
   title: string;
@@ -32,8 +32,7 @@ export class ReferencePreview extends ProviderListener {
         this.notifyListener();
       },
       (failure) => {
-        const isMissing = failure instanceof SummaryFailure && (failure.status === 403 || failure.status === 404);
-        this.error = isMissing ? 'previewNotFound' : 'previewLoadFailed';
+        this.error = isGone(failure) ? 'previewNotFound' : 'previewLoadFailed';
         this.notifyListener();
       },
     );

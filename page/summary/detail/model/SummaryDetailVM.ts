@@ -24,7 +24,7 @@ import {
 import type { SummaryStreamScope } from '../../service/streams';
 import { DetailStore } from './DetailStore';
 import { isInvited, isMultiPerson, taskHeading } from './detailRules';
-import { failureText, isRefusal } from './failures';
+import { failureText, isGone, isRefusal } from './failures';
 import { PersonalReport } from './PersonalReport';
 import { ResultStream, type StreamEnd } from './ResultStream';
 import { markRead } from './readMarks';
@@ -127,10 +127,7 @@ export class SummaryDetailVM extends DetailStore {
     this.#announce('summary-detail-inactive');
     titleContextStore.clear(TITLE_KEY, this);
     for (const answers of [this.#record, this.#schedule, this.#members]) answers.drop();
-    this.#statusPoll.stop();
-    this.#report.stop();
-    this.#streams.personal.close();
-    this.#streams.team.close();
+    this.#stopFollowing();
     super.didUnMount();
   }
 
@@ -155,6 +152,7 @@ export class SummaryDetailVM extends DetailStore {
       },
       (failure) => {
         this.patch({ loading: false, error: failureText(failure, 'summary.common.loadingFailed') });
+        if (isGone(failure)) this.#stopFollowing();
         if (typeof taskId === 'number') consumeSummaryDetailAction(taskId, ZERuv.shared.currentSpaceId);
       },
     );
@@ -253,6 +251,13 @@ export class SummaryDetailVM extends DetailStore {
     if (isMultiPerson(this.state)) team.open(task_id);
   }
 
+  #stopFollowing(): void {
+    this.#statusPoll.stop();
+    this.#report.stop();
+    this.#streams.personal.close();
+    this.#streams.team.close();
+  }
+
   #endStream(scope: SummaryStreamScope, end: StreamEnd): void {
     // A finished text stays until the stored one takes its place.
     if (end !== 'done') this.#clearStream(scope);
@@ -285,9 +290,12 @@ export class SummaryDetailVM extends DetailStore {
   async #checkStatus(): Promise<void> {
     const { taskId } = this;
     if (taskId === undefined) return;
-    const statuses = await batchStatus([taskId]).catch(() => []);
+    const statuses = await batchStatus([taskId]).catch(() => undefined);
+    if (!statuses || !this.isOpen) return;
     const status = statuses.find(({ id }) => id === taskId)?.status;
-    if (this.isOpen && status !== undefined && status !== this.#lastKnownStatus) await this.#lookAgain();
+    // Of a task that is gone the service says nothing here. Its record's failure says it to the user.
+    if (status === undefined) await this.loadDetail();
+    else if (status !== this.#lastKnownStatus) await this.#lookAgain();
   }
 
   /** Reads the record because its status has changed elsewhere. Only opening the task marks its result as read. */

@@ -13,6 +13,11 @@ export function isRefusal(failure: unknown): boolean {
   return status >= 400 && status < 500;
 }
 
+/** The task was deleted, or isn't the user's to see any more. */
+export function isGone(failure: unknown): boolean {
+  return failure instanceof SummaryFailure && (failure.status === 403 || failure.status === 404);
+}
+
 export function toastSummaryFailure(failure: unknown, fallback: TextKey): void {
   toast.error(failureText(failure, fallback));
 }

@@ -1,4 +1,5 @@
 import { Zoz } from '@/framework/analytics/zoz';
+import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -9,6 +10,7 @@ import {
   savedGenerationRequirement,
   supportsGenerationConfig,
 } from '../../service/generationConfig';
+import { requestSummaryScheduleOpen } from '../../service/pendingActions';
 import { type SummaryTask, TimeRangeType, TriggerType } from '../../service/records';
 import {
   DEFAULT_CONFIG,
@@ -61,6 +63,12 @@ export class SchedulingVM extends ProviderListener {
     const refusal = findRefusal(state, detail);
     if (refusal) {
       toast.warning(t(refusal));
+      return;
+    }
+    if (!scheduleItem && detail.schedule_id) {
+      // It couldn't be loaded, and a new one must not be set up beside it. The dialog opens once it is there.
+      requestSummaryScheduleOpen(detail.task_id, ZERuv.shared.currentSpaceId);
+      void this.#vm.loadDetail();
       return;
     }
     if (!scheduleItem && lacksSettings(detail)) {

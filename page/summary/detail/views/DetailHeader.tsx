@@ -25,10 +25,10 @@ export function DetailHeader() {
       <PageHead
         title={<CutText>{taskHeading(detail) || t('summary.detail.defaultTitle')}</CutText>}
         lines={
-          <>
+          <div className="vz-summary-detail__lines">
             <ScheduleLine />
             {bot && owner && <CutText>{t('summary.detail.botCreatedByFor', { values: { bot, owner } })}</CutText>}
-          </>
+          </div>
         }
         actions={
           <>
@@ -126,7 +126,7 @@ function DeleteButton() {
     <IconButton
       icon={<Trash2 />}
       label={t('summary.common.delete')}
-      className="vz-summary-detail__danger"
+      danger
       data-testid="summary-detail-delete-btn"
       onClick={ask}
     />

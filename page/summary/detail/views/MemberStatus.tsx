@@ -66,7 +66,7 @@ function MemberActions() {
           onConfirm={() => actions.task.leave()}
         >
           {(trigger) => (
-            <VZButton size="sm" variant="ghost" className="vz-summary-detail__danger" {...trigger}>
+            <VZButton size="sm" variant="ghost" danger {...trigger}>
               {t('summary.detail.leaveTask')}
             </VZButton>
           )}
@@ -96,13 +96,7 @@ function MemberRow({ member: { user_id, user_name, status, submitted_at } }: { m
           onConfirm={() => actions.task.removeMember(user_id)}
         >
           {(trigger) => (
-            <IconButton
-              size="sm"
-              className="vz-summary-detail__danger"
-              icon={<UserMinus />}
-              label={t('summary.detail.removeMember')}
-              {...trigger}
-            />
+            <IconButton size="sm" danger icon={<UserMinus />} label={t('summary.detail.removeMember')} {...trigger} />
           )}
         </ConfirmPopover>
       )}

@@ -11,12 +11,13 @@ const INTERVAL_MS = 2000;
  */
 export class ListStatusPoll {
   readonly #isShown: () => boolean;
-  readonly #onAnswer: (entries: BatchStatusEntry[]) => void;
+  readonly #onAnswer: (entries: BatchStatusEntry[], taskIds: readonly number[]) => void;
   #timer?: ReturnType<typeof setInterval>;
   #taskIds: number[] = [];
   #isAsking = false;
 
-  constructor(isShown: () => boolean, onAnswer: (entries: BatchStatusEntry[]) => void) {
+  /** The answer comes with the ids that were asked for. */
+  constructor(isShown: () => boolean, onAnswer: (entries: BatchStatusEntry[], taskIds: readonly number[]) => void) {
     this.#isShown = isShown;
     this.#onAnswer = onAnswer;
   }
@@ -42,6 +43,6 @@ export class ListStatusPoll {
     this.#isAsking = false;
     if (!entries || this.#timer === undefined) return;
     sendSummaryEvent('summary-batch-heartbeat', { taskIds });
-    this.#onAnswer(entries);
+    this.#onAnswer(entries, taskIds);
   }
 }

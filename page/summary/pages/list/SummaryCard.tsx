@@ -1,4 +1,4 @@
-import { EllipsisVertical, FileText, Users } from 'lucide-react';
+import { Ellipsis, FileText, Users } from 'lucide-react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { Badge } from '@/framework/controls/Badge';
 import { CutText } from '@/framework/controls/CutText';
@@ -67,7 +67,13 @@ export function SummaryCard({ task, active, tabIndex, onOpen, onCommand }: Summa
       </button>
       {card.actions.length > 0 && (
         <div className="vz-summary-task__menu">
-          <MenuButton size="sm" icon={<EllipsisVertical />} label="more" tooltip={false} tabIndex={tabIndex}>
+          <MenuButton
+            size="sm"
+            icon={<Ellipsis />}
+            label={t('base.conversationList.context.more')}
+            tooltip={false}
+            tabIndex={tabIndex}
+          >
             {card.actions.map((action) => (
               <MenuItem
                 key={action}

@@ -74,27 +74,32 @@ function ListColumn({ vm, form, channelId, onClose }: FormProps & SummaryListPag
   return (
     <MenuColumn title={title} trailing={actions}>
       <Toolbar vm={vm} />
-      {error !== undefined && (
-        <Notice
-          tone="warning"
-          className="vz-summary-list__notice"
-          action={
-            <VZButton size="sm" onClick={() => void vm.load()}>
-              {t('summary.common.retry')}
-            </VZButton>
-          }
-        >
-          <b>{error}</b>
-          <br />
-          {t('summary.list.networkError')}
-        </Notice>
-      )}
+      {error !== undefined && <LoadFailure vm={vm}>{error}</LoadFailure>}
       {items.length > 0 && <Cards vm={vm} />}
       {items.length === 0 && isLoading && <Skeleton label={t('summary.common.loading')} face={0} />}
       {items.length === 0 && !isLoading && error === undefined && (
         <NoSummaries vm={vm} form={form} isForChat={channelId !== undefined} />
       )}
     </MenuColumn>
+  );
+}
+
+function LoadFailure({ vm, children }: { vm: SummaryListVM; children: string }) {
+  const { t } = useI18n();
+  const isEmpty = vm.items.length === 0;
+  const advice = t('summary.list.networkError');
+  const retry = (
+    <VZButton size={isEmpty ? 'md' : 'sm'} onClick={() => void vm.load()}>
+      {t('summary.common.retry')}
+    </VZButton>
+  );
+  if (isEmpty) return <EmptyState error title={children} description={advice} action={retry} />;
+  return (
+    <Notice tone="warning" className="vz-summary-list__notice" action={retry}>
+      <b>{children}</b>
+      <br />
+      {advice}
+    </Notice>
   );
 }
 

@@ -62,11 +62,13 @@ export class SummaryListVM extends ProviderListener {
   readonly #loads = new LatestAnswer();
   readonly #poll = new ListStatusPoll(
     () => this.#isUnderCurrentMenu,
-    (entries) => this.#takeStatuses(entries),
+    (entries, taskIds) => this.#takeStatuses(entries, taskIds),
   );
   readonly #searchSoon = debounce(() => void this.#search(), SEARCH_PAUSE_MS);
   /** What was read since the page opened. A load that began before still brings the older row. */
   readonly #patches: Patch[] = [];
+  /** Unfinished, but the service has no status for them: they may have been deleted elsewhere. */
+  #lostTasks = '';
   /** The running load is to say so when it fails. */
   #isAwaited = false;
   #nextMoreAt = 0;
@@ -265,8 +267,13 @@ export class SummaryListVM extends ProviderListener {
     this.#update({ items: this.items.map(patch) });
   }
 
-  #takeStatuses(entries: readonly BatchStatusEntry[]): void {
+  #takeStatuses(entries: readonly BatchStatusEntry[], asked: readonly number[]): void {
     const statuses = new Map(entries.map(({ id, status }) => [id, status]));
+    const lostTasks = asked.filter((id) => !statuses.has(id)).join();
+    // Only the list says whether they are gone. It is asked once, for they may stay in it.
+    if (lostTasks && lostTasks !== this.#lostTasks) void this.load({ quietly: true });
+    this.#lostTasks = lostTasks;
+
     const changed = this.items.filter(({ task_id, status }) => {
       const next = statuses.get(task_id);
       // An answer that was overtaken by the list itself must not wake up a task that has ended.
