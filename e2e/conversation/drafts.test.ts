@@ -1,7 +1,8 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { connected, conversations, field, message, open, row, start, unreadOf, writeToAnn } from '../chat/steps';
+import { connected, conversations, field, log, message, open, row, start, unreadOf, writeToAnn } from '../chat/steps';
+import { attach, PDF } from '../composer/steps';
 import { startSignedIn } from '../shell/steps';
 import { test } from '../support/desktop';
 import type { Service } from '../support/profile';
@@ -87,6 +88,11 @@ test('a draft that the service never got outlives a reload and an expired sessio
   await field(ann).fill('refused');
   await reloadAndOpen(ann, 'Launch');
   await expect.poll(() => field(ann).innerText()).toBe('refused');
+  // As after a restart, nothing is left of the first window but what all share.
+  const next = await start(await ann.context().newPage());
+  await open(next, 'Launch');
+  await expect.poll(() => field(next).innerText()).toBe('refused');
+  await next.close();
 
   await open(ann, 'Bo Berg');
   await field(ann).fill('cut short');
@@ -101,6 +107,24 @@ test('a draft that the service never got outlives a reload and an expired sessio
   await reloadAndOpen(ann, 'Bo Berg');
   await expect.poll(() => field(ann).innerText()).toBe('from the phone');
 });
+
+test.for(['attached', 'unfinished'])(
+  'a window asks before it closes over an %s file',
+  async (state, { newProfile, service }) => {
+    const ann = await start(await newProfile({ user: 'ann' }));
+    await open(ann, 'Launch');
+    await service.fault({ path: 'file/store', delayMs: 30_000 });
+    await attach(ann, PDF);
+    if (state === 'unfinished') {
+      await field(ann).press('Enter');
+      await log(ann).getByText('Sending').waitFor();
+    }
+    const question = ann.waitForEvent('dialog');
+    await ann.close({ runBeforeUnload: true });
+    expect((await question).type()).toBe('beforeunload');
+    await (await question).accept();
+  },
+);
 
 test('a reply waits in its chat, and not in the chat with that person in another space', async ({
   newProfile,

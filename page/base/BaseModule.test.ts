@@ -50,6 +50,15 @@ test('what arrives while the session’s code is on its way is carried out after
   expect(['g1', 'g2'].map((id) => TypingManager.shared.hasTyping(group(id)))).toEqual([false, true]);
 });
 
+test('a page that was faster than the session’s code is drawn again when that arrives', async () => {
+  const draw = vi.spyOn(ZERuv.shared, 'notifyListener');
+  new BaseModule(async () => sessionCode).init();
+  ZERuv.mittBus.emit('vz:auth-state-changed');
+  expect(draw).not.toHaveBeenCalled();
+  await session.settle();
+  expect(draw).toHaveBeenCalledOnce();
+});
+
 test('the total leaves out what is muted, archived or elsewhere, and follows a reading on another device', async () => {
   const { im, conversation, settle } = session;
   await settle();

@@ -32,6 +32,8 @@ export class BaseModule implements AppModule {
     this.#late = lateCode(async () => {
       const [code] = await Promise.all([loadSessionCode(), loadBaseTexts()]);
       code.register();
+      // A list of chats that was faster shows no way to what has registered just now.
+      ZERuv.shared.notifyListener();
       return code;
     });
   }

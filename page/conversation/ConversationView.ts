@@ -62,7 +62,10 @@ export class ConversationView implements ConversationHandle {
   mount(): () => void {
     const { vm } = this;
     // The event also comes when the page stays after all, so nothing is given up here.
-    const onPageEnd = () => this.#store({ keepalive: true });
+    const onPageEnd = (event: Event) => {
+      this.#store({ keepalive: true });
+      if (!this.canLeave() && !ZERuv.shared.isLoggingOut) event.preventDefault();
+    };
     window.addEventListener('beforeunload', onPageEnd);
     const stopListening = subscribeBus('vz:exit-multiple-mode', () => endSelection(vm));
     const leaveMainRole = this.props.isAuxiliary ? undefined : takeMainRole(vm.channel, () => this.canLeave());

@@ -1,5 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { safeLocalStorage } from '@/framework/session/safeStorage';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import type { ListGeometry } from '@/im/conversation/listGeometry';
 import { ConversationAction, type ConversationExtra, type ImConversation } from '@/imClient/records';
@@ -8,6 +9,9 @@ import { forgetDraft, keepDraft, keptDraft } from './keptDrafts';
 
 type Position = Pick<ConversationExtra, 'keepMessageSeq' | 'keepOffsetY'>;
 type Extra = Position & { draft: string };
+
+/** It outlives the program, which may be quit right after the last word and then doesn't wait for the service. */
+const KEPT_IN = safeLocalStorage;
 
 const AT_NEWEST: Position = { keepMessageSeq: 0, keepOffsetY: 0 };
 
@@ -32,7 +36,7 @@ export class ExtraRecord {
   }
 
   get draft(): string {
-    const kept = keptDraft(this.#key);
+    const kept = keptDraft(this.#key, KEPT_IN);
     return unconfirmed.get(this.#key)?.draft ?? (kept?.replaces === this.#listedDraft ? kept.draft : this.#listedDraft);
   }
 
@@ -65,10 +69,10 @@ export class ExtraRecord {
 
   #keep(draft: string): void {
     // While a write is open, the conversation's record shows that one and not the service's.
-    const earlier = unconfirmed.has(this.#key) ? keptDraft(this.#key) : undefined;
+    const earlier = unconfirmed.has(this.#key) ? keptDraft(this.#key, KEPT_IN) : undefined;
     const replaces = earlier?.replaces ?? this.#listedDraft;
-    if (draft === replaces) forgetDraft(this.#key);
-    else keepDraft(this.#key, { draft, replaces });
+    if (draft === replaces) forgetDraft(this.#key, KEPT_IN);
+    else keepDraft(this.#key, { draft, replaces }, KEPT_IN);
   }
 
   /** After a logout the refusal would start another one. */
@@ -83,7 +87,7 @@ export class ExtraRecord {
     await ZERuv.dataSource.channelDataSource.conversationExtraUpdate(record, { keepalive });
     if (!isLatest() || !this.#mirror(extra)) return;
     unconfirmed.delete(this.#key);
-    forgetDraft(this.#key);
+    forgetDraft(this.#key, KEPT_IN);
   }
 
   /** False when the conversation has no record yet. */

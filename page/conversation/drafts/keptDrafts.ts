@@ -1,5 +1,6 @@
-// Drafts that haven't reached the service, kept over a reload and an expired session. They are this window's alone.
-import { readStoredJson, safeSessionStorage as storage } from '@/framework/session/safeStorage';
+// Drafts that haven't reached the service, kept over a reload and an expired session. They are this window's alone,
+// unless the caller names the storage that all windows share, which also outlives the program.
+import { readStoredJson, safeLocalStorage, safeSessionStorage } from '@/framework/session/safeStorage';
 
 const PREFIX = 'zuno.draft:';
 
@@ -11,20 +12,22 @@ export interface KeptDraft {
 
 let isSigningOut = false;
 
-export function keepDraft(key: string, kept: KeptDraft): void {
+export function keepDraft(key: string, kept: KeptDraft, storage = safeSessionStorage): void {
   if (!isSigningOut) storage.setItem(PREFIX + key, JSON.stringify(kept));
 }
 
-export function keptDraft(key: string): KeptDraft | undefined {
+export function keptDraft(key: string, storage = safeSessionStorage): KeptDraft | undefined {
   return readStoredJson(storage, PREFIX + key) as KeptDraft | undefined;
 }
 
-export function forgetDraft(key: string): void {
+export function forgetDraft(key: string, storage = safeSessionStorage): void {
   storage.removeItem(PREFIX + key);
 }
 
 /** For the rest of the page's life, since the open chat stores its draft once more as it closes. */
-export function eraseKeptDrafts(): void {
+export function eraseKeptDrafts(uid: string): void {
   isSigningOut = true;
-  for (const key of storage.keys()) if (key.startsWith(PREFIX)) storage.removeItem(key);
+  for (const key of safeSessionStorage.keys()) if (key.startsWith(PREFIX)) safeSessionStorage.removeItem(key);
+  // Others may use this computer too.
+  for (const key of safeLocalStorage.keys()) if (key.startsWith(`${PREFIX}${uid}/`)) safeLocalStorage.removeItem(key);
 }
