@@ -9,6 +9,7 @@ import { envelope, streamed, stubSummary } from '../service/testing/stubSummary'
 import { createDetailActions } from './createDetailActions';
 import { forwardedText } from './export/ExportVM';
 import { addMemberTarget } from './members/AddMember';
+import { runQueuedAction } from './model/queuedAction';
 import { SummaryDetailVM } from './model/SummaryDetailVM';
 import { messaging, reportOf, stateOf, TEAM, taskOf } from './testing/task';
 
@@ -121,6 +122,20 @@ it('lets an agent’s task be completed before it is scheduled', async () => {
   await actions.regenerate.confirm();
   expect(sent('PUT', 'summaries/7/generation-config')).toEqual([{ topic: 'The launch' }]);
   expect(actions.scheduling.config?.generationInstruction).toBe('The launch');
+});
+
+it('sets up no second schedule beside one that could not be loaded', async () => {
+  const schedule = { schedule_id: 3, interval_days: 14, interval_months: 0, is_active: true };
+  const answers = [new Response('', { status: 500 }), envelope(schedule)];
+  const { vm, actions } = await open(
+    { schedule_id: 3 },
+    { 'GET summary-schedules/3': () => answers.shift() ?? envelope(schedule) },
+  );
+  vm.addListener(() => runQueuedAction(vm.state, actions));
+  await vi.waitFor(() => expect(vm.state.scheduleLoading).toBe(false));
+  actions.scheduling.open();
+  expect(actions.scheduling.config).toBeUndefined();
+  await vi.waitFor(() => expect(actions.scheduling.config).toMatchObject({ unit: 'week', every: 2 }));
 });
 
 it('forwards the text that the page shows, without its markers', async () => {

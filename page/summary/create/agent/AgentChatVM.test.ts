@@ -54,6 +54,22 @@ it('asks again in one piece after a passing failure only', async () => {
   expect(others).toMatchObject([{ message: 'two', session_id: 's2' }]);
 });
 
+it('a message without a reply is a draft of the next page, unless the service has it', async () => {
+  const history = { messages: [] as object[] };
+  stubSummary(({ path }) => (path === 'agent/chat/stream' ? new Response('', { status: 401 }) : envelope(history)));
+  const { vm, say, idle } = openChat();
+  say(' Launch ');
+  await idle();
+  vm.didUnMount();
+  const next = openChat();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(next.vm.text).toBe(' Launch ');
+  history.messages = [{ role: 'user', content: 'Launch' }];
+  const last = openChat();
+  await vi.waitUntil(() => last.vm.messages.length > 0);
+  expect(last.vm.text).toBe('');
+});
+
 it('a summary that is saved during a reply ends the chat for good', async () => {
   let answerLate = (_reply: Response) => {};
   const late = new Promise<Response>((resolve) => {

@@ -110,6 +110,9 @@ export class AgentChatVM extends ProviderListener {
       () => getAgentChatHistory(sessionId),
       ({ messages }) => {
         this.messages = messages;
+        // What had gone out when the page was left is no draft any more.
+        const lastSent = messages.findLast(({ role }) => role === 'user');
+        if (lastSent?.content === this.text.trim()) this.type('');
         this.notifyListener();
       },
       () => {},
@@ -131,7 +134,8 @@ export class AgentChatVM extends ProviderListener {
     Zoz.shared.track('smart_summary_agent_message_sent', { has_reference: this.reference !== undefined });
     this.#history.drop();
     this.#takeSession(request.session_id);
-    this.type('');
+    // It stays a draft until there is a reply: the session may have expired, and the page closes.
+    this.text = '';
     this.messages = [...this.messages, { role: 'user', content: request.message }];
     this.process = { steps: [], startedAt: Date.now(), isExpanded: true };
     this.notifyListener();
@@ -196,6 +200,7 @@ export class AgentChatVM extends ProviderListener {
     this.#takeSession(session_id || request.session_id);
     this.#requestId = request.request_id;
     stored.writeAgentChatRequestId(this.#place, request.request_id);
+    if (!this.text) this.#kept.forget();
     this.#endProcess(false);
   }
 
@@ -236,6 +241,7 @@ export class AgentChatVM extends ProviderListener {
     this.messages = [];
     this.process = this.reference = undefined;
     this.isPickingReference = this.showsReference = false;
+    if (this.#isOpen && !this.text) this.#kept.forget();
     this.notifyListener();
   };
 

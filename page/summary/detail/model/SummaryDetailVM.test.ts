@@ -235,6 +235,21 @@ describe('a running task', () => {
     expect(asked('summaries/batch-status')).toBe(3);
   });
 
+  it('that was deleted elsewhere is said to be gone, and left alone', async () => {
+    const { vm, service, asked } = openTask({
+      'summaries/7': mine(PROCESSING),
+      'summaries/7/personal': running,
+      'summaries/batch-status': { tasks: [] },
+    });
+    await pass(4000);
+    service['summaries/7'] = () => Response.json({ code: 40400, message: 'No such summary' }, { status: 404 });
+    await pass(1000);
+    expect(vm.state).toMatchObject({ loading: false, error: 'No such summary' });
+    const before = asked('summaries');
+    await pass(60_000);
+    expect(asked('summaries')).toBe(before);
+  });
+
   it('shows who has accepted as soon as a list tells that it goes on', async () => {
     const waiting = mine({ status: TaskStatus.WAITING_CONFIRM, participants: TEAM });
     const { vm, service } = openTask({ 'summaries/7': waiting, 'summaries/7/personal': reportOf() });

@@ -60,15 +60,15 @@ export class SchedulingVM extends ProviderListener {
     const { state, taskId } = this.#vm;
     const { detail, scheduleItem } = state;
     if (!detail) return;
-    const refusal = findRefusal(state, detail);
-    if (refusal) {
-      toast.warning(t(refusal));
-      return;
-    }
     if (!scheduleItem && detail.schedule_id) {
       // It couldn't be loaded, and a new one must not be set up beside it. The dialog opens once it is there.
       requestSummaryScheduleOpen(detail.task_id, ZERuv.shared.currentSpaceId);
       void this.#vm.loadDetail();
+      return;
+    }
+    const refusal = findRefusal(state, detail);
+    if (refusal) {
+      toast.warning(t(refusal));
       return;
     }
     if (!scheduleItem && lacksSettings(detail)) {

@@ -73,7 +73,8 @@ describe('the list', () => {
     const query = new URLSearchParams(path.split('?')[1]);
     const [page, size] = [Number(query.get('page')), Number(query.get('page_size'))];
     const items = tasks.slice((page - 1) * size, page * size);
-    return envelope({ items, total: tasks.length, attention_count: 3 });
+    const states = tasks.map(({ task_id, status }) => ({ id: task_id, status }));
+    return envelope({ items, total: tasks.length, attention_count: 3, tasks: states });
   }
 
   async function openList(count: number, channelId?: string) {
@@ -150,6 +151,24 @@ describe('the list', () => {
     expect(await pollsIn(4000)).toBe(0);
     ZERuv.currentMenuId = menuId;
     expect(await pollsIn(2000)).toBe(1);
+  });
+
+  it('looks once whether a running task is still there when the service has no state for it', async () => {
+    ZERuv.currentMenuId = 'summary';
+    await openList(2);
+    const [gone, other] = countdown(2).map((task) => ({ ...task, status: PROCESSING }));
+    if (!gone || !other) throw new Error('Two tasks are needed');
+    tasks = [gone, other];
+    await vm.load();
+    tasks = [other];
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(ids()).toEqual([other.task_id]);
+
+    // A service that never says anything isn't asked for the list again and again.
+    answer = () => envelope({ items: [other], total: 1, tasks: [] });
+    const before = requests.length;
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(requests.length - before).toBe(6);
   });
 
   it('says what has failed, also when a quiet load has overtaken it', async () => {
