@@ -34,11 +34,15 @@ async function processorClock(browser: Browser): Promise<() => Promise<number>> 
   };
 }
 
-/** A signed-in window with an open chat that nobody touches, after a visit to every menu. */
+/**
+ * A signed-in window with an open chat that nobody touches, after a visit to every menu. A browser with an empty page
+ * stands beside it, since a good part of the time is the browser's own.
+ */
 export async function measure(): Promise<BenchRow[]> {
   const service = await startTestService({ pageFolder: join(dist, 'page') });
-  const browser = await launchBrowser();
+  const [browser, emptyBrowser] = [await launchBrowser(), await launchBrowser()];
   try {
+    await emptyBrowser.newPage();
     const page = await start(await browser.newPage(await profileOptions(service, { user: 'ann' })));
     for (let number = await menus(page).count(); number > 0; number--) await visitMenu(page, number - 1, GLANCE_MS);
     await open(page, 'Design');
@@ -51,16 +55,20 @@ export async function measure(): Promise<BenchRow[]> {
       const { pathname } = new URL(request.url());
       if (!POLLS.includes(pathname)) others.push(pathname);
     });
-    const clock = await processorClock(browser);
-    const before = await clock();
+    const clocks = [await processorClock(browser), await processorClock(emptyBrowser)];
+    const readAll = () => Promise.all(clocks.map((clock) => clock()));
+    const before = await readAll();
     await pause(ALONE_MS);
-    const share = (100 * ((await clock()) - before)) / ALONE_MS;
+    const after = await readAll();
+    const [share = 0, emptyShare = 0] = after.map((ms, at) => (100 * (ms - (before[at] ?? 0))) / ALONE_MS);
     return [
       { what: 'A window left alone for a minute: processor', value: share, unit: '% of a core', budget: 1 },
+      { what: '  a browser with an empty page, in the same minute', value: emptyShare, unit: '% of a core' },
       { what: '  requests that are no poll', value: others.length, unit: 'requests', budget: 0 },
     ];
   } finally {
     await browser.close();
+    await emptyBrowser.close();
     await service.close();
   }
 }

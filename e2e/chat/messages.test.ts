@@ -97,10 +97,17 @@ test('older pages come in without a jump, and the first message can be reached a
 
   const reachFirst = () => expect.poll(() => scrollToTop(ann).then(() => texts(ann))).toContain('Message 1');
   await reachFirst();
-  await duringOutage(service, [ann]);
-  await message(ann, 'Message 1').waitFor({ state: 'detached' });
+  const top = await topOf(message(ann, 'Message 1'));
+  const refreshed = ann.waitForResponse('**/message/channel/sync');
+  await duringOutage(service, [ann], () => writeToAnn(service, 'liming', 'still there?'));
+  await refreshed;
+  await ann.locator('[aria-busy=false] [data-message-seq]').first().waitFor();
+  expect(await topOf(message(ann, 'Message 1'))).toBe(top);
+
+  await ann.getByRole('button', { name: 'Go to the latest message' }).click();
+  await message(ann, 'still there?').waitFor();
   await reachFirst();
-  expect(await loadedTexts(ann)).toHaveLength(101);
+  expect(await loadedTexts(ann)).toHaveLength(102);
 });
 
 test('a chat opens at its unread marker, and reading to the end clears the count', async ({ newProfile }) => {

@@ -39,26 +39,38 @@ export function ChatPage() {
   );
   return (
     <MenuColumn label={t('base.chatPage.title')} title={vm.spaceName || ZERuv.config.appName} trailing={actions}>
-      <SidebarTabs activeTab={activeTab} unread={vm.unread} onSelect={vm.selectTab} />
+      <ListTabs vm={vm} />
       {ZERuv.endpoints.isFilled('globalSearch') && (
         <GlobalSearchEntry open={vm.showGlobalSearch} onOpenChange={vm.setShowGlobalSearch} />
       )}
       <ErrorBoundary moduleName={t('base.chatPage.conversationListModuleName')}>
         <ListArea vm={vm} />
       </ErrorBoundary>
-      {follow.creation && (
-        <CreateCategory
-          existingNames={follow.categories.data.map(({ name }) => name)}
-          onConfirm={follow.createCategory}
-          onCancel={follow.cancelCreation}
-        />
-      )}
+      <CategoryDialog vm={vm} />
     </MenuColumn>
+  );
+}
+
+function ListTabs({ vm }: { vm: ChatVM }) {
+  useListener(vm.lists);
+  return <SidebarTabs activeTab={vm.activeTab} onSelect={vm.selectTab} {...vm.unread} />;
+}
+
+function CategoryDialog({ vm: { lists, follow } }: { vm: ChatVM }) {
+  useListener(lists);
+  if (!follow.creation) return null;
+  return (
+    <CreateCategory
+      existingNames={follow.categories.data.map(({ name }) => name)}
+      onConfirm={follow.createCategory}
+      onCancel={follow.cancelCreation}
+    />
   );
 }
 
 function ListArea({ vm }: { vm: ChatVM }) {
   const { t } = useI18n();
+  useListener(vm.lists);
   const select = ZERuv.shared.openChannel;
   if (vm.loadFailed) {
     return (

@@ -42,6 +42,9 @@ export class ChatVM extends ProviderListener {
     onGroupCreated: () => this.#store.refresh({ reload: true }).catch(() => undefined),
   });
 
+  /** Notifies with each message, for the few views that show rows or counts. All else follows the view model itself. */
+  readonly lists = new ProviderListener();
+
   readonly #store = getCurrentImConversationStore();
   readonly #muteLookup = new MuteLookup();
   #temporary?: TemporaryConversation;
@@ -150,7 +153,7 @@ export class ChatVM extends ProviderListener {
       recent: isSettled ? unreadSum(conversations) : 0,
     };
     if (!loading) this.#muteLookup.requestFor([...followed, ...conversations]);
-    this.notifyListener();
+    this.lists.notifyListener();
   }
 
   #switchTab(tab: SidebarTab | undefined): void {

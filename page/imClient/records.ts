@@ -281,8 +281,14 @@ export function lastSeqOf(conversation: Pick<ImConversation, 'lastMessage' | 'la
   return Math.max(conversation?.lastMessage?.messageSeq ?? 0, conversation?.lastStored?.messageSeq ?? 0);
 }
 
-/** Sets the count wherever it is shown from: a person chat shows its count within the space when it has one. */
-export function setConversationUnread(conversation: ImConversation, unread: number): void {
+/**
+ * Sets the count wherever it is shown from: a person chat shows its count within the space when it has one. Answers
+ * whether it was another one before.
+ */
+export function setConversationUnread(conversation: ImConversation, unread: number): boolean {
+  const { extra, unread: before } = conversation;
+  const isNews = before !== unread || (extra.spaceUnread ?? unread) !== unread;
   conversation.unread = unread;
-  if (conversation.extra.spaceUnread !== undefined) conversation.extra.spaceUnread = unread;
+  if (extra.spaceUnread !== undefined) extra.spaceUnread = unread;
+  return isNews;
 }

@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { Tabs } from '@/framework/controls/Tabs';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { UnreadBadge } from '../list/rowMarks';
@@ -5,14 +6,14 @@ import type { SidebarTab } from './sidebarTab';
 
 const TABS = ['follow', 'recent'] as const;
 
-interface Props {
+/** With the unread count of each tab. */
+interface Props extends Record<SidebarTab, number> {
   activeTab: SidebarTab;
-  unread: Record<SidebarTab, number>;
   /** Also for the tab that is active already. */
   onSelect(tab: SidebarTab): void;
 }
 
-export function SidebarTabs({ activeTab, unread, onSelect }: Props) {
+export const SidebarTabs = memo(function SidebarTabs({ activeTab, onSelect, ...unread }: Props) {
   const { t } = useI18n();
   const tabs = TABS.map((value) => ({
     value,
@@ -28,4 +29,4 @@ export function SidebarTabs({ activeTab, unread, onSelect }: Props) {
       onSelect={onSelect}
     />
   );
-}
+});

@@ -16,19 +16,10 @@ interface MessageItemProps {
 
 /** A message in the list. Its cell is drawn again only when something that it shows has changed. */
 export function MessageItem({ view, message, Cell = MessageCell }: MessageItemProps) {
-  const { locateRemind, messageSeq, messageID } = message;
+  const { locateRemind, messageSeq } = message;
   useEffect(() => {
     if (locateRemind) view.highlights.endInTime(rowKeyOf(message), () => setLocated(view.vm, message, false));
   }, [locateRemind, message, view]);
-
-  const look = [
-    message.revision,
-    continuesRun(message) && !view.forceStandaloneMessage(message.message),
-    view.editOn(),
-    view.isDisbanded,
-    view.isContextMenuOpen(message.message),
-    view.getActivePreviewMessageId() === messageID,
-  ].join();
 
   return (
     <div
@@ -36,9 +27,23 @@ export function MessageItem({ view, message, Cell = MessageCell }: MessageItemPr
       data-locate-message-row
       data-message-seq={messageSeq || undefined}
     >
-      <StillCell Cell={Cell} message={message} context={view} look={look} />
+      <StillCell Cell={Cell} message={message} context={view} look={lookOf(view, message)} />
     </div>
   );
+}
+
+/** Everything that the row of a message shows, to be compared. */
+export function lookOf(view: ConversationView, message: MessageWrap): string {
+  return [
+    message.revision,
+    message.messageSeq,
+    message.locateRemind,
+    continuesRun(message) && !view.forceStandaloneMessage(message.message),
+    view.editOn(),
+    view.isDisbanded,
+    view.isContextMenuOpen(message.message),
+    view.getActivePreviewMessageId() === message.messageID,
+  ].join();
 }
 
 /** `look` is only there to be compared: a message changes in place, and so does its context. */

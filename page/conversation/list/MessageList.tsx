@@ -1,12 +1,14 @@
 import { MessageCircle } from 'lucide-react';
+import { memo } from 'react';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Notice } from '@/framework/controls/Notice';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
+import type { RenderItem } from '@/im/conversation/list/renderItems';
 import type { ConversationView } from '../ConversationView';
 import { FoldCard } from '../folds/FoldCard';
-import { MessageItem } from './MessageItem';
+import { lookOf, MessageItem } from './MessageItem';
 import { PositionButtons } from './PositionButtons';
 import type { Row } from './RowTable';
 import { useScroller } from './useScroller';
@@ -66,23 +68,40 @@ function Rows({ view }: { view: ConversationView }) {
   return (
     <div ref={content} className="vz-flow__rows" style={{ paddingBottom: height - endOf(rows.at(-1)) }}>
       {rows.map(({ key, item, top }, at) => (
-        <div
+        <StillRow
           key={key}
-          className="vz-flow__row"
-          style={{ marginTop: top - endOf(rows[at - 1]) }}
-          onFocusCapture={() => geometry.touch(key)}
-          onPointerDownCapture={() => geometry.touch(key)}
-        >
-          {item.type === 'message' ? (
-            <MessageItem view={view} message={item.message} />
-          ) : (
-            <FoldCard view={view} session={item.session} />
-          )}
-        </div>
+          rowKey={key}
+          view={view}
+          item={item}
+          marginTop={top - endOf(rows[at - 1])}
+          look={item.type === 'message' ? lookOf(view, item.message) : vm.notifyRevision}
+        />
       ))}
     </div>
   );
 }
+
+interface RowProps {
+  rowKey: string;
+  view: ConversationView;
+  item: RenderItem;
+  marginTop: number;
+  /** Only there to be compared: what an item holds changes in place. */
+  look: unknown;
+}
+
+const StillRow = memo(function StillRow({ rowKey, view, item, marginTop }: RowProps) {
+  const touch = () => view.geometry.touch(rowKey);
+  return (
+    <div className="vz-flow__row" style={{ marginTop }} onFocusCapture={touch} onPointerDownCapture={touch}>
+      {item.type === 'message' ? (
+        <MessageItem view={view} message={item.message} />
+      ) : (
+        <FoldCard view={view} session={item.session} />
+      )}
+    </div>
+  );
+});
 
 function endOf(row: Row | undefined): number {
   return row ? row.top + row.height : 0;

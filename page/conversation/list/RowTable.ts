@@ -21,6 +21,7 @@ export function rowKeyOf(message: MessageWrap): string {
 /** Where each row of the list lies. Like the model's lists it changes at the edge, so one more row costs little. */
 export class RowTable {
   readonly #rows: Row[] = [];
+  #followed?: readonly RenderItem[];
   readonly #byKey = new Map<string, Row>();
   /** They outlive their rows, which are made anew when older ones come in front. */
   readonly #measured = new Map<string, number>();
@@ -41,7 +42,10 @@ export class RowTable {
   /** Takes over what has changed in the items. True when their beginning has. */
   follow(items: readonly RenderItem[]): boolean {
     const rows = this.#rows;
-    let same = 0;
+    // A list that is still the same has changed at its end only, where nothing comes back: each new item is a new object.
+    let same = items === this.#followed ? Math.min(rows.length, items.length) : 0;
+    this.#followed = items;
+    while (same > 0 && rows[same - 1]?.item !== items[same - 1]) same--;
     while (same < rows.length && rows[same]?.item === items[same]) same++;
     // The first item is a day marker, which may stay while older messages of that day come in behind it.
     const beginsAnew = same <= 1 && same < rows.length;

@@ -48,6 +48,13 @@ export class Viewport {
     return this.distanceToEnd <= AT_END_WITHIN;
   }
 
+  /** Nothing has moved or changed its size since the last look. */
+  get isAsSeen(): boolean {
+    const { scrollTop, scrollHeight, clientHeight } = this.scroller;
+    const seen = this.#seen;
+    return scrollTop === seen.scrollTop && scrollHeight === seen.scrollHeight && clientHeight === seen.clientHeight;
+  }
+
   /** How the reader has scrolled since the last look, if at all. */
   takeScroll(): ScrollChange | undefined {
     const before = this.#seen;
@@ -63,8 +70,11 @@ export class Viewport {
     return { by, withResize };
   }
 
-  endGlide(): void {
+  /** Answers whether there was one. */
+  endGlide(): boolean {
+    const wasGliding = this.#isGliding;
     this.#isGliding = false;
+    return wasGliding;
   }
 
   moveTo(top: number): void {

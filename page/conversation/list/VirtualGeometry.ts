@@ -57,7 +57,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   /** The rows to draw now, and the height of all rows together. */
   plan(): { rows: readonly Row[]; height: number } {
     this.#followReader();
-    const inUse = this.#drawn.filter((row, at) => this.#isInUse(row, at));
+    const inUse = this.#rowsInUse();
     this.#reachesEnd = !this.#vm.pullupHasMore;
     if (this.#table.follow(this.#vm.renderItems) && this.#place !== 'end') {
       // The row that was first loses its name line when an older message joins it, and its text has to stay.
@@ -239,10 +239,15 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     return this.#viewport?.content.children[drawnIndex];
   }
 
-  #isInUse({ key, item }: Row, drawnIndex: number): boolean {
-    if (key === this.#touchedKey || (item.type === 'message' && item.message.voicePlaying)) return true;
-    const players = this.#elementAt(drawnIndex)?.querySelectorAll<HTMLMediaElement>('audio, video') ?? [];
-    return [...players].some(({ paused, muted }) => !paused && !muted);
+  #rowsInUse(): Row[] {
+    const players = this.#viewport?.content.querySelectorAll<HTMLMediaElement>('audio, video') ?? [];
+    const playing = [...players].filter(({ paused, muted }) => !paused && !muted);
+    return this.#drawn.filter(
+      ({ key, item }, at) =>
+        key === this.#touchedKey ||
+        (item.type === 'message' && item.message.voicePlaying) ||
+        playing.some((player) => this.#elementAt(at)?.contains(player)),
+    );
   }
 
   #visibleRows(): Row[] {

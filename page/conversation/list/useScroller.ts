@@ -41,8 +41,13 @@ export function useScroller(
 function watch(viewport: Viewport, geometry: VirtualGeometry, reading: Reading, onUserScroll: () => void): () => void {
   const { scroller, content } = viewport;
   let frame = 0;
+  let wasLaidOut = false;
 
   const resizes = new ResizeObserver(() => {
+    // What a drawing has resized, it has measured as well. A list that comes back is looked at in any case.
+    const isKnown = wasLaidOut && viewport.isAsSeen;
+    wasLaidOut = viewport.isLaidOut;
+    if (isKnown) return;
     // Drawing here would resize what is being observed. The rows beyond the edges bridge that one frame.
     cancelAnimationFrame(frame);
     if (geometry.settle()) frame = requestAnimationFrame(() => geometry.notifyListener());
@@ -60,8 +65,7 @@ function watch(viewport: Viewport, geometry: VirtualGeometry, reading: Reading, 
     reading.onUserScroll();
   });
   listen('scrollend', () => {
-    viewport.endGlide();
-    if (geometry.settle()) geometry.notifyListener();
+    if (viewport.endGlide() && geometry.settle()) geometry.notifyListener();
   });
   // At either end, and in a list that is too short to scroll, the wheel is all that tells of the wish for more.
   listen('wheel', () => reading.onUserScroll());

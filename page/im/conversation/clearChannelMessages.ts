@@ -3,12 +3,18 @@ import { EndpointManager } from '@/framework/registry/endpointManager';
 import type { ChannelRef } from '@/imClient/channelIds';
 import type { Unsubscribe } from '@/imClient/listeners';
 
-const listeners = new Set<(channel: ChannelRef) => void>();
+/** A channel whose history the user has cleared. */
+export interface ClearedChannel extends ChannelRef {
+  /** What came after this message stays. Without it nothing does. */
+  upToSeq?: number;
+}
+
+const listeners = new Set<(channel: ClearedChannel) => void>();
 
 /** The extension point takes one handler, and a thread panel is open beside the main chat: all of them share it. */
-export function onClearChannelMessages(listener: (channel: ChannelRef) => void): Unsubscribe {
+export function onClearChannelMessages(listener: (channel: ClearedChannel) => void): Unsubscribe {
   listeners.add(listener);
-  EndpointManager.shared.setMethod(EndpointID.clearChannelMessages, (channel: ChannelRef) => {
+  EndpointManager.shared.setMethod(EndpointID.clearChannelMessages, (channel: ClearedChannel) => {
     for (const each of [...listeners]) each(channel);
   });
   return () => {

@@ -19,7 +19,7 @@ import { isImReadAttentionAllowed, subscribeImReadAttention } from '../services/
 import { readUnreadClear } from '../services/unreadClear';
 import { MessageChanges } from './changes/messageChanges';
 import { ProgressFallback } from './changes/progressFallback';
-import { onClearChannelMessages } from './clearChannelMessages';
+import { type ClearedChannel, onClearChannelMessages } from './clearChannelMessages';
 import type { ConversationHost } from './conversationHost';
 import { deletionsIn } from './deletions';
 import { messageKeyOf } from './list/messageOrder';
@@ -69,7 +69,7 @@ export class OpenConversation {
     this.sender = new Sender(host, timeline);
     this.members = new Members(host);
     this.slot = options.registerAsOpenConversation ? new OpenSlot(host) : undefined;
-    this.unread = new UnreadCounter(host, timeline);
+    this.unread = this.#countUnread();
     this.#progress = new ProgressFallback(host, timeline);
     this.#changes = new MessageChanges(host, timeline, this.#progress);
     this.pager = new Pager(host, timeline, {
@@ -81,6 +81,7 @@ export class OpenConversation {
       pager: this.pager,
       unread: () => this.unread,
       resyncSubscribers: () => void this.members.resync(),
+      isReadingOlder: () => this.isReadingOlder,
       onReplaced: (isFirst) => {
         if (isFirst) options.onFirstPageShown();
         this.#ensureBotChannelInfos();
@@ -89,7 +90,7 @@ export class OpenConversation {
   }
 
   start(): void {
-    this.unread = new UnreadCounter(this.#host, this.timeline);
+    this.unread = this.#countUnread();
     this.unread.start();
     this.#stops = this.#listen();
     void this.members.start();
@@ -150,6 +151,11 @@ export class OpenConversation {
       this.sender.withdraw(message);
       env.onMessageDeleted(message, this.timeline.loaded.list.at(-1)?.message);
     }
+  }
+
+  /** The count stands at the way back to the end, and is nothing to a view that is there. */
+  #countUnread(): UnreadCounter {
+    return new UnreadCounter(this.#host, this.timeline, () => this.isReadingOlder && this.#host.notify());
   }
 
   #remove(messages: readonly Message[]): void {
@@ -252,12 +258,13 @@ export class OpenConversation {
     if (isPerson && this.timeline.layout.recheckSender(channel.channelID)) this.#host.notify();
   }
 
-  #onCleared(channel: ChannelRef): void {
+  #onCleared(channel: ClearedChannel): void {
     if (!this.#host.channel.isEqual(channel)) return;
+    const { upToSeq = this.timeline.newestSeq } = channel;
     this.pager.endHistory();
-    this.timeline.clear();
-    this.unread.position.raise(this.timeline.newestSeq);
-    this.unread.lastMessage = undefined;
+    this.timeline.clear(upToSeq);
+    this.unread.position.raise(upToSeq);
+    this.unread.lastMessage = this.timeline.loaded.list.at(-1);
     this.#host.notify();
   }
 

@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { CommandContent } from '@/imClient/contents';
 import { Channel, ImConversation, Message } from '@/imClient/records';
 import { createTestScope } from '../testing/testScope';
@@ -19,6 +19,10 @@ it.each([
   const conversation = new ImConversation(scope.im, new Channel('bo', 1));
   const lastMessage = Object.assign(new Message(conversation.channel), { messageSeq: 8 });
   scope.im.conversationManager.conversations = [Object.assign(conversation, { unread: 5, lastMessage })];
-  applyUnreadClear({ content: new CommandContent('unreadClear', param) }, scope);
-  expect(conversation.unread).toBe(unread);
+  const redrawList = vi.fn();
+  scope.im.conversationManager.addConversationListener(redrawList);
+  for (const _ of ['its first word', 'the same again']) {
+    applyUnreadClear({ content: new CommandContent('unreadClear', param) }, scope);
+  }
+  expect([conversation.unread, redrawList.mock.calls.length]).toEqual([unread, unread === 5 ? 0 : 1]);
 });

@@ -29,6 +29,7 @@ export function applyUnreadClear(command: Pick<CommandMessage, 'content'>, scope
   const conversation = clear && conversationManager.findConversation(clear);
   // Messages come after the command that was sent before them, so a later one is from a sync, which knew of this clear.
   if (!conversation || lastSeqOf(conversation) > (clear.upToSeq ?? Number.POSITIVE_INFINITY)) return;
-  setConversationUnread(conversation, clear.unread);
+  // The window that has cleared the count hears of it too.
+  if (!setConversationUnread(conversation, clear.unread)) return;
   conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
 }

@@ -61,6 +61,6 @@ export function applyUnreadConversationUpdate(update: UnreadConversationUpdate, 
   const conversation = conversationManager.findConversation(channel);
   // A window that is behind can't count what it hasn't heard of.
   if (!conversation || lastSeqOf(conversation) > (update.upToSeq ?? Number.POSITIVE_INFINITY)) return;
-  setConversationUnread(conversation, Math.max(0, update.unread));
+  if (!setConversationUnread(conversation, Math.max(0, update.unread))) return;
   conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
 }

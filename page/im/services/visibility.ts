@@ -24,14 +24,6 @@ function isElementVisibleInViewport(rectangle: Rectangle, size: { width: number;
   return isRectangleVisibleWithin(rectangle, { ...size, top: 0, left: 0, bottom: size.height, right: size.width });
 }
 
-function isElementRendered(element: Element, doc = document): boolean {
-  for (let node: Element | null = element; node; node = node.parentElement) {
-    const { display, visibility } = doc.defaultView?.getComputedStyle(node) ?? {};
-    if (display === 'none' || visibility === 'hidden' || visibility === 'collapse') return false;
-  }
-  return true;
-}
-
 export function isConversationViewportVisible(element: Element | null | undefined, doc = document): boolean {
   return element != null && isOnScreen(element, doc);
 }
@@ -58,9 +50,14 @@ function showsRow(area: Element, row: Element, doc: Document): boolean {
 }
 
 function isOnScreen(element: Element, doc: Document): boolean {
-  if (!doc.documentElement.contains(element) || !isElementRendered(element, doc)) return false;
-  const size = { width: doc.defaultView?.innerWidth ?? 0, height: doc.defaultView?.innerHeight ?? 0 };
-  return isElementVisibleInViewport(element.getBoundingClientRect(), size);
+  const view = doc.defaultView;
+  if (!view || !element.isConnected) return false;
+  const size = { width: view.innerWidth, height: view.innerHeight };
+  // What isn't displayed has no area, and a hidden parent hands its visibility down.
+  return (
+    isElementVisibleInViewport(element.getBoundingClientRect(), size) &&
+    !['hidden', 'collapse'].includes(view.getComputedStyle(element).visibility)
+  );
 }
 
 /** Channel ids come from other people, so they are compared and never put into a selector. */

@@ -97,7 +97,9 @@ export class ConversationProvider {
   }
 
   /** Clears this user's history up to the conversation's last message. */
-  async clearConversationMessages(conversation: ImConversation): Promise<void> {
+  async clearConversationMessages(
+    conversation: Pick<ImConversation, 'channel' | 'lastMessage' | 'lastStored'>,
+  ): Promise<void> {
     const body = { ...channelFields(conversation.channel), message_seq: lastSeqOf(conversation) };
     await this.#scope.api.post('message/offset', body);
   }

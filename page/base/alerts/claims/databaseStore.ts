@@ -12,6 +12,8 @@ const EXPIRES_INDEX = 'expires-at';
 export class IndexedDbAlertClaimStore extends RecordClaimStore {
   readonly #factory: IDBFactory;
   #database?: Promise<IDBDatabase>;
+  /** So many records may come before the next count. */
+  #uncounted = 0;
 
   constructor(factory: IDBFactory, options?: ClaimStoreOptions) {
     super(options);
@@ -34,8 +36,8 @@ export class IndexedDbAlertClaimStore extends RecordClaimStore {
     const held = await answerOf<AlertClaimRecord | undefined>(claims.get(key));
     const { result, write } = decide(held);
     if (write) claims.put(write);
-    // Counting walks the whole store, so it is done only when the store has grown.
-    if (write && !held) await this.#makeRoom(claims, key, now);
+    // Counting walks the whole store, so it waits until a good part of the room may be gone.
+    if (write && !held && --this.#uncounted < 0) await this.#makeRoom(claims, key, now);
     return result;
   }
 
@@ -44,6 +46,8 @@ export class IndexedDbAlertClaimStore extends RecordClaimStore {
     for (const key of await answerOf(byExpiry.getAllKeys(IDBKeyRange.upperBound(now)))) claims.delete(key);
 
     let surplus = (await answerOf(claims.count())) - this.maxRecords;
+    // Other windows use the same room.
+    this.#uncounted = Math.max(0, Math.floor(-surplus / 10));
     // A record without an expiry time is missing from the index, and goes by its key.
     for (const order of [byExpiry, claims]) {
       if (surplus <= 0) return;

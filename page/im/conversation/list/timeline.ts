@@ -173,12 +173,14 @@ export class Timeline {
     this.#changeLoaded(heldIn(this.loaded), []);
   }
 
-  /** The history was cleared: nothing up to the newest message can be read any more. */
-  clear(): void {
+  /** The history was cleared: only what arrived after that message can still be read. */
+  clear(upToSeq: number): void {
+    const later = [...this.loaded.list, ...this.pending.list].filter(({ messageSeq }) => messageSeq > upToSeq);
     this.#empty();
     this.hasNewer = false;
     this.pagedFrom = 0;
     this.pagedUpTo = this.newestSeq;
+    this.loaded.change([], later);
     this.layout.rebuild();
   }
 

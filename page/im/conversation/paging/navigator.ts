@@ -14,6 +14,7 @@ interface NavigatorParts {
   pager: Pager;
   unread(): UnreadCounter;
   resyncSubscribers(): void;
+  isReadingOlder(): boolean;
   /** A page has replaced the list and is drawn. `isFirst` is true once after each mount. */
   onReplaced(isFirst: boolean): void;
 }
@@ -96,10 +97,15 @@ export class Navigator {
     await this.freshness.track(this.#parts.pager.loadAround(messageSeq, () => this.#afterReplace(onShown)));
   }
 
-  /** Until a page has shown, each attempt is still the opening, at the place that was asked for. */
+  /**
+   * Until a page has shown, each attempt is still the opening, at the place that was asked for. Afterwards a line that
+   * flickers must not throw a reader of older messages to the end: the list keeps its place among the rows around it.
+   */
   async #reload(): Promise<void> {
-    const { pager, unread } = this.#parts;
+    const { pager, unread, isReadingOlder } = this.#parts;
     try {
+      const read = this.#hasShownPage && isReadingOlder() ? this.geometry?.firstVisibleMessage() : undefined;
+      if (read) return await this.loadAround(read.messageSeq);
       if (!this.#hasShownPage && unread().needsSurvey) {
         // Without the survey's answer the estimate serves.
         const survey = unread()

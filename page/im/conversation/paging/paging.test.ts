@@ -133,6 +133,18 @@ it('refreshes at most every five seconds on a flickering line, but after the las
   expect([seqs(), window.pageStarts().length]).toEqual([range(1, 8), 3]);
 });
 
+it('leaves whoever reads older messages at their place after an outage', async () => {
+  const window = createFakeWindow({ stored: 130 });
+  const { vm, seqs, list } = await window.open(50);
+  vm.showScrollToBottomBtn = true;
+  list.moves.length = 0;
+  for (const _ of range(1, 3)) window.store();
+  await window.reconnect();
+  expect([seqs(), list.moves]).toEqual([range(20, 78), []]);
+  while (vm.pullupHasMore) await vm.pullupMessages().then(settle);
+  expect(seqs()).toEqual(range(20, 133));
+});
+
 it('follows new messages only while the user is at the end, and own ones always', async () => {
   const window = createFakeWindow({ stored: 100 });
   const { vm, say, list, seqs } = await window.open();
@@ -156,7 +168,7 @@ it('follows new messages only while the user is at the end, and own ones always'
 
 it('empties a cleared channel for good, also after another conversation has closed', async () => {
   const window = createFakeWindow({ stored: 40, unread: 3 });
-  const { vm, close } = await window.open();
+  const { vm, seqs, close } = await window.open();
   (await createFakeWindow({ channel: new Channel('g1____t', 5) }).open()).close();
   window.holdsPages = true;
   const olderPage = vm.pulldownMessages();
@@ -164,6 +176,10 @@ it('empties a cleared channel for good, also after another conversation has clos
   window.heldPages[0]?.answer();
   await olderPage;
   expect(vm).toMatchObject({ renderItems: [], lastMessage: undefined, browseToMessageSeq: 40, loading: false });
+
+  for (const _ of range(41, 43)) window.receive();
+  EndpointManager.shared.invoke('clearChannelMessages', { ...window.channel, upToSeq: 41 });
+  expect([seqs(), vm.lastMessage?.messageSeq]).toEqual([[42, 43], 43]);
   close();
   expect(EndpointManager.shared.get('clearChannelMessages')).toBeUndefined();
 });

@@ -38,7 +38,17 @@ it('tells the list and the other windows of a message only when it isn’t read 
   expect([window.conversation.unread, published]).toEqual([1, [1]]);
 });
 
-it('sends one clear at a time, none that a newer message made void, and a failed one again', async () => {
+it('never tells of a message that was read in another window right away', async () => {
+  const window = createFakeWindow({ stored: 10 });
+  const { vm } = await window.open();
+  window.receive();
+  expect(vm.unreadCount).toBe(1);
+  window.command('unreadClear', { channel_id: 'g1', channel_type: 2, unread: 0, message_seq: 11 });
+  window.clock.advance(100);
+  expect([vm.unreadCount, window.conversation.unread, window.env.unreadSync.publish.mock.calls]).toEqual([0, 0, []]);
+});
+
+it('sends one clear in a second, none that a newer message made void, and a failed one again', async () => {
   const window = createFakeWindow({ stored: 3, unread: 1 });
   const { vm } = await window.open();
   const overtaken = vm.markVisibleAsRead();
@@ -59,6 +69,9 @@ it('sends one clear at a time, none that a newer message made void, and a failed
   answer();
   await last;
   await vm.markVisibleAsRead();
+  expect(window.storedCounts()).toEqual([0, 0]);
+  window.clock.advance(1000);
+  await settle();
   expect(window.storedCounts()).toEqual([0, 0, 0]);
 });
 

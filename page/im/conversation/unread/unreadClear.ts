@@ -1,3 +1,4 @@
+import type { Cancel } from '@/imClient/clock';
 import type { ConversationHost } from '../conversationHost';
 
 declare module '@/framework/app/bus' {
@@ -14,7 +15,12 @@ interface Reading {
   isAllReadAt(messageSeq: number): boolean;
 }
 
-/** Tells the service that everything is read, with one request at a time. It lasts from mount to unmount. */
+const PAUSE_MS = 1000;
+
+/**
+ * Tells the service that everything is read: at once, and then with a pause after each request, since whoever reads
+ * along in a busy chat has soon read more. It lasts from mount to unmount.
+ */
 export class UnreadClear {
   /** The service still counts unread messages. A failed request leaves this set for the next recount to find. */
   isNeeded = false;
@@ -22,6 +28,7 @@ export class UnreadClear {
   readonly #reading: Reading;
   #pendingSeq?: number;
   #running?: Promise<void>;
+  #cancelPause?: Cancel;
 
   constructor(host: ConversationHost, reading: Reading) {
     this.#host = host;
@@ -34,24 +41,35 @@ export class UnreadClear {
     this.#pendingSeq = messageSeq;
   }
 
-  persist(): Promise<void> {
+  /** Resolves when the service knows, or at once when it will be told after the pause. */
+  async persist(): Promise<void> {
+    if (this.#cancelPause) return;
     // After the running work, which may bring a message that makes the clear void.
     this.#running ??= Promise.resolve().then(() => this.#run());
-    return this.#running;
+    await this.#running;
+  }
+
+  /** What is still due is left to the view, which stores its count when it closes. */
+  stop(): void {
+    this.#cancelPause?.();
   }
 
   async #run(): Promise<void> {
     const { channel, env } = this.#host;
     const { isCurrent, isAllowed, isAllReadAt } = this.#reading;
+    const clearedSeq = this.#pendingSeq;
     try {
-      while (isCurrent() && isAllowed() && this.#pendingSeq !== undefined && isAllReadAt(this.#pendingSeq)) {
-        const clearedSeq = this.#pendingSeq;
-        await env.conversationProvider.markConversationUnread(channel, 0);
-        if (!isCurrent() || this.#pendingSeq !== clearedSeq) continue;
-        this.#pendingSeq = undefined;
-        this.isNeeded = false;
-        if (isAllReadAt(clearedSeq)) env.bus.emit('sidebar-reload');
-      }
+      if (!isCurrent() || !isAllowed() || clearedSeq === undefined || !isAllReadAt(clearedSeq)) return;
+      await env.conversationProvider.markConversationUnread(channel, 0);
+      if (!isCurrent()) return;
+      this.#cancelPause = env.clock.after(PAUSE_MS, () => {
+        this.#cancelPause = undefined;
+        void this.persist();
+      });
+      if (this.#pendingSeq !== clearedSeq) return;
+      this.#pendingSeq = undefined;
+      this.isNeeded = false;
+      if (isAllReadAt(clearedSeq)) env.bus.emit('sidebar-reload');
     } catch {
       // The provider has logged it.
     } finally {

@@ -32,6 +32,7 @@ export class UnreadCounter {
   readonly #host: ConversationHost;
   readonly #timeline: Timeline;
   readonly #clear: UnreadClear;
+  readonly #onCount: () => void;
   readonly #contextIsCurrent: () => boolean;
   readonly #atMount: { uid: string; token?: string; spaceId: string; lastSeq: number };
   /** The record from which the position was last taken. A sync replaces it without a word. */
@@ -44,10 +45,12 @@ export class UnreadCounter {
   #cancelPublishing?: () => void;
   #stopped = false;
 
-  constructor(host: ConversationHost, timeline: Timeline) {
+  /** `onCount` hears of another count, unless that comes with the IM client's record. */
+  constructor(host: ConversationHost, timeline: Timeline, onCount: () => void) {
     const { env } = host;
     const conversation = host.conversation();
     this.#host = host;
+    this.#onCount = onCount;
     this.#timeline = timeline;
     this.#contextIsCurrent = env.captureContext();
     this.#atMount = { uid: env.uid, token: env.loginToken(), spaceId: env.currentSpaceId, lastSeq: this.#recordSeq };
@@ -98,6 +101,7 @@ export class UnreadCounter {
 
   stop(): void {
     this.#publishHeld();
+    this.#clear.stop();
     this.#stopped = true;
   }
 
@@ -124,6 +128,10 @@ export class UnreadCounter {
   /** The service says so in the same line as it delivers messages, so the count mostly fits the newest known one. */
   noteReadElsewhere(unread: number, upToSeq = this.#timeline.newestSeq): void {
     this.position.leaveUnread(unread, upToSeq);
+    // What is still held back was never in the record, which is all that follows from here.
+    if (!this.#cancelPublishing) return;
+    this.#setCount(this.#countFromPosition());
+    if (this.count === 0) this.#takeHeld();
   }
 
   /** The IM client's record has changed. */
@@ -157,9 +165,7 @@ export class UnreadCounter {
     const conversation = this.#host.conversation();
     const othersCount = this.#clear.isNeeded || (conversation !== undefined && this.#countIn(conversation) > 0);
     const isClearDue = count === 0 && newestSeq > 0 && (this.count > 0 || (reconcileRead && othersCount));
-    const changed = count !== this.count;
-    this.count = count;
-    if (changed) this.#host.notify();
+    const changed = this.#setCount(count);
     if (!isClearDue && !(changed && count > 0)) return;
 
     if (isClearDue) this.#clear.request(newestSeq);
@@ -252,6 +258,13 @@ export class UnreadCounter {
     const lastSeq = this.#lastInSpace(conversation)?.messageSeq ?? 0;
     if (this.#isPlaced) this.position.leaveUnread(this.count, Math.min(lastSeq, this.#timeline.newestSeq));
     else if (lastSeq > 0) this.#place(lastSeq);
+  }
+
+  #setCount(count: number): boolean {
+    const changed = count !== this.count;
+    this.count = count;
+    if (changed) this.#onCount();
+    return changed;
   }
 
   #takeHeld(): boolean {
