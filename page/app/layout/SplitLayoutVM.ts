@@ -12,7 +12,6 @@ import {
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 
 const NARROW_WINDOW_WIDTH = 640;
-const UNMEASURED_WIDTH = 1200;
 
 /** The handle right of the rail, or the one right of the left column. */
 export type Handle = 'nav' | 'content';
@@ -29,7 +28,12 @@ export class SplitLayoutVM extends ProviderListener {
   #wanted: Record<Handle, number> = { nav: restoreNavRailWidth(), content: restoreWidth() };
   /** While a page imposes the left width, a drag is for the moment only. */
   #imposed = false;
-  #measured: Measurement = { window: window.innerWidth, layout: UNMEASURED_WIDTH, container: UNMEASURED_WIDTH };
+  /** As the layout will measure, so that it isn't drawn twice. */
+  #measured: Measurement = {
+    window: window.innerWidth,
+    layout: window.innerWidth,
+    container: window.innerWidth - this.#wanted.nav,
+  };
   #drag: { handle: Handle; startWidth: number } | undefined;
 
   get isNarrow(): boolean {

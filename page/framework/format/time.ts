@@ -5,6 +5,8 @@ const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 const WEEK = 7 * DAY;
 
+const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'] as const;
+
 /** As seconds this lies in the year 2286, as milliseconds in April 1970. */
 const FIRST_MILLISECOND_TIMESTAMP = 10_000_000_000;
 
@@ -25,17 +27,20 @@ export function dateFormat(date: Date, pattern: string): string {
     .replace('S', String(date.getMilliseconds()));
 }
 
+/** Dates in lists take their words from the dictionary: the first date format of `Intl` in a page holds up its start. */
+const weekdayOf = (date: Date) => WEEKDAYS[date.getDay()] ?? 'sun';
+
 /** `2026/1/5` or `1/5/2026`. */
 function formatCalendarDate(date: Date): string {
-  return i18n.format.date(date, { year: 'numeric', month: 'numeric', day: 'numeric' });
+  return dateFormat(date, t('base.time.calendarDate'));
 }
 
 function formatWeekday(date: Date): string {
-  return i18n.format.date(date, { weekday: 'long' });
+  return t(`base.time.weekday.${weekdayOf(date)}`);
 }
 
 export function formatShortWeekday(date: Date): string {
-  return i18n.format.date(date, { weekday: 'short' });
+  return t(`base.time.shortWeekday.${weekdayOf(date)}`);
 }
 
 /** The label of a list row: "Just now", `09:46`, "Yesterday", a weekday or a date, other days with the time if asked. */

@@ -1,7 +1,13 @@
 // @vitest-environment node
 import { describe, expect, it } from 'vitest';
 import { dictionaries } from '../../../test/texts';
-import { flattenTexts } from './textTree';
+
+/** Every text of a tree with its dotted key. */
+function flattenTexts(tree: object, prefix = ''): [key: string, text: string][] {
+  return Object.entries(tree).flatMap(([name, member]) =>
+    typeof member === 'string' ? [[prefix + name, member]] : flattenTexts(member, `${prefix}${name}.`),
+  );
+}
 
 const placeholdersOf = (text: string) => [...new Set(text.match(/(?<=\{\{\s*)[\w.-]+/g))].sort();
 

@@ -1,16 +1,29 @@
 import { type LateCode, lateCode } from '../late/lateCode';
-import { flattenTexts, type TextTree } from './textTree';
+import { findText, type TextTree } from './textTree';
 
 /** Fetches a namespace's whole dictionary: `() => import('./zh-CN')`. */
 export type TextLoader = () => Promise<{ default: TextTree }>;
 
 /** The texts of one locale by full key, and the dictionaries that are still to be fetched. */
 export class TextTable {
-  readonly #texts = new Map<string, string>();
+  /** The newest first, each with what its keys begin with. */
+  readonly #trees: { prefix: string; tree: TextTree }[] = [];
+  /** What was asked for. A start would take long to list all the texts there are. */
+  readonly #found = new Map<string, string>();
   readonly #dictionaries = new Map<string, LateCode<true>>();
 
   get(key: string): string | undefined {
-    return this.#texts.get(key);
+    const known = this.#found.get(key);
+    if (known !== undefined) return known;
+    for (const { prefix, tree } of this.#trees) {
+      const text = key.startsWith(prefix)
+        ? (findText(tree, key.slice(prefix.length)) ?? findText(tree, key))
+        : undefined;
+      if (text === undefined) continue;
+      this.#found.set(key, text);
+      return text;
+    }
+    return undefined;
   }
 
   get complete(): boolean {
@@ -18,8 +31,8 @@ export class TextTable {
   }
 
   merge(namespace: string, tree: TextTree): void {
-    const prefix = namespace && `${namespace}.`;
-    for (const [key, text] of flattenTexts(tree)) this.#texts.set(key.startsWith(prefix) ? key : prefix + key, text);
+    this.#trees.unshift({ prefix: namespace && `${namespace}.`, tree });
+    this.#found.clear();
   }
 
   /** A name has one dictionary, so a module that registers again fetches nothing again. */

@@ -17,14 +17,20 @@ export type TextValues = Readonly<Record<string, unknown>>;
 
 const PLACEHOLDER = /\{\{\s*([\w.-]+)\s*\}\}/g;
 
-/** Every text of a tree with its dotted key. Members that are neither texts nor trees are left out. */
-export function flattenTexts(tree: object, prefix = '', found: [key: string, text: string][] = []) {
-  // A start reads thousands of them, so they go into one list.
-  for (const [name, member] of Object.entries(tree)) {
-    if (typeof member === 'string') found.push([prefix + name, member]);
-    else if (typeof member === 'object' && member !== null) flattenTexts(member, `${prefix}${name}.`, found);
+/** The text of a dotted key. Members that are neither texts nor trees don't count. */
+export function findText(tree: object, key: string): string | undefined {
+  const own = memberOf(tree, key);
+  if (typeof own === 'string') return own;
+  for (let dot = key.indexOf('.'); dot >= 0; dot = key.indexOf('.', dot + 1)) {
+    const branch = memberOf(tree, key.slice(0, dot));
+    const text = typeof branch === 'object' && branch ? findText(branch, key.slice(dot + 1)) : undefined;
+    if (text !== undefined) return text;
   }
-  return found;
+  return undefined;
+}
+
+function memberOf(tree: object, name: string): unknown {
+  return Object.hasOwn(tree, name) ? Reflect.get(tree, name) : undefined;
 }
 
 /** Fills each `{{name}}`; a name without a value leaves nothing behind. */

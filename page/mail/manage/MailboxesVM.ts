@@ -1,8 +1,11 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { toast } from '@/framework/controls/toast';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { resolveAgentMailboxBotNames } from '../gateway/botNames';
+import { getErrorMessage } from '../gateway/failures';
 import { MailService } from '../gateway/mailService';
 import type { AgentMailbox, OutboundMode } from '../gateway/records';
 import { getAgentMailboxContext, replaceAgentMailboxContext } from '../mailboxContext';
@@ -70,6 +73,7 @@ export class MailboxesVM extends ProviderListener {
 
   override didUnMount(): void {
     this.#stopWatching?.();
+    this.#stopWatching = undefined;
     this.#latestLoad.drop();
     clearTimeout(this.#copiedTimer);
   }
@@ -209,6 +213,8 @@ export class MailboxesVM extends ProviderListener {
       ZERuv.mittBus.emit('mail-refresh');
     } catch (error) {
       this.actionFailure = { error };
+      // Who has left the page would take it for done, though the agent still has its access.
+      if (!this.#stopWatching) toast.error(getErrorMessage(error, t('mail.error.fallback')));
     }
   }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { heldRequests } from '@/bots/testing/heldRequests';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
 import { resetApp } from '@/framework/testing/testApp';
 import { MailService } from '../gateway/mailService';
 import type { AgentMailboxRegistrationView } from '../gateway/records';
@@ -116,4 +117,14 @@ it('keeps the typed name and the list when a deed fails, and a load drops what c
   await loads.answer(1, { ...view, mailboxes: [] });
   await loads.fail(2, new Error('Invalid'));
   expect([vm.mailboxes.length, vm.maxMailboxes, vm.loading, vm.localpart]).toEqual([2, undefined, false, 'orders']);
+});
+
+it('tells a user who has left the page that a deed has failed', async () => {
+  const revocation = heldRequests();
+  const { vm } = await mounted({ revokeAgentMailboxBinding: revocation.request });
+  void vm.disconnect(one);
+  vm.didUnMount();
+  const shown = vi.spyOn(toast, 'error');
+  await revocation.fail(0, { msg: 'The bot is busy' });
+  expect(shown).toHaveBeenCalledWith('The bot is busy');
 });

@@ -130,6 +130,15 @@ it('starts afresh in another mailbox, and drops what was asked for the one befor
   expect([vm.loading, vm.mailboxes, vm.mailbox]).toEqual([false, [], undefined]);
 });
 
+it('shows nothing, and no failure, when the folder goes whose mails are on their way', async () => {
+  const { vm, pages, listMailboxes } = await opened();
+  listMailboxes.mockResolvedValueOnce([]);
+  vm.reload();
+  await vi.waitFor(() => expect(vm.mailboxes).toEqual([]));
+  await pages.fail(1, new Error('Aborted'));
+  expect([vm.selectedMailbox, vm.loading, vm.failure]).toEqual(['', false, undefined]);
+});
+
 it('says that the mailboxes could not be listed, and has them listed again', async () => {
   const { vm } = await opened();
   failAgentMailboxContext(new Error('Offline'));

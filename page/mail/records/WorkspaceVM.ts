@@ -272,6 +272,8 @@ export class WorkspaceVM extends ProviderListener {
 
   #loadPage(silent: boolean): void {
     this.#pageRequest?.abort();
+    // Its end is no failure, also when no other page follows.
+    this.#loads.drop('page');
     const request = new AbortController();
     this.#pageRequest = request;
     const pageNumber = ++this.#pageNumber;

@@ -1,5 +1,8 @@
+import { toast } from '@/framework/controls/toast';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { getErrorMessage } from '../gateway/failures';
 import { MailService } from '../gateway/mailService';
 import type { MailRule, MailRuleInput } from '../gateway/records';
 
@@ -16,6 +19,7 @@ export class RulesVM extends ProviderListener {
   readonly #mailboxId: string;
   readonly #gateway: typeof MailService;
   readonly #latestLoad = new LatestAnswer();
+  #isOpen = false;
 
   constructor(mailboxId: string, gateway = MailService) {
     super();
@@ -24,10 +28,12 @@ export class RulesVM extends ProviderListener {
   }
 
   override didMount(): void {
+    this.#isOpen = true;
     this.reload();
   }
 
   override didUnMount(): void {
+    this.#isOpen = false;
     this.#latestLoad.drop();
   }
 
@@ -92,9 +98,14 @@ export class RulesVM extends ProviderListener {
       () => undefined,
       (error: unknown) => ({ error }),
     );
-    if (failure) this.actionFailure = failure;
-    // A list that is on its way may be from before.
-    else if (this.loading) this.reload();
+    if (failure) {
+      this.actionFailure = failure;
+      // Who has left the page would take it for done, though the rule still forwards mail.
+      if (!this.#isOpen) toast.error(getErrorMessage(failure.error, t('mail.error.fallback')));
+    } else if (this.loading) {
+      // A list that is on its way may be from before.
+      this.reload();
+    }
     this.notifyListener();
     return !failure;
   }

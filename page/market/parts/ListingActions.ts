@@ -56,7 +56,10 @@ export class ListingActions extends ProviderListener {
     return this.run(pluginId, withdraw, t('skillMarket.review.cancelFailed'));
   }
 
-  /** Runs an action that answers its notice. What it says after a change of space concerns nobody any more. */
+  /**
+   * Runs an action that answers its notice. That also reaches a user who has left the page and would take a failure for
+   * done, but nobody in another space.
+   */
   async run(pluginId: string, action: () => Promise<string>, failedText: string): Promise<void> {
     if (this.#busy.has(pluginId)) return;
     const spaceId = ZERuv.shared.currentSpaceId;
@@ -66,9 +69,9 @@ export class ListingActions extends ProviderListener {
       (failure: unknown) => ({ text: messageOf(failure, failedText), tone: 'error' as const }),
     );
     this.#setBusy(pluginId, false);
-    if (!this.#isMounted || spaceId !== ZERuv.shared.currentSpaceId) return;
+    if (spaceId !== ZERuv.shared.currentSpaceId) return;
     this.#with.notices.show(notice.text, notice.tone);
-    this.#with.reload();
+    if (this.#isMounted) this.#with.reload();
   }
 
   #setBusy(pluginId: string, busy: boolean): void {

@@ -124,6 +124,15 @@ describe('the actions of a row', () => {
     expect(screen.getByRole('alert')).toHaveTextContent('Refused');
   });
 
+  it('tell a user who has left the page, and read no list for them', async () => {
+    const pending = actions.publish('c', '1.0.0');
+    actions.didUnMount();
+    answer.reject(new Error('Too vague'));
+    await act(() => pending);
+    expect(screen.getByText('Too vague')).toBeVisible();
+    expect(reload).not.toHaveBeenCalled();
+  });
+
   it('say nothing once the user is in another space', async () => {
     const pending = actions.publish('b', '1.0.0');
     ZERuv.shared.currentSpaceId = 'other';

@@ -51,7 +51,8 @@ export function ReviewQueue() {
       {requests.length > 0 && (
         <MineTable ariaLabel={t('skillMarket.review.orgTab')} rows={requests.map((request) => toRow(request, vm))} />
       )}
-      <EndSentinel page={requests.length} onReach={vm.loadMore} />
+      {/* No list is asked for more while another one is on its way, so the end has to be reached again afterwards. */}
+      <EndSentinel page={isLoading || vm.isLoadingMore || requests.length} onReach={vm.loadMore} />
       {vm.isLoadingMore && (
         <p className="vz-market-page__more" role="status">
           <Spinner size="sm" />

@@ -1,3 +1,4 @@
+import { toast } from '@/framework/controls/toast';
 import { PagedList, type PagedListState } from '@/framework/requests/pagedList';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -161,12 +162,18 @@ export class ReviewQueueVM extends ProviderListener {
   ): Promise<string | undefined> {
     if (this.busyId !== undefined) return undefined;
     const context = this.#context;
+    const spaceId = getCurrentSpaceId();
     this.#set({ busyId: request.id, error: '' });
-    const error = await act({ spaceId: getCurrentSpaceId() }).then(
+    const error = await act({ spaceId }).then(
       () => undefined,
       (failure: unknown) => messageOf(failure, failedText),
     );
-    if (context !== this.#context) return undefined;
+    if (context !== this.#context) {
+      // Who has left the page would take it for done.
+      const hasLeft = this.#removals.length === 0 && spaceId === getCurrentSpaceId();
+      if (error !== undefined && hasLeft) toast.error(error);
+      return undefined;
+    }
     // After a failure too: somebody else may have decided meanwhile.
     this.#set({ error: error ?? '' });
     await this.refresh();

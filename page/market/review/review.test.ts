@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { toast } from '@/framework/controls/toast';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
 import type { ReviewRequest } from '../records/reviews';
 import { PolicyVM } from './PolicyVM';
@@ -58,6 +59,17 @@ it('shows nothing of the space before, neither then nor later', async () => {
   await settled();
   expect(vm.error).toBe('');
   vm.didUnMount();
+});
+
+it('tells a reviewer who has left the page that a decision has failed', async () => {
+  const { vm } = openQueue({ approveReview: () => Promise.reject(new Error('Withdrawn')) });
+  await settled();
+  const shown = vi.spyOn(toast, 'error');
+  const [request] = vm.requests;
+  if (request) vm.approve(request);
+  vm.didUnMount();
+  await settled();
+  expect(shown).toHaveBeenCalledWith('Withdrawn');
 });
 
 it('keeps the processed lists that load when one of them fails', async () => {

@@ -3,9 +3,9 @@ import { lateCode } from '@/framework/late/lateCode';
 
 const attention = lateCode(() => import('./SummaryAttention'));
 
-/** Waits for the main window's first space, since nobody sees the number before. */
+/** Waits for the first list of chats, which needs all that a start can give. */
 export function startSummaryAttentionPolling(): void {
-  const stop = subscribeBus('space-ready', () => {
+  const stop = subscribeBus('conversation-list-refreshed', () => {
     stop();
     void attention.whenLoaded().then(({ SummaryAttention }) => new SummaryAttention().start());
   });
