@@ -179,6 +179,13 @@ test('the management page follows what others do to the roles', async ({ newProf
   await setting(page, 'Disband Group').waitFor();
   await service.call(await service.signIn('zhang'), 'POST', 'groups/crew/transfer/omar');
   await says(drawer(page), 'Chat info (126)');
+
+  const omar = await service.signIn('omar');
+  await service.call(omar, 'POST', 'groups/crew/managers', ['zhang']);
+  await setting(page, 'Group management').click();
+  await says(front(page), 'Omar Reed');
+  await service.call(omar, 'DELETE', 'groups/crew/members', { members: ['zhang'] });
+  await setting(page, 'Delete and leave').waitFor();
 });
 
 test('GROUP.md is edited only once it is known, within its limit, and by those who may', async ({

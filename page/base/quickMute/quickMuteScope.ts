@@ -5,7 +5,7 @@ import type { QuickMuteScope } from './quickMuteState';
 const SCOPE_KEY = 'zuno.quickMute.scope';
 const SCOPE_VERSION = '2';
 
-const scopeStorageKey = (uid: string) => (uid ? `${SCOPE_KEY}.${encodeURIComponent(uid)}` : SCOPE_KEY);
+export const scopeStorageKey = (uid: string) => (uid ? `${SCOPE_KEY}.${encodeURIComponent(uid)}` : SCOPE_KEY);
 const versionKey = (uid: string) => `${SCOPE_KEY}.version.${encodeURIComponent(uid) || 'default'}`;
 
 /** A scope that an older version has stored is discarded once. */

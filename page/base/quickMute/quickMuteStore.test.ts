@@ -84,6 +84,11 @@ test('each user has a scope of their own, and gets no answer that was meant for 
   await requests[0]?.answer({ paused: true, revision: 7 });
   expect(store.getSnapshot().active).toBe(false);
   expect(store.setUserId('ann').scope).toBe('sound');
+
+  // Another window of hers, which can't tell which of the two will alert.
+  localStorage.setItem('zuno.quickMute.scope.ann', 'sound-and-popup');
+  window.dispatchEvent(new StorageEvent('storage', { key: 'zuno.quickMute.scope.ann' }));
+  expect(store.getSnapshot().scope).toBe('sound-and-popup');
 });
 
 test('the proposed end is tomorrow at nine', () => {

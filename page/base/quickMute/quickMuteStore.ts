@@ -1,6 +1,6 @@
 import { Listeners, type Unsubscribe } from '@/imClient/listeners';
 import { QuickMuteApiService, type QuickMuteRequest } from './quickMuteApiService';
-import { getStoredScope, storeScope } from './quickMuteScope';
+import { getStoredScope, scopeStorageKey, storeScope } from './quickMuteScope';
 import {
   clockOffset,
   isInForce,
@@ -32,6 +32,10 @@ export class QuickMuteStore {
 
   constructor(service = QuickMuteApiService) {
     this.#service = service;
+    // Any window may be the one that alerts, so all have to know what another has chosen.
+    globalThis.addEventListener?.('storage', ({ key }) => {
+      if (key === scopeStorageKey(this.#userId)) this.#change({ scope: getStoredScope(this.#userId) });
+    });
   }
 
   /** What is held right now, without loading. */

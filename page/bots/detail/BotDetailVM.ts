@@ -11,6 +11,7 @@ import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { Channel } from '@/imClient/records';
 import { AgentCardService } from '../agent/agentCardService';
@@ -84,8 +85,9 @@ export class BotDetailVM extends ProviderListener {
   readonly saveRemark = (): Promise<void> =>
     this.#run('savingRemark', 'base.botDetail.remarkUpdated', 'base.botDetail.remarkUpdateFailed', async () => {
       const remark = this.state.remarkDraft?.trim() ?? '';
+      const isCurrent = captureCurrentImConversationSyncContext();
       await UserService.updateRemark(this.uid, remark);
-      cacheRemark(this.uid, remark);
+      cacheRemark(this.uid, remark, isCurrent);
       fetchCurrentImChannelInfo(this.channel).catch((error: unknown) => {
         console.error('[BotDetailModal] refresh channel after remark failed:', error);
       });

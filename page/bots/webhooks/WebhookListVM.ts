@@ -56,6 +56,10 @@ export class WebhookListVM extends ProviderListener {
     void this.#load();
   };
 
+  readonly refresh = (): void => {
+    if (this.#mounted) void this.#load({ silent: true });
+  };
+
   /** The form has saved, and hands over the addresses of a webhook that it has made. */
   saved(pushUrls?: WebhookPushUrls): void {
     this.#change({ pushUrls });

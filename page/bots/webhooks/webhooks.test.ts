@@ -3,6 +3,7 @@ import { closeAllOverlays } from '@/framework/controls/overlays';
 import { type IncomingWebhook, IncomingWebhookService } from '@/im/sources/incomingWebhookService';
 import { Channel } from '@/imClient/records';
 import { buildMemberOptions } from './edit/memberOptions';
+import { type WebhookEditing, WebhookEditorVM } from './edit/WebhookEditorVM';
 import { buildAdapterTabs, buildIncomingWebhookUrl, buildWebhookCurlExample, maskSecret } from './urls/pushUrls';
 import { WebhookListVM } from './WebhookListVM';
 import { buildWebhookUpsertReq, formOf, validateMentionUids } from './webhookRules';
@@ -123,4 +124,17 @@ it('shows a saved switch although the list can’t be read again, and no address
   vm.didUnMount();
   await reset;
   expect(vm.pushUrls).toBeUndefined();
+});
+
+it('lets the list know of a webhook whose form was closed while it saved, and shows no address', async () => {
+  const scope = { channel: new Channel('ops', 2), isManager: true };
+  const editing: WebhookEditing = { scope, onClose: vi.fn(), onSaved: vi.fn(), onSavedUnseen: vi.fn() };
+  const service = Object.assign(new IncomingWebhookService(), { create: async () => ({ url: '/secret' }) });
+  const form = new WebhookEditorVM(() => editing, service);
+  form.didMount();
+  const saved = form.save();
+  form.didUnMount();
+  await saved;
+  expect(editing.onSavedUnseen).toHaveBeenCalledOnce();
+  expect(editing.onSaved).not.toHaveBeenCalled();
 });

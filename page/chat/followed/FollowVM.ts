@@ -145,7 +145,11 @@ export class FollowVM {
   /** Rejects when the category could not be created. The dialog then stays, and with it what was to follow. */
   readonly createCategory = async (name: string): Promise<void> => {
     const { creation } = this;
-    const { category_id } = await this.categories.create(name);
+    const { category_id } = await this.categories.create(name).catch((failure) => {
+      // Another device may have taken the name, which the dialog can tell as soon as that is known.
+      void this.categories.reload({ silent: true });
+      throw failure;
+    });
     const followUp = this.creation === creation ? creation?.followUp : undefined;
     if (category_id && followUp) await followUp(category_id);
     else this.reload();
@@ -153,8 +157,11 @@ export class FollowVM {
   };
 
   /** Answers whether the name was saved. */
-  renameCategory(id: string, name: string): Promise<boolean> {
-    return attempt('base.chatSidebar.error.renameFailed', () => this.categories.rename(id, name));
+  async renameCategory(id: string, name: string): Promise<boolean> {
+    const saved = await attempt('base.chatSidebar.error.renameFailed', () => this.categories.rename(id, name));
+    // Another device may have deleted the category.
+    if (!saved) void this.categories.reload({ silent: true });
+    return saved;
   }
 
   deleteCategory(id: string): Promise<void> {

@@ -5,7 +5,9 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { withdrawReport } from '@/im/conversation/unread/unreadReport';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
+import { pageScope } from '@/im/model/imScope';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { isMessageAuthorAi } from '@/im/services/messageClasses';
 import { getBrowserUnreadConversationSync } from '@/im/services/unreadConversationSync';
@@ -14,6 +16,7 @@ import {
   type Channel,
   ConversationAction,
   type ImConversation,
+  lastSeqOf,
   ReminderType,
   setConversationUnread,
 } from '@/imClient/records';
@@ -64,13 +67,17 @@ export function setMuted(channel: Channel, mute: boolean): Promise<boolean> {
 
 export function markAsRead({ channel, reminders }: ConversationWrap): Promise<boolean> {
   const mentions = reminders.filter(({ reminderType, done }) => reminderType === ReminderType.mentionMe && !done);
+  const upToSeq = knownSeqOf(channel);
   return attempt(
     'base.conversationList.error.clearUnreadFailed',
     () => clearUnread(channel),
     () => {
-      changeConversation(channel, (conversation) => setConversationUnread(conversation, 0));
+      // Whether a later message counts, only the service's own command can tell.
+      if (knownSeqOf(channel) <= upToSeq) {
+        changeConversation(channel, (conversation) => setConversationUnread(conversation, 0));
+      }
       updateFollowingUnread(channel);
-      publishUnreadCleared(channel);
+      publishUnreadCleared(channel, upToSeq);
       reloadFollowingSidebar();
       return currentImRuntime().reminderManager.done(mentions.map(({ reminderID }) => reminderID));
     },
@@ -79,22 +86,32 @@ export function markAsRead({ channel, reminders }: ConversationWrap): Promise<bo
 
 export function hideChat(channel: Channel): Promise<boolean> {
   const isCurrent = captureCurrentImConversationSyncContext();
+  const upToSeq = knownSeqOf(channel);
   // The same person may have a row in the space that the user has gone to in the meantime.
   const here = (step: (channel: Channel) => unknown) => async () => isCurrent() && step(channel);
   return attempt('base.conversationList.error.hideFailed', () =>
     hideConversation(channel, {
       clearUnread,
       deleteConversation: here(() => ZERuv.conversationProvider?.deleteConversation(channel)),
-      removeLocalConversation: here(removeCurrentImConversation),
+      // A later message has brought it back.
+      removeLocalConversation: here(() => knownSeqOf(channel) <= upToSeq && removeCurrentImConversation(channel)),
       updateFollowingUnread: here(updateFollowingUnread),
-      publishUnreadCleared: here(publishUnreadCleared),
+      publishUnreadCleared: here(() => publishUnreadCleared(channel, upToSeq)),
       reloadFollowingSidebar,
     }),
   );
 }
 
 async function clearUnread(channel: Channel): Promise<void> {
+  const { currentSpaceId } = ZERuv.shared;
   await ZERuv.conversationProvider?.markConversationUnread(channel, 0);
+  // The count with which the chat was closed may still wait for its next attempt.
+  withdrawReport({ channel, env: pageScope }, currentSpaceId);
+}
+
+/** The newest message that this window has heard of. More may arrive during a request. */
+function knownSeqOf(channel: Channel): number {
+  return lastSeqOf(findCurrentImConversation(channel));
 }
 
 /** Looked up anew, since a sync may have replaced the record during the request. */
@@ -111,9 +128,9 @@ function updateFollowingUnread(channel: Channel): void {
   ZERuv.mittBus.emit('sidebar-unread-updated', cleared(channel));
 }
 
-function publishUnreadCleared(channel: Channel): void {
+function publishUnreadCleared(channel: Channel, upToSeq: number): void {
   const owner = { accountId: ZERuv.loginInfo.uid, spaceId: ZERuv.shared.currentSpaceId };
-  getBrowserUnreadConversationSync().publish({ ...owner, ...cleared(channel) });
+  getBrowserUnreadConversationSync().publish({ ...owner, ...cleared(channel), upToSeq });
 }
 
 function reloadFollowingSidebar(): void {

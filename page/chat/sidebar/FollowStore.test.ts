@@ -28,8 +28,8 @@ async function start() {
   store.start();
   await settle();
   loads.mockClear();
-  const hear = (id: string) =>
-    im.conversationManager.notifyConversationListeners(conversation(thread(id)), ConversationAction.update);
+  const hear = (id: string, action: ConversationAction = ConversationAction.update, channel = thread(id)) =>
+    im.conversationManager.notifyConversationListeners(conversation(channel), action);
   return { store, followed, loads, hear, settle };
 }
 
@@ -41,6 +41,8 @@ test('a thread of a followed group is looked for three times, until it is listed
     0, 1, 2, 3,
   ]);
 
+  hear('g____t');
+  expect(await loadsAfter(54_000)).toBe(3);
   followed.push(thread('g____t'));
   hear('g____t');
   expect(await loadsAfter(5000)).toBe(4);
@@ -49,6 +51,13 @@ test('a thread of a followed group is looked for three times, until it is listed
   store.stop();
   store.start();
   expect(await loadsAfter(5000)).toBe(5);
+});
+
+test('what another window has removed is looked up again, if it is followed', async () => {
+  const { loads, hear, settle } = await start();
+  for (const id of ['other', 'g', 'g']) hear(id, ConversationAction.remove, group(id));
+  await settle();
+  expect(loads).toHaveBeenCalledTimes(1);
 });
 
 test('a thread that the user creates is followed at once, but only in a followed group', async () => {

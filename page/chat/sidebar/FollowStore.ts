@@ -13,6 +13,8 @@ import { SpaceLoad } from './SpaceLoad';
 const CATCH_UP_PAUSE_MS = 1000;
 /** The service follows a new thread for those who follow its group, but takes its time. All count from the start. */
 const THREAD_SIDEBAR_RELOAD_DELAYS_MS = [300, 1000, 2000];
+/** One that the user has unfollowed never turns up, and each of its messages would ask for it. */
+const SAME_THREAD_PAUSE_MS = 60_000;
 
 interface FollowList {
   items: readonly SidebarItem[];
@@ -51,8 +53,11 @@ export class FollowStore extends SpaceLoad<FollowList> {
       subscribeBus('vz:thread-created', (created) => this.#onThreadCreated(created)),
       subscribeBus('sidebar-unread-updated', (update) => this.#patchUnread(update)),
       currentImRuntime().conversationManager.addConversationListener(({ channel }, action) => {
-        const parent = action !== ConversationAction.remove && parentGroupOf(channel);
-        if (parent && this.isFollowed(parent)) this.#awaitThread(channel);
+        const isRemoved = action === ConversationAction.remove;
+        const parent = parentGroupOf(channel);
+        // Hidden, left or deleted, perhaps in another window. The row would go on with what the last load said.
+        if (isRemoved && this.isFollowed(channel)) catchUpSoon();
+        if (!isRemoved && parent && this.isFollowed(parent)) this.#awaitThread(channel);
       }),
     ];
   }
@@ -103,14 +108,10 @@ export class FollowStore extends SpaceLoad<FollowList> {
   #awaitThread(thread: ChannelRef): void {
     const { channelID } = thread;
     if (this.#awaitedThreads.has(channelID) || this.isFollowed(thread)) return;
-    const timers = THREAD_SIDEBAR_RELOAD_DELAYS_MS.map((delay, index, { length }) =>
-      setTimeout(async () => {
-        if (!this.isFollowed(thread)) await this.reload({ silent: true });
-        if (index === length - 1 && this.#awaitedThreads.get(channelID) === timers) {
-          this.#awaitedThreads.delete(channelID);
-        }
-      }, delay),
+    const timers = THREAD_SIDEBAR_RELOAD_DELAYS_MS.map((delay) =>
+      setTimeout(() => !this.isFollowed(thread) && this.reload({ silent: true }), delay),
     );
-    this.#awaitedThreads.set(channelID, timers);
+    const forget = setTimeout(() => this.#awaitedThreads.delete(channelID), SAME_THREAD_PAUSE_MS);
+    this.#awaitedThreads.set(channelID, [...timers, forget]);
   }
 }

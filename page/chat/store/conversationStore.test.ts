@@ -265,6 +265,13 @@ describe('between two syncs', () => {
     expect(store.conversations[0]?.lastMessage).toBe(second);
     ZERuv.shared.notifyMessageDeleteListener(second, first);
     expect(store.conversations[0]?.lastMessage).toBe(first);
+
+    // Bo goes on in another space, and here his last message of this one shows.
+    session.im.config.provider.inCurrentSpaceCallback = ({ content }) => content.contentObj?.space_id === 'A';
+    socket.deliver(fromBo(3, 'B'));
+    expect(store.conversations[0]?.lastMessage).toBe(first);
+    ZERuv.shared.notifyMessageDeleteListener(first, undefined);
+    expect(store.conversations[0]?.lastMessage).toBeUndefined();
   });
 
   test('a change that a subscriber causes waits until all have heard the first, also when one throws', () => {

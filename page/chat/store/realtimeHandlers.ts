@@ -177,8 +177,13 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
 
     messageDeleteListener(message: Message, replacement?: Message): void {
       const conversation = manager.findConversation(message.channel);
-      if (!conversation || conversation.lastMessage?.clientMsgNo !== message.clientMsgNo) return;
-      conversation.lastMessage = replacement;
+      if (!conversation) return;
+      const isDeleted = (last: Message | undefined) => last?.clientMsgNo === message.clientMsgNo;
+      const { lastMessage, extra } = conversation;
+      // A person chat may show another message than its last one: the last one of this space.
+      if (!isDeleted(lastMessage) && !isDeleted(extra.spaceLastMessage)) return;
+      if (isDeleted(lastMessage)) conversation.lastMessage = replacement;
+      if (isDeleted(extra.spaceLastMessage)) extra.spaceLastMessage = replacement;
       manager.notifyConversationListeners(conversation, ConversationAction.update);
     },
   };

@@ -10,6 +10,7 @@ import { isGroupDisbanded } from '@/imClient/cache/groupDisband';
 import type { Channel } from '@/imClient/records';
 import { PageFailure } from '../channelSettings/PageFailure';
 import { memberCountOf, type SettingsRoute } from '../channelSettings/routeData';
+import { isShutOutOf } from '../members/memberFacts';
 import { GroupManagementVM } from './GroupManagementVM';
 import { MentionSwitch } from './MentionSwitch';
 import { RoleSection } from './RoleSection';
@@ -24,7 +25,8 @@ export function GroupManagement({ channel, route }: { channel: Channel; route: S
   const { ownRole } = vm;
   // Only the owner names managers and disbands.
   const isCreator = ownRole === GroupRole.owner;
-  const isOver = isGroupDisbanded(info) || (ownRole !== undefined && !isGroupManagerOrOwner(ownRole));
+  const hasLostRole = isShutOutOf(channel) || (ownRole !== undefined && !isGroupManagerOrOwner(ownRole));
+  const isOver = isGroupDisbanded(info) || hasLostRole;
   useEffect(() => {
     if (isOver) route.popToRoot();
   }, [isOver, route]);

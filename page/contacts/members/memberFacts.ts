@@ -1,11 +1,16 @@
 // What the views of members read from a member's record.
 import { isBot } from '@/framework/controls/isBot';
-import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { getCurrentImChannelInfo, getCurrentImChannelSubscribersCacheRaw } from '@/framework/im/currentImChannels';
 import { personalRemarkDisplayName } from '@/framework/people/displayName';
 import { resolveExternalForViewer } from '@/framework/people/external';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { Subscriber } from '@/imClient/records';
+
+/** Only to somebody who is no longer in it is a group empty. */
+export function isShutOutOf(group: ChannelRef): boolean {
+  return getCurrentImChannelSubscribersCacheRaw(group)?.length === 0;
+}
 
 export function personOf({ uid }: Subscriber): ChannelRef {
   return { channelID: uid, channelType: CHANNEL_TYPE_PERSON };

@@ -3,22 +3,28 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { EndpointID } from '@/framework/registry/endpointKeys';
-import { type Channel, ConversationAction } from '@/imClient/records';
+import { type Channel, ConversationAction, lastSeqOf } from '@/imClient/records';
 import { trackedChannel } from './settingOperations';
 
+/** What is written during the request is not part of what the user wanted to be rid of. */
 export async function clearChannelSettingMessages(channel: Channel): Promise<void> {
   const conversations = currentImRuntime().conversationManager;
-  const conversation = conversations.findConversation(channel);
-  if (!conversation) return;
-  await ZERuv.conversationProvider?.clearConversationMessages(conversation);
+  const provider = ZERuv.conversationProvider;
+  // One that was hidden from the list has no record, but still its history.
+  const conversation = conversations.findConversation(channel) ?? {
+    channel,
+    lastMessage: (await provider?.syncMessages(channel))?.at(-1),
+  };
+  const upToSeq = lastSeqOf(conversation);
+  await provider?.clearConversationMessages(conversation);
   Zoz.shared.track('conversation_cleared', trackedChannel(channel));
   // A sync may have replaced the record during the request.
   const cleared = conversations.findConversation(channel);
-  if (cleared) {
+  if (cleared && lastSeqOf(cleared) <= upToSeq) {
     cleared.lastMessage = undefined;
     conversations.notifyConversationListeners(cleared, ConversationAction.update);
   }
-  ZERuv.endpointManager.invoke(EndpointID.clearChannelMessages, channel);
+  ZERuv.endpointManager.invoke(EndpointID.clearChannelMessages, { ...channel, upToSeq });
 }
 
 export async function exitChannelSettingGroup(channel: Channel): Promise<void> {

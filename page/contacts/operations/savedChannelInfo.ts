@@ -10,7 +10,7 @@ import { isJsonObject, type JsonObject } from '@/imClient/frames';
 import type { Channel, ChannelInfo } from '@/imClient/records';
 
 /** `orgData` and `thread` are merged into what is cached; `thread` counts for threads only. */
-type SavedFields = Partial<Pick<ChannelInfo, 'title' | 'mute' | 'orgData'>> & { thread?: JsonObject };
+export type SavedFields = Partial<Pick<ChannelInfo, 'title' | 'mute' | 'top' | 'orgData'>> & { thread?: JsonObject };
 
 interface Patch {
   fields: SavedFields;

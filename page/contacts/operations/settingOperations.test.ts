@@ -6,7 +6,13 @@ import { resetApp } from '@/framework/testing/testApp';
 import { ChannelDataSource } from '@/im/sources/channelDataSource';
 import { fetchImChannelInfo, getImChannelInfo, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import type { Channel } from '@/imClient/records';
-import { muteChannelSetting, setGroupAllowNoMention, updateChannelSettingThreadName } from './settingOperations';
+import {
+  muteChannelSetting,
+  saveChannelSetting,
+  setGroupAllowNoMention,
+  topChannelSetting,
+  updateChannelSettingThreadName,
+} from './settingOperations';
 
 afterEach(() => {
   resetApp();
@@ -63,13 +69,19 @@ test('a saved change shows and counts as saved, though the fetches around it are
 
   void fetchImChannelInfo(im, launch);
   await muteChannelSetting({ channel: launch, mute: true });
+  await topChannelSetting({ channel: launch, top: true });
+  await saveChannelSetting({ channel: launch, save: true });
   await setGroupAllowNoMention(launch, false);
   await updateChannelSettingThreadName(kit, { groupNo: 'g', shortId: 't' }, 'Press');
   const [stale, ...later] = fetches;
   await stale?.answer(infoOf(launch, { mute: false, orgData: { allow_no_mention: 1 } }));
   for (const fetch of later) await fetch.fail();
 
-  expect(getImChannelInfo(im, launch)).toMatchObject({ mute: true, orgData: { allow_no_mention: 0 } });
+  expect(getImChannelInfo(im, launch)).toMatchObject({
+    mute: true,
+    top: true,
+    orgData: { save: 1, allow_no_mention: 0 },
+  });
   expect(getImChannelInfo(im, kit)).toMatchObject({
     title: 'Press',
     orgData: { thread: { name: 'Press', status: 1 } },

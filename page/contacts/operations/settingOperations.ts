@@ -17,7 +17,7 @@ import { getImConnectStatus } from '@/imClient/connectStatusListener';
 import type { JsonObject } from '@/imClient/frames';
 import type { Channel } from '@/imClient/records';
 import { saveMute } from './muteSave';
-import { patchSavedChannelInfo } from './savedChannelInfo';
+import { patchSavedChannelInfo, type SavedFields } from './savedChannelInfo';
 
 interface ChannelSettingRuntime {
   updateChannelSetting(settings: JsonObject, channel: Channel): Promise<unknown>;
@@ -40,15 +40,16 @@ export function muteChannelSetting({ channel, mute, runtime = defaultRuntime }: 
   });
 }
 
-/** It patches no cache: the service announces a group's or a person's pin, and a thread's is the caller's to show. */
+/** A thread's pin is the caller's to show. */
 export async function topChannelSetting({ channel, top, runtime = defaultRuntime }: Change<{ top: boolean }>) {
   if (channel.channelType === CHANNEL_TYPE_THREAD) await runtime.setPinnedChannel(channel, top);
-  else await announced(channel, runtime.updateChannelSetting({ top: Number(top) }, channel));
+  else await announced(channel, runtime.updateChannelSetting({ top: Number(top) }, channel), { top });
   track('conversation_pinned', top ? 'pin' : 'unpin', channel);
 }
 
 export function saveChannelSetting({ channel, save, runtime = defaultRuntime }: Change<{ save: boolean }>) {
-  return announced(channel, runtime.updateChannelSetting({ save: Number(save) }, channel));
+  const setting = { save: Number(save) };
+  return announced(channel, runtime.updateChannelSetting(setting, channel), { orgData: setting });
 }
 
 export function remarkChannelSetting({ channel, remark, runtime = defaultRuntime }: Change<{ remark: string }>) {
@@ -90,10 +91,14 @@ export async function setGroupAllowNoMention(channel: Channel, allow: boolean): 
   catchUp(fetchCurrentImChannelInfo(channel));
 }
 
-/** A save that shows once the IM server announces it. Without a connection nothing does, so the client asks. */
-async function announced(channel: Channel, save: Promise<unknown>): Promise<void> {
+/**
+ * A save that shows once the IM server announces it. Without a connection nothing does, so the client asks. A switch
+ * can't wait: between its rest and the news it would jump back. So what it shows is given in `switched`.
+ */
+async function announced(channel: Channel, save: Promise<unknown>, switched?: SavedFields): Promise<void> {
   const isCurrent = captureCurrentImConversationSyncContext();
   await save;
+  if (switched) patchSavedChannelInfo(channel, switched, isCurrent);
   const isConnected = getImConnectStatus(currentImRuntime()) === ConnectStatus.connected;
   if (isCurrent() && !isConnected) catchUp(fetchCurrentImChannelInfo(channel));
 }

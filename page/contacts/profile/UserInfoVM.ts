@@ -15,6 +15,7 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { RouteContext } from '@/framework/viewQueue/routeContext';
 import { userToChannelInfo } from '@/im/convert/channelInfos';
 import { UserRelation } from '@/im/model/roles';
+import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { CHANNEL_TYPE_PERSON, owningGroupOf } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import { Channel, type ChannelInfo, type OrgData, type Subscriber } from '@/imClient/records';
@@ -158,6 +159,7 @@ export class UserInfoVM extends ProviderListener {
   /** "stale": the panel has closed meanwhile. After a failure the editor keeps its text. */
   async saveRemark(): Promise<'ok' | 'failed' | 'stale'> {
     const remark = this.remarkDraft.trim();
+    const isCurrent = captureCurrentImConversationSyncContext();
     this.#set({ savingRemark: true, remarkSaveError: '' });
     try {
       await this.#users.updateRemark(this.#target.uid, remark);
@@ -166,7 +168,7 @@ export class UserInfoVM extends ProviderListener {
       return this.mounted ? 'failed' : 'stale';
     }
 
-    cacheRemark(this.#target.uid, remark);
+    cacheRemark(this.#target.uid, remark, isCurrent);
     fetchCurrentImChannelInfo(this.channel).catch((error) =>
       console.warn('[UserInfo] refresh channel after remark failed:', error),
     );

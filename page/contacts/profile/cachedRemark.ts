@@ -1,5 +1,4 @@
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
-import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { Channel, type ChannelInfo } from '@/imClient/records';
 import { patchSavedChannelInfo } from '../operations/savedChannelInfo';
@@ -8,11 +7,14 @@ export function withRemark(info: ChannelInfo, remark: string): ChannelInfo {
   return { ...info, orgData: { ...info.orgData, remark, displayName: remark || info.title } };
 }
 
-/** Shows a saved remark everywhere at once, also when the fetch that should confirm it fails. */
-export function cacheRemark(uid: string, remark: string): void {
+/**
+ * Shows a saved remark everywhere at once, also when the fetch that should confirm it fails. `isCurrent` says whether
+ * the session that it was saved in still holds.
+ */
+export function cacheRemark(uid: string, remark: string, isCurrent: () => boolean): void {
   const channel = new Channel(uid, CHANNEL_TYPE_PERSON);
   const cached = getCurrentImChannelInfo(channel);
   if (!cached) return;
   const { displayName } = withRemark(cached, remark).orgData;
-  patchSavedChannelInfo(channel, { orgData: { remark, displayName } }, captureCurrentImConversationSyncContext());
+  patchSavedChannelInfo(channel, { orgData: { remark, displayName } }, isCurrent);
 }

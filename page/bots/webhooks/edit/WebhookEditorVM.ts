@@ -29,6 +29,8 @@ export interface WebhookEditing {
   onClose(): void;
   /** With the addresses of a webhook that was just made. */
   onSaved(created?: WebhookPushUrls): void;
+  /** The form was closed while it saved, which has no other consequence. */
+  onSavedUnseen(): void;
 }
 
 /** The form of one webhook. After a failure it stays as it was typed. */
@@ -83,7 +85,7 @@ export class WebhookEditorVM extends ProviderListener {
     this.#setSaving(true);
     try {
       const created = await this.#send(body);
-      if (!this.#mounted) return;
+      if (!this.#mounted) return this.#editing().onSavedUnseen();
       toast.success(t(webhook ? 'base.channelWebhook.toast.updated' : 'base.channelWebhook.toast.created'));
       this.#editing().onSaved(created);
     } catch (error) {

@@ -1,6 +1,7 @@
 import type { HttpRequest } from '@/framework/rest/http';
 import { PullMode } from '@/imClient/frames';
 import type { ImClient } from '@/imClient/ImClient';
+import type { Channel } from '@/imClient/records';
 import { SyncMessageOptions } from '../../model/messagePaging';
 import { spaceIdOfMessage } from '../../model/spaceRules';
 import { insist } from '../../services/insist';
@@ -16,12 +17,17 @@ interface Report {
 
 type Host = Pick<ConversationHost, 'channel' | 'env'>;
 
+interface Reported {
+  readonly channel: Channel;
+  readonly env: { readonly im: ImClient };
+}
+
 const MOST_NEWER = 1000;
 
 /** By space and channel, for those that are under way. */
 const underWay = new WeakMap<ImClient, Map<string, AbortController>>();
 
-const keyOf = ({ channel }: Host, spaceId: string) => `${spaceId}/${channel.getChannelKey()}`;
+const keyOf = ({ channel }: Reported, spaceId: string) => `${spaceId}/${channel.getChannelKey()}`;
 
 /**
  * Stores an unread count on the service, with several attempts if it must be: were it lost, what the user has read would
@@ -62,7 +68,7 @@ export function reportUnread(host: Host, report: Report, options?: Pick<HttpRequ
 }
 
 /** For a conversation that is counted anew. Answers whether the service is still to be told. */
-export function withdrawReport(host: Host, spaceId: string): boolean {
+export function withdrawReport(host: Reported, spaceId: string): boolean {
   const attempts = underWay.get(host.env.im)?.get(keyOf(host, spaceId));
   attempts?.abort();
   return attempts !== undefined;

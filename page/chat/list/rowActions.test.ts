@@ -1,0 +1,60 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { ZERuv } from '@/framework/app/ZERuv';
+import { resetApp } from '@/framework/testing/testApp';
+import { createPageConversationEnv } from '@/im/conversation/conversationEnv';
+import { reportUnread } from '@/im/conversation/unread/unreadReport';
+import { ConversationWrap } from '@/im/model/conversationWrap';
+import type { ConversationProvider } from '@/im/sources/conversationProvider';
+import { setConversationUnread } from '@/imClient/records';
+import { person, startFakeSession } from '../testing/fakeSession';
+import { hideChat, markAsRead } from './rowActions';
+
+afterEach(() => {
+  resetApp();
+  vi.useRealTimers();
+});
+
+const fromBo = (message_seq: number) => ({
+  ...{ channel_id: 'bo', channel_type: 1, message_seq },
+  payload: { type: 1, content: 'hi', space_id: 'A' },
+});
+
+test.each([
+  ['marked as read', (wrap: ConversationWrap) => markAsRead(wrap)],
+  ['hidden', ({ channel }: ConversationWrap) => hideChat(channel)],
+])('a message that comes after the service has %s the chat stays unread and listed', async (_, act) => {
+  const { im, connect } = startFakeSession();
+  const socket = connect();
+  socket.deliver(fromBo(1));
+  const [conversation] = im.conversationManager.conversations;
+  if (!conversation) throw new Error('Bo is not listed');
+
+  ZERuv.conversationProvider = {
+    async markConversationUnread() {
+      // The service's own command is here before its answer, and the message between the two.
+      setConversationUnread(conversation, 0);
+      socket.deliver(fromBo(2));
+    },
+    async deleteConversation() {},
+  } as Partial<ConversationProvider> as ConversationProvider;
+  expect(await act(new ConversationWrap(conversation))).toBe(true);
+  expect(im.conversationManager.findConversation(person('bo'))?.unread).toBe(1);
+});
+
+test('"Mark as read" has the last word over the count with which the chat was closed offline', async () => {
+  const { im, connect, settle } = startFakeSession();
+  connect().deliver(fromBo(1));
+  const [conversation] = im.conversationManager.conversations;
+  if (!conversation) throw new Error('Bo is not listed');
+
+  const mark = vi.fn().mockRejectedValueOnce(new Error('offline'));
+  const syncMessages = async () => [];
+  const provider: Partial<ConversationProvider> = { markConversationUnread: mark, syncMessages };
+  ZERuv.conversationProvider = provider as ConversationProvider;
+  const closed = { spaceId: 'A', unread: 1, upToSeq: 1, isSignedIn: () => true };
+  reportUnread({ channel: conversation.channel, env: createPageConversationEnv() }, closed);
+  await settle();
+  await markAsRead(new ConversationWrap(conversation));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(mark.mock.calls.map(([, count]) => count)).toEqual([1, 0]);
+});
