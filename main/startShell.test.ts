@@ -24,6 +24,13 @@ test('a second launch quits without a word, and the first comes to the front', a
   expect([window.isMinimized(), window.isFocused()]).toEqual([false, true]);
 });
 
+test('a second launch while the first is ending starts the program again', async () => {
+  const { window, app } = await startTestShell();
+  window.close();
+  app.emit('secondInstance');
+  expect(app.restart).toEqual({ programPath: undefined });
+});
+
 test('the updater answers the main window', async () => {
   const { page } = await startTestShell({ config: { updaterApiUrl: undefined } });
   page.sendFromPage(IPC_UPDATE_CHECK);

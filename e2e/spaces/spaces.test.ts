@@ -1,5 +1,7 @@
 import { SAMPLE_GROUPS } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
+import { conversations } from '../chat/steps';
+import { attach, PDF } from '../composer/steps';
 import { test } from '../support/journey';
 import {
   chooseInSwitcher,
@@ -36,6 +38,8 @@ test('a pasted link leads into the space, and later requests name it', async ({ 
 test('a full space cannot be joined, and one with approval takes a request', async ({ newProfile, service }) => {
   const page = await newProfile({ user: 'bo' });
   await page.goto('/');
+  await conversations(page).getByRole('listitem').first().click();
+  await attach(page, PDF);
   await chooseInSwitcher(page, 'Join new organization');
 
   await enterInvite(page, `${service.origin}/join/full-house`);
@@ -46,6 +50,8 @@ test('a full space cannot be joined, and one with approval takes a request', asy
   await press(page, 'Join');
   await heading(page, 'Request submitted').waitFor();
   expect(await page.getByText('Joined Blue Lab').count()).toBe(0);
+  await press(page, 'Got it');
+  await page.getByText(PDF.name).click({ trial: true });
 });
 
 test('a group’s invitation makes a guest of the group, who stays in their own space', async ({

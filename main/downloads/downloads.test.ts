@@ -76,6 +76,13 @@ test('a name is taken by a file, or by a download for as long as it runs', async
   expect(paths).toEqual(['a (1).txt', 'a (2).txt', 'a (1).txt'].map(inFolder));
 });
 
+test('a name that the user chose is taken too, while that download runs', async () => {
+  const { download, inFolder } = await start();
+  // The user accepts the name that the dialog proposes.
+  (await download('1', true)).setSavePath(inFolder('a.txt'));
+  expect((await download('2')).savePath()).toBe(inFolder('a (1).txt'));
+});
+
 test('requests for one address are served in their order, and one that is left over expires', async () => {
   useFakeClock();
   const { page, session, statuses } = await start();

@@ -30,8 +30,8 @@ function report({ window, id, filename }: DownloadRequest, status: Status): void
 export function setUpDownloads({ platform, channels }: Shell, currentSettings: () => DownloadSettings): void {
   /** In the order of arrival. */
   const pendingDownloads = new Set<DownloadRequest>();
-  /** A running download has no file yet that would keep the next one from taking its name. */
-  const reservedDownloadPaths = new Set<string>();
+  /** Until they end, no file keeps the next one from taking their names, whether the shell or the user chose them. */
+  const runningDownloads = new Set<Download>();
 
   function takeRequest({ address, redirectChain }: Download): DownloadRequest | undefined {
     for (const candidate of [address, ...redirectChain]) {
@@ -44,14 +44,15 @@ export function setUpDownloads({ platform, channels }: Shell, currentSettings: (
     return undefined;
   }
 
-  function reserveFreePath(directory: string, filename: string): string {
+  function findFreePath(directory: string, filename: string): string {
     mkdirSync(directory, { recursive: true });
     const isTaken = (path: string) =>
-      reservedDownloadPaths.has(path) || lstatSync(path, { throwIfNoEntry: false }) !== undefined;
-    const freeName = firstFreeName(filename, (name) => isTaken(join(directory, name)));
-    const path = join(directory, freeName);
-    reservedDownloadPaths.add(path);
-    return path;
+      [...runningDownloads].some((download) => download.savePath() === path) ||
+      lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+    return join(
+      directory,
+      firstFreeName(filename, (name) => isTaken(join(directory, name))),
+    );
   }
 
   function save(download: Download, request: DownloadRequest): void {
@@ -63,7 +64,6 @@ export function setUpDownloads({ platform, channels }: Shell, currentSettings: (
     download.once('done', (outcome) => {
       const isFailure = outcome === 'interrupted' || (outcome === 'cancelled' && !userMayCancel);
       report(request, { state: isFailure ? 'failed' : outcome, filename: basename(path ?? request.filename) });
-      if (path) reservedDownloadPaths.delete(path);
     });
 
     try {
@@ -71,7 +71,7 @@ export function setUpDownloads({ platform, channels }: Shell, currentSettings: (
         download.presetSaveDialog(join(directory, request.filename));
         userMayCancel = true;
       } else {
-        path = reserveFreePath(directory, request.filename);
+        path = findFreePath(directory, request.filename);
         download.setSavePath(path);
         report(request, { state: 'started', filename: basename(path) });
       }
@@ -82,6 +82,8 @@ export function setUpDownloads({ platform, channels }: Shell, currentSettings: (
   }
 
   platform.session.on('download', (download) => {
+    runningDownloads.add(download);
+    download.once('done', () => runningDownloads.delete(download));
     const request = takeRequest(download);
     if (request) save(download, request);
     else download.presetSaveDialog(join(currentSettings().directory, sanitizeDownloadFilename(download.suggestedName)));

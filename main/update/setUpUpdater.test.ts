@@ -258,8 +258,33 @@ describe('a download', () => {
     lateCheck.end(JSON.stringify({ ...service.offer, version: '1.0' }));
     await logged('[updater] ignoring');
     await page.ask('cancel-update-download', 'update-error');
-    expect(page.heard().slice(1)).toEqual(['download-progress', 'download-in-progress', 'download-cancelled']);
+    expect(page.heard().filter((event) => event.startsWith('download-'))).toEqual([
+      'download-progress',
+      'download-in-progress',
+      'download-progress',
+      'download-cancelled',
+    ]);
     expect(readdirSync(updateFolder)).toEqual([]);
+  });
+
+  it('is told whole to a page that is loaded in the middle of it', async () => {
+    const { service, page } = await setUp();
+    service.offer.mandatory = true;
+    await page.ask('check-update', 'update-available');
+    void service.hold('onDownload').then((response) => {
+      response.writeHead(200, { 'content-length': 1000 }).write(PACKAGE.subarray(0, 250));
+    });
+    page.contents.sendFromPage('update-app');
+    while ((await page.next('download-progress')) !== 25);
+
+    await page.contents.load(SHELL_DOCUMENT_URL);
+    page.contents.sent.length = 0;
+    await page.ask('check-update', 'download-progress', { silent: true });
+    expect(page.contents.sent).toMatchObject([
+      { channel: 'update-available', payload: { version: '2.0.0', forceUpdate: true } },
+      { channel: 'download-progress', payload: 25 },
+    ]);
+    await page.ask('cancel-update-download', 'update-error');
   });
 
   it.each([

@@ -6,7 +6,13 @@ import {
   IPC_UPDATE_NOT_AVAILABLE,
   type ReceiveChannel,
 } from '@shared/channels';
-import type { EventPayload, UpdateAvailableEvent, UpdateErrorCode, UpdateErrorEvent } from '@shared/desktopRecords';
+import type {
+  EventPayload,
+  UpdateAvailableEvent,
+  UpdateDownloadProgress,
+  UpdateErrorCode,
+  UpdateErrorEvent,
+} from '@shared/desktopRecords';
 import { downloadUpdatePackage } from './downloadPackage';
 import { macInstallFiles, readMacInstallError } from './macInstallResult';
 import { openDownloadedUpdatePackage } from './openPackage';
@@ -23,6 +29,15 @@ export interface UpdateOutlet {
   quitApp(): void;
 }
 
+/** From the start of a download to the end of its installation. */
+interface Installation {
+  update: UpdateInfo;
+  canceller: AbortController;
+  progress: UpdateDownloadProgress;
+  /** Present once the package has been verified. */
+  filePath?: string;
+}
+
 /** Check, download and installation, each on the page's request. No operation rejects: a failure becomes an event. */
 export class UpdateFlow {
   readonly #host: UpdaterHost;
@@ -30,8 +45,7 @@ export class UpdateFlow {
   /** What the last check found. It outlives a failed installation, so that the page can try again. */
   #pendingUpdateInfo: UpdateInfo | undefined;
   #updateCheckSeq = 0;
-  /** Present from the start of a download to the end of its installation. */
-  #installation: AbortController | undefined;
+  #installation: Installation | undefined;
   #pendingMacInstallError: Promise<UpdateErrorEvent | undefined> | undefined;
 
   constructor(host: UpdaterHost, outlet: UpdateOutlet) {
@@ -52,6 +66,7 @@ export class UpdateFlow {
     const { config, log } = this.#host;
     if (this.#installation) {
       if (!silent) this.#sendUpdateError('Update download is already in progress', 'download-in-progress');
+      this.#retell(this.#installation);
       return;
     }
     if (!config.updaterApiUrl) {
@@ -79,12 +94,17 @@ export class UpdateFlow {
     const update = this.#pendingUpdateInfo;
     if (!update) return this.#sendUpdateError('No pending update download URL', 'no-pending-update');
 
-    this.#installation = new AbortController();
+    const installation: Installation = { update, canceller: new AbortController(), progress: 0 };
+    this.#installation = installation;
     try {
       const filePath = await downloadUpdatePackage(update, this.#host, {
-        cancel: this.#installation.signal,
-        onProgress: (progress) => this.#outlet.send(IPC_UPDATE_DOWNLOAD_PROGRESS, progress),
+        cancel: installation.canceller.signal,
+        onProgress: (progress) => {
+          installation.progress = progress;
+          this.#outlet.send(IPC_UPDATE_DOWNLOAD_PROGRESS, progress);
+        },
       });
+      installation.filePath = filePath;
       this.#outlet.send(IPC_UPDATE_DOWNLOADED, { ...describeUpdate(update), filePath });
       await openDownloadedUpdatePackage(update, filePath, this.#host);
       this.#outlet.quitApp();
@@ -97,7 +117,17 @@ export class UpdateFlow {
   }
 
   cancelDownload(): void {
-    this.#installation?.abort(new DesktopUpdateError('Update download cancelled', 'download-cancelled'));
+    this.#installation?.canceller.abort(new DesktopUpdateError('Update download cancelled', 'download-cancelled'));
+  }
+
+  /** A page that was loaded in the middle knows neither of the update nor whether it is forced. */
+  #retell({ update, progress, filePath }: Installation): void {
+    if (filePath) {
+      this.#outlet.send(IPC_UPDATE_DOWNLOADED, { ...describeUpdate(update), filePath });
+      return;
+    }
+    this.#outlet.send(IPC_UPDATE_AVAILABLE, describeUpdate(update));
+    this.#outlet.send(IPC_UPDATE_DOWNLOAD_PROGRESS, progress);
   }
 
   async #flushPendingMacInstallResult(): Promise<void> {

@@ -103,7 +103,11 @@ export function setUpWindows(shell: Shell, collaborators: Collaborators): { crea
   channels.on(IPC_RESTART_APP, lifecycle.restartApp);
   channels.on(IPC_QUIT_APP, lifecycle.forceQuitApp);
 
-  platform.app.on('secondInstance', () => bringToFront(lifecycle.mainWindow));
+  platform.app.on('secondInstance', () => {
+    if (lifecycle.mainWindow) bringToFront(lifecycle.mainWindow);
+    // This process is just ending, and the launch has already given way to it: the user would be left with nothing.
+    else if (!isMac || lifecycle.forceQuit) platform.app.restartAfterExit();
+  });
   platform.app.on('activate', () => {
     if (!lifecycle.mainWindow) createMainWindow();
     else if (!lifecycle.mainWindow.isVisible()) lifecycle.mainWindow.show();

@@ -102,6 +102,19 @@ test.each<[string, Partial<WireMessage>, object]>([
   expect(spaceUnreadStore.getSnapshot().totalBySpace).toEqual(expected);
 });
 
+test('a change that is announced during a fetch is fetched after it', async () => {
+  const { fetches, settle } = session;
+  await settle();
+  const launch = group('launch');
+  const rename = () => command('channelUpdate', { channel_id: launch.channelID, channel_type: 2 });
+  rename();
+  rename();
+  expect(fetches).toHaveLength(1);
+  await fetches[0]?.answer(infoOf(launch, { title: 'Old name' }));
+  await settle();
+  expect(fetches).toHaveLength(2);
+});
+
 test('a message of an unknown group counts once its information has come, unless the space has changed', async () => {
   await session.settle();
   const answer = (index: number, id: string) =>

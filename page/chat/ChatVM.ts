@@ -48,6 +48,9 @@ export class ChatVM extends ProviderListener {
   readonly #store = getCurrentImConversationStore();
   readonly #muteLookup = new MuteLookup();
   #temporary?: TemporaryConversation;
+  /** The lists are to be drawn again. */
+  #isDue = false;
+  /** Present from a drawing until the next frame. */
   #frame?: number;
   #isSameSpace = () => false;
   #cleanups: (() => void)[] = [];
@@ -105,6 +108,8 @@ export class ChatVM extends ProviderListener {
       subscribeBus('vz:switch-sidebar-tab', (name) => this.#switchTab(toSidebarTab(name))),
       subscribeBus('vz:temporarily-pin-conversation', ({ channel, fromSearch }) => {
         this.scrollRequest = fromSearch ? { to: channel } : undefined;
+        // A chat that a notification has opened would stand unseen behind the search.
+        if (this.showGlobalSearch) this.setShowGlobalSearch(false);
         this.#changeTemporary({ type: 'openedOutside', channel, listIsLoading: store.loading });
       }),
       subscribeBus('vz:sidebar-conversation-opened', (channel) => {
@@ -117,7 +122,7 @@ export class ChatVM extends ProviderListener {
         if (this.follow.failed) this.follow.reload();
       }),
       () => this.follow.stop(),
-      () => this.#cancelFrame(),
+      () => this.#cancelDrawing(),
       () => chatPageTitleController.clear(),
     ];
     this.#enterSpace();
@@ -127,18 +132,33 @@ export class ChatVM extends ProviderListener {
     for (const cleanup of this.#cleanups.splice(0)) cleanup();
   }
 
-  /** However many messages arrive, the lists and the badges are worked out once a frame. */
+  /**
+   * At the end of this turn, so that React draws a message here and in the open chat in one pass. However many arrive,
+   * the lists and the badges are worked out once a frame.
+   */
   #drawSoon(): void {
-    this.#frame ??= requestAnimationFrame(() => this.#draw());
+    if (this.#isDue) return;
+    this.#isDue = true;
+    if (this.#frame === undefined) queueMicrotask(() => this.#drawDue());
   }
 
-  #cancelFrame(): void {
+  #drawDue(): void {
+    if (!this.#isDue) return;
+    this.#frame = requestAnimationFrame(() => {
+      this.#frame = undefined;
+      this.#drawDue();
+    });
+    this.#draw();
+  }
+
+  #cancelDrawing(): void {
     if (this.#frame !== undefined) cancelAnimationFrame(this.#frame);
     this.#frame = undefined;
+    this.#isDue = false;
   }
 
   #draw(): void {
-    this.#cancelFrame();
+    this.#isDue = false;
     const { conversations, loading, freshness } = this.#store;
     const { categories, list } = this.follow;
     this.loading = loading;

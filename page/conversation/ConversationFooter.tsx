@@ -7,6 +7,7 @@ import { SelectionBar } from './actions/SelectionBar';
 import type { ConversationView } from './ConversationView';
 import { ChatComposer } from './composer/ChatComposer';
 import { HandlerType } from './contracts';
+import { latestRecordOf } from './sending/sendTarget';
 
 interface FooterProps {
   view: ConversationView;
@@ -41,7 +42,7 @@ export function ConversationFooter({ view, onExpandChange }: FooterProps) {
   }
   const replyBar = vm.currentReplyMessage && (
     <ReplyBar
-      message={vm.currentReplyMessage}
+      message={latestRecordOf(vm, vm.currentReplyMessage)}
       isEdit={vm.currentHandlerType === HandlerType.edit}
       onClose={closeReply}
     />

@@ -1,14 +1,18 @@
 import { act, cleanup, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { ManagedChatClient } from '@/framework/chatClient/managedChatClient';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { i18n } from '@/framework/text/i18n';
 import { ConversationProvider } from '@/im/sources/conversationProvider';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
 import { PlainTextContent } from '@/imClient/contents';
-import { Channel, Message } from '@/imClient/records';
+import { Channel, Message, ReminderType } from '@/imClient/records';
+import { ImageContent } from '@/messages/images/imageContent';
+import { TextCell } from '@/messages/text/textCells';
+import { resetLocale } from '../../test/texts';
 import type { ConversationHandle } from './ConversationHandle';
 import { ConversationSurface, type ConversationSurfaceProps } from './ConversationSurface';
 import { HandlerType } from './contracts';
@@ -96,6 +100,38 @@ test('editing begins from the text as it was last edited', async () => {
   act(() => view.reply(first, HandlerType.edit));
   await vi.waitFor(() => expect(document.querySelector('.vz-reply-bar')?.textContent).toContain('corrected'));
   expect(screen.getByRole('textbox').textContent).toBe('corrected');
+});
+
+test('a change of language also reaches what the messages word themselves', async () => {
+  ZERuv.messageManager.registerMessageFactor(() => TextCell);
+  const { second } = await show();
+  const quoted = { messageID: 'q', messageSeq: 9, fromUID: 'bo', fromName: 'Bo', content: new ImageContent() };
+  second.content.reply = quoted;
+  act(() => bus.emit('emoji-manifest-updated'));
+  await screen.findByText('[Image]');
+  onTestFinished(resetLocale);
+  act(() => i18n.setLocale('zh-CN', { persist: false }));
+  await screen.findByText('[图片]');
+});
+
+test('the host hears of a message that no composer held', async () => {
+  const onMessageSent = vi.fn();
+  const { view } = await show({ conversationProps: { onMessageSent } });
+  await act(() => view.sendMessage(new PlainTextContent('sticker')));
+  expect(onMessageSent).toHaveBeenCalledOnce();
+});
+
+test('a reminder whose message is gone ends with the attempt to go there', async () => {
+  const { conversationManager, reminderManager } = currentImRuntime();
+  const { channel } = await show();
+  const place = { channel, messageID: 'gone', messageSeq: 50, isLocate: true };
+  const reminder = { ...place, reminderID: 7, reminderType: ReminderType.joinRequest, version: 1, done: false };
+  vi.spyOn(reminderManager, 'remindersOf').mockReturnValue([reminder]);
+  const done = vi.spyOn(reminderManager, 'done').mockResolvedValue();
+  act(() => void conversationManager.createEmptyConversation(channel));
+  act(() => bus.emit('emoji-manifest-updated'));
+  (await screen.findByRole('button', { name: 'Go to the request to join' })).click();
+  await vi.waitFor(() => expect(done).toHaveBeenCalledWith([7]));
 });
 
 test('another feature can end multi-select', async () => {

@@ -53,7 +53,7 @@ export class ConversationView implements ConversationHandle {
     this.key = composeRecoveryKey(vm.channel);
     this.geometry = new VirtualGeometry(vm);
     const extra = new ExtraRecord(this.key, vm, this.geometry);
-    this.drafts = new Drafts(this.key, extra, this.composer, () => this.#onComposeSent());
+    this.drafts = new Drafts(this.key, extra, this.composer, () => this.#onSent());
   }
 
   // Life
@@ -98,9 +98,9 @@ export class ConversationView implements ConversationHandle {
     const outcome = await applyInitialCompose(
       request,
       composer,
+      (text) => this.restoreDraft(text),
       () => this.props.initialCompose?.requestId === requestId,
     );
-    if (outcome?.state === 'prepared') this.drafts.onEdit();
     if (outcome) this.props.onInitialComposeStateChange?.(requestId, outcome.state, outcome.reason);
   }
 
@@ -119,8 +119,8 @@ export class ConversationView implements ConversationHandle {
 
   // The list
 
-  locateMessage(messageSeq: number): Promise<void> {
-    return this.load(locateMessage(this.vm, this.geometry, messageSeq));
+  locateMessage(messageSeq: number, onMissing?: () => void): Promise<void> {
+    return this.load(locateMessage(this.vm, this.geometry, messageSeq, onMissing));
   }
 
   /** For a page that the user asked for. Its failure is told once: by the list's notice, else by a toast. */
@@ -184,7 +184,7 @@ export class ConversationView implements ConversationHandle {
 
   async sendMessage(content: MessageContent, channel?: Channel): Promise<Message> {
     const message = await sendMessage(this.vm, content, channel);
-    if (this.vm.channel.isEqual(message.channel)) this.#showOwnMessage();
+    if (this.vm.channel.isEqual(message.channel)) this.#onSent();
     return message;
   }
 
@@ -195,7 +195,7 @@ export class ConversationView implements ConversationHandle {
       if (!(failure instanceof ToastedError)) toast.error(t('base.conversation.message.sendFailed'));
       throw failure;
     });
-    this.#showOwnMessage();
+    this.#onSent();
     return successor;
   }
 
@@ -213,7 +213,7 @@ export class ConversationView implements ConversationHandle {
   }
 
   fowardMessageUI(message: Message): void {
-    forwardMessage(this.vm.channel, message);
+    forwardMessage(this.vm, message);
   }
 
   revokeMessage(message: Message): Promise<void> {
@@ -276,14 +276,10 @@ export class ConversationView implements ConversationHandle {
     this.drafts.save(options);
   }
 
-  #onComposeSent(): void {
+  #onSent(): void {
     if (!this.#isMounted) return;
-    this.#showOwnMessage();
+    // Written while reading far back, it lies beyond the loaded pages, or beyond the one that is still to come.
+    if (this.vm.pullupHasMore || this.vm.loading) void this.load(this.vm.onDownArrow());
     this.props.onMessageSent?.();
-  }
-
-  /** Written while reading far back, it lies beyond the loaded pages, or beyond the one that is still to come. */
-  #showOwnMessage(): void {
-    if (this.#isMounted && (this.vm.pullupHasMore || this.vm.loading)) void this.load(this.vm.onDownArrow());
   }
 }

@@ -37,6 +37,6 @@ export interface ConversationProps {
   onSelectionStateChange?(state: SelectionState): void;
   onOpenThreadPanel?(threadChannelId: string, threadName: string): void;
   onOpenWebhookPreview?(target: WebhookIssuePreviewParam): void;
-  /** Something that was written in the composer has left it. */
+  /** Something has been sent: what the composer held, a sticker, or a failed message once more. */
   onMessageSent?(): void;
 }

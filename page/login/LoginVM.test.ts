@@ -48,6 +48,15 @@ it.each([
   expect([posted, called]).toEqual([['user/login'], [next]]);
 });
 
+it('goes on as whoever was signed in first', async () => {
+  vi.stubGlobal('fetch', async () => Response.json([{ space_id: 's' }]));
+  vm.edit({ username: 'ann', password: 'sunny' });
+  const byPassword = vm.logIn();
+  vm.loginSuccess({ uid: 'bo', token: 'by-phone' });
+  await byPassword;
+  expect(ZERuv.loginInfo).toMatchObject({ uid: 'bo', token: 'by-phone' });
+});
+
 it('counts down for each pane apart, from the moment that the code is sent', async () => {
   vi.useFakeTimers();
   vm.edit({ registerEmail: 'a@b.c' });

@@ -171,8 +171,12 @@ export class LoginVM extends ProviderListener {
     }
   }
 
-  /** Throws when the response is no session. */
+  /**
+   * Throws when the response is no session. A form, a phone and a provider may answer at once: the window is on its way
+   * as the first user then, and must not arrive as another.
+   */
   loginSuccess(response: unknown, provider = 'local'): void {
+    if (this.entering) return;
     applyLoginResp(response, provider);
     this.#clearSensitiveFields();
     this.entering = true;

@@ -16,3 +16,8 @@ export function savePendingInviteCode(code: string): void {
 export function clearPendingInviteCode(): void {
   safeLocalStorage.removeItem(KEY);
 }
+
+/** It was accepted by hand. Were it kept, a later sign-in would lead back into a space that was left since. */
+export function forgetAcceptedInvite(code: string): void {
+  if (getPendingInviteCode() === code) clearPendingInviteCode();
+}

@@ -8,6 +8,7 @@ import { useViewModel } from '@/framework/viewModel/useViewModel';
 import type { Screen } from './chooseScreen';
 import { GateVM } from './GateVM';
 import { joinScreens, mainWindow, sessionWork } from './lateScreens';
+import './AppLayout.css';
 
 /** The root gate. While a screen downloads, the one before it stays. */
 export function AppLayout() {
@@ -38,11 +39,20 @@ export function AppLayout() {
   }
 
   const shown = useRef<ReactNode>(null);
-  const view = draw() ?? (failures > 0 ? <LoadFailure failures={failures} onRetry={late.retry} /> : shown.current);
+  const view = draw() ?? (failures > 0 ? <LoadFailure failures={failures} onRetry={late.retry} /> : undefined);
+  const isCovered = gate.coversMainWindow && screen.kind === 'approval';
+  const ground = (!isCovered && view) || shown.current;
   useEffect(() => {
-    shown.current = view;
+    shown.current = ground;
   });
-  return view;
+  return (
+    <>
+      <div className="vz-gate__ground" inert={isCovered && view !== undefined}>
+        {ground}
+      </div>
+      {isCovered && <div className="vz-gate__cover">{view}</div>}
+    </>
+  );
 }
 
 function codeOf({ kind }: Screen): LateCode<unknown> {

@@ -1,3 +1,4 @@
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { JoinApprovalStatus } from '@/framework/registry/endpointCommon';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -12,6 +13,9 @@ import { clearStandaloneReturn, persistStandaloneReturn } from './standaloneRetu
 
 /** The root gate: which one screen the window shows, and where a sign-in or a join leads. */
 export class GateVM extends ProviderListener {
+  /** The approval is told over the main window, which keeps what was begun there, such as a mail. */
+  coversMainWindow = false;
+
   readonly #visit: Visit;
   #showJoinSpace = false;
   #joinApproval: JoinApprovalStatus | undefined;
@@ -48,10 +52,12 @@ export class GateVM extends ProviderListener {
         this.notifyListener();
       }),
       endpoints.addOnJoinApproval((status) => {
+        this.coversMainWindow = this.screen().kind === 'main';
         this.#joinApproval = status;
         this.notifyListener();
       }),
       endpoints.addOnLogin(() => void this.#onLogin()),
+      subscribeBus('vz:app-foreground', () => void this.#leaveJoinPageOnceAdmitted()),
     ];
 
     // The authorisation page may find its session expired at any time, so its way back is always kept.
@@ -73,14 +79,16 @@ export class GateVM extends ProviderListener {
   };
 
   readonly dismissApproval = (): void => {
+    const { coversMainWindow } = this;
     this.#joinApproval = undefined;
     this.#held = undefined;
+    this.coversMainWindow = false;
     if (this.#showJoinSpace) {
       this.leaveJoinPage();
       return;
     }
     // Under these addresses the gate would show the login form or the same invitation again.
-    if (isLoginPath() || this.#visit.address.searchParams.has('invite')) {
+    if (!coversMainWindow && (isLoginPath() || this.#visit.address.searchParams.has('invite'))) {
       this.#held = { kind: 'leaving' };
       enterApplication();
     }
@@ -93,6 +101,14 @@ export class GateVM extends ProviderListener {
     if ((await joinPendingInvite()) === 'stay') return;
     chooseSpaceForNextPage();
     redirectAfterLogin(this.#visit.handlers);
+  }
+
+  /** An administrator may let the user into a space while the join page is open. */
+  async #leaveJoinPageOnceAdmitted(): Promise<void> {
+    const isOpen = () => this.#showJoinSpace && !this.#joinApproval && ZERuv.shared.isLogined();
+    if (!isOpen()) return;
+    const spaces = await loadMySpaces().catch(() => []);
+    if (spaces.length > 0 && isOpen()) this.leaveJoinPage();
   }
 
   async #checkSpaceOnColdStart(): Promise<void> {

@@ -1,6 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
+import { forgetAcceptedInvite } from '@/login/pendingInvite';
 import { Complaint } from '@/spaces/complaint';
 import type { JoinResult, Membership } from '@/spaces/joinByInvite';
 import { RequestVM } from '@/spaces/RequestVM';
@@ -18,6 +19,7 @@ export class JoinVM extends RequestVM {
 
   /** Deals with the results that leave the user outside the space, and hands a membership on. */
   protected followJoin(result: JoinResult, code: string, onMember: (membership: Membership) => void): void {
+    if (result.outcome !== 'needsSpace') forgetAcceptedInvite(code);
     if (result.outcome === 'awaitsApproval') ZERuv.endpoints.onJoinApproval(result.status, code);
     else if (result.outcome === 'needsSpace') this.onNeedsSpace();
     else if (result.outcome === 'guest') this.onGuest(result.confirmation);

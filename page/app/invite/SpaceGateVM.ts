@@ -1,6 +1,8 @@
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { replaceWithShellDocument } from '@/framework/desktop/shellDocument';
+import { loadUntilDone } from '@/framework/im/loadUntilDone';
 import { t } from '@/framework/text/i18n';
 import { loadMySpaces } from '@/im/spaces/mySpaces';
 import { isFullSpace } from '@/spaces/inviteRules';
@@ -17,9 +19,26 @@ export class SpaceGateVM extends JoinVM {
   inviteCode = '';
 
   #entered = false;
+  #isMounted = false;
+  #stopListening: (() => void) | undefined;
 
+  /** A user whose list fails sees the card too, and must not stay there once the service is back. */
   override didMount(): void {
-    void this.checkSpaces();
+    this.#isMounted = true;
+    const check = async () => {
+      if (!(await this.checkSpaces())) throw new Error('The spaces are unknown');
+    };
+    void loadUntilDone('space gate', check, () => this.#isMounted);
+    // An administrator may let the user into a space while the card is open.
+    this.#stopListening = subscribeBus('vz:app-foreground', () => {
+      if (!this.busy) void this.checkSpaces();
+    });
+  }
+
+  override didUnMount(): void {
+    super.didUnMount();
+    this.#isMounted = false;
+    this.#stopListening?.();
   }
 
   show(face: 'choice' | 'inviteCode'): void {
@@ -32,19 +51,23 @@ export class SpaceGateVM extends JoinVM {
     this.notifyListener();
   }
 
-  checkSpaces(): Promise<void> {
+  /** Enters the space that the user has by now, if any. Answers whether that could be told. */
+  async checkSpaces(): Promise<boolean> {
     const showCard = () => {
       if (this.face === 'loading') this.face = 'choice';
     };
-    return this.settle(
+    let isKnown = false;
+    await this.settle(
       loadMySpaces(),
       (spaces) => {
+        isKnown = true;
         const space = resolveInitialSpaceForUser(spaces, ZERuv.loginInfo.uid, ZERuv.shared.currentSpaceId);
         if (space) this.#enterSpace(space.space_id);
         else showCard();
       },
       showCard,
     );
+    return isKnown;
   }
 
   async joinSpace(): Promise<void> {

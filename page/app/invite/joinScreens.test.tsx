@@ -1,8 +1,10 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { getSessionSid } from '@/framework/session/sessionScope';
 import { resetApp } from '@/framework/testing/testApp';
+import { ConnectStatus } from '@/imClient/connectManager';
 import {
   ACME,
   answerWith,
@@ -83,10 +85,12 @@ describe('the invite landing', () => {
     { answer: {}, mine: 'home', space: null },
   ])('leads a member of $mine into the application, in the space $space', async ({ answer, mine, space }) => {
     storeSession('one', 'ann');
+    localStorage.setItem('pendingInviteCode', 'abc');
     const { navigations } = await land({ 'space/join': answer, 'space/my': [{ space_id: mine }] });
     await press('Join Organization');
     await vi.waitFor(() => expect(navigations).toEqual([`replace ${ORIGIN}/`]));
     expect([localStorage.getItem('currentSpaceId'), consumeJoinSuccessNotice()]).toEqual([space, null]);
+    expect(localStorage.getItem('pendingInviteCode')).toBeNull();
   });
 
   it.each([refusal(401), refusal(403), refusal(400, { msg: '请先登录' }), refusal(400, { msg: 'Bad TOKEN' })])(
@@ -186,6 +190,16 @@ describe('the join page', () => {
     expect([navigations, ZERuv.shared.currentSpaceId]).toEqual([[], '']);
   });
 
+  it('goes on when an administrator has let the user in meanwhile', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const lists = [[], [ACME]];
+    const { navigations } = await openCodeInput({ 'space/my': () => lists.shift() });
+    vi.advanceTimersByTime(60_000);
+    act(() => ZERuv.mittBus.emit('vz:app-foreground'));
+    await vi.waitFor(() => expect(navigations).toEqual([`replace ${ORIGIN}/`]));
+    expect(localStorage.getItem('currentSpaceId')).toBe('acme');
+  });
+
   it('goes on only when the approval result is dismissed', async () => {
     const { navigations } = await confirmJoin({ status: 'NEED_APPROVAL' });
     await heading('Request submitted');
@@ -206,6 +220,31 @@ describe('the space gate', () => {
     enterCode('any thing');
     return { navigations };
   }
+
+  it('lets a user whose list had failed in once the service is back', async () => {
+    const lists = [refusal(500)(), [{ space_id: 'acme' }]];
+    answerWith({ 'space/my': () => lists.shift() });
+    openPage('/');
+    signInAnn();
+    const listen = vi.spyOn(currentImRuntime().connectManager, 'addConnectStatusListener');
+    render(<SpaceGate />);
+    await screen.findByRole('button', { name: 'Join organization with invite code' });
+    act(() => listen.mock.lastCall?.[0](ConnectStatus.connected));
+    await vi.waitFor(() => expect(ZERuv.shared.currentSpaceId).toBe('acme'));
+  });
+
+  it('enters the space that an administrator has let the user into meanwhile', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const lists = [[], [{ space_id: 'acme' }]];
+    answerWith({ 'space/my': () => lists.shift() });
+    openPage('/');
+    signInAnn();
+    render(<SpaceGate />);
+    await screen.findByRole('button', { name: 'Join organization with invite code' });
+    vi.advanceTimersByTime(60_000);
+    act(() => ZERuv.mittBus.emit('vz:app-foreground'));
+    await vi.waitFor(() => expect(ZERuv.shared.currentSpaceId).toBe('acme'));
+  });
 
   it('enters the space that it joined, and reloads if the root gate leaves it standing', async () => {
     const { navigations } = await joinFromGate({});

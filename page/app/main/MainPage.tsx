@@ -46,6 +46,7 @@ export function MainPage() {
       spaceSwitcher={{
         spaces: spaces.allSpaces,
         currentSpaceId: ZERuv.shared.currentSpaceId,
+        onOpen: () => void spaces.refreshSpaces(),
         onSpaceSelect: spaces.handleSwitcherChoice,
         onJoinSpace: () => spaces.showDialog('join'),
         onCreateSpace: () => spaces.showDialog('create'),
@@ -90,7 +91,7 @@ export function MainPage() {
 }
 
 function SpaceDialogs({ vm }: { vm: SpacesVM }) {
-  const host = { onClose: () => vm.showDialog(undefined), onSuccess: vm.handleSpaceSelected };
+  const host = { onClose: () => vm.showDialog(undefined), onSuccess: vm.handleSpaceAdded };
   return (
     <>
       <JoinSpaceModalConnected visible={vm.dialog === 'join'} {...host} />

@@ -3,6 +3,7 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { Menus } from '@/framework/navigation/menus';
 import { reloadApp, resetApp } from '@/framework/testing/testApp';
+import { Channel } from '@/imClient/records';
 import { MainVM } from './MainVM';
 import { holdSwitches, mounted, recordEvents } from './testing/mainWindow';
 
@@ -66,6 +67,13 @@ it('forgets the deep link when the user has gone elsewhere', () => {
   click('contacts');
   setMailOn(true);
   expect(vm.currentMenus?.id).toBe('contacts');
+});
+
+it('forgets the deep link when the user has opened a conversation', () => {
+  const { vm } = open('/mail');
+  ZERuv.shared.openChannel = new Channel('bo', 1);
+  setMailOn(true);
+  expect(vm.currentMenus?.id).toBe('chat');
 });
 
 it('empties both columns at a click, except that a second click on the chats keeps the conversation', () => {

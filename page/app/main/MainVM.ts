@@ -157,6 +157,7 @@ export class MainVM extends ProviderListener {
     const menu = this.menusList.find(({ routePath }) => routePath === this.#pendingRouteActivation);
     if (!menu) return;
     this.#pendingRouteActivation = undefined;
-    if (menu.id !== this.#currentMenus?.id) this.#makeCurrent(menu);
+    // Whoever has opened a conversation meanwhile stays with it.
+    if (menu.id !== this.#currentMenus?.id && !ZERuv.shared.openChannel) this.#makeCurrent(menu);
   }
 }

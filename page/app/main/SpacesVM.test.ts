@@ -71,6 +71,15 @@ it('announces a space that is not listed yet twice, and lets no late list undo t
   expect([ZERuv.shared.currentSpaceId, vm.allSpaces]).toEqual(['c', [a, c]]);
 });
 
+it('leaves a dialog alone that the user has opened since the switch', async () => {
+  const { vm, answer } = open();
+  await answer(0, [a, b]);
+  vm.handleSpaceSelected('b');
+  vm.showDialog('join');
+  await answer(1, [a, b]);
+  expect(vm.dialog).toBe('join');
+});
+
 it('keeps a switch whose list could not be loaded again, and says so', async () => {
   const { vm, answer, requests } = open();
   await answer(0, [a, b]);
@@ -81,6 +90,15 @@ it('keeps a switch whose list could not be loaded again, and says so', async () 
   await answer(1, new Error('offline'));
   expect((await screen.findByRole('alert')).textContent).toContain('Failed to refresh organization list');
   expect([ZERuv.shared.currentSpaceId, localStorage.getItem('currentSpaceId')]).toEqual(['b', 'b']);
+});
+
+it('lists a space that was added, also when the user stays with the attachments of the present one', async () => {
+  const { vm, answer } = open();
+  await answer(0, [a]);
+  ZERuv.shared.pendingAttachmentGuard = () => false;
+  vm.handleSpaceAdded('b');
+  await answer(1, [a, b]);
+  expect([ZERuv.shared.currentSpaceId, vm.allSpaces]).toEqual(['a', [a, b]]);
 });
 
 it('follows a named space only into one of the user’s own', async () => {

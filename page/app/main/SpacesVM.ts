@@ -3,6 +3,7 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { loadUntilDone } from '@/framework/im/loadUntilDone';
+import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { safeLocalStorage } from '@/framework/session/safeStorage';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -37,6 +38,7 @@ export class SpacesVM extends ProviderListener {
   dialog: 'join' | 'create' | undefined;
 
   readonly #load: SpaceLoads;
+  readonly #refreshes = new LatestAnswer();
   /** Another token for every mount, and none in between. */
   #mount: symbol | undefined;
   #removeConfigListener: (() => void) | undefined;
@@ -71,6 +73,23 @@ export class SpacesVM extends ProviderListener {
   readonly handleSwitcherChoice = (spaceId: string): void => {
     if (spaceId === ZERuv.shared.currentSpaceId) this.handleSpaceSelected(spaceId);
     else ZERuv.endpoints.leaveConversation(() => this.handleSpaceSelected(spaceId));
+  };
+
+  /** The user has joined or created the space. It is theirs even if they stay where they are. */
+  readonly handleSpaceAdded = (spaceId: string): void => {
+    this.handleSwitcherChoice(spaceId);
+    if (spaceId !== ZERuv.shared.currentSpaceId) void this.refreshSpaces();
+  };
+
+  /** Others let the user into spaces, rename them and fill them. After a failure the list stays as it was. */
+  readonly refreshSpaces = (): Promise<void> => {
+    const isCurrent = this.#captureContext();
+    const show = (spaces: SpaceRecord[]) => {
+      if (!isCurrent()) return;
+      this.allSpaces = spaces;
+      this.notifyListener();
+    };
+    return this.#refreshes.run(this.#load.first, show, () => {});
   };
 
   readonly handleSpaceSelected = (spaceId: string): void => this.#select(spaceId);
@@ -124,7 +143,7 @@ export class SpacesVM extends ProviderListener {
     const notice = consumeJoinSuccessNotice();
     if (!notice?.spaceId) return;
     const { spaceId, spaceName, entityName, crossSpace } = notice;
-    const onSwitch = () => this.handleSpaceSelected(spaceId);
+    const onSwitch = () => this.handleSwitcherChoice(spaceId);
     showJoinSuccessToast({ entityName: entityName || spaceName, spaceName, crossSpace, onSwitch });
   }
 
@@ -145,7 +164,6 @@ export class SpacesVM extends ProviderListener {
       return;
     }
     this.allSpaces = spaces;
-    if (this.dialog === 'join') this.dialog = undefined;
     this.notifyListener();
     const listed = find();
     if (!known && listed) ZERuv.mittBus.emit('space-changed', listed);

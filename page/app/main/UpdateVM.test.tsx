@@ -75,6 +75,16 @@ it('closes without a word when the user has cancelled the download', async () =>
   shell.emit('update-not-available', {});
   expect((await screen.findByRole('status')).textContent).toContain('already on the latest version');
   expect(screen.queryByRole('alert')).toBeNull();
+
+  shell.emit('update-error', { code: 'check-failed', message: 'offline' });
+  expect(dialog()).toBeNull();
+});
+
+it('shows a download that was running before the page was loaded', () => {
+  const shell = openInShell();
+  shell.emit('download-progress', 42);
+  press('Cancel');
+  expect(shell.onCancelUpdateDownload).toHaveBeenCalledOnce();
 });
 
 it('leaves only installing and quitting when the update is forced', () => {

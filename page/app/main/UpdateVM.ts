@@ -55,14 +55,16 @@ export class UpdateVM extends ProviderListener {
       return;
     }
     this.#on(IPC_UPDATE_AVAILABLE, (info) => this.#set({ ...OFFERED, lastVersionInfo: versionInfoOf(info) }));
+    // A page that was loaded during the download has not opened the dialog yet, and only there can it be cancelled.
     this.#on(IPC_UPDATE_DOWNLOAD_PROGRESS, (progress) =>
-      this.#set({ showAppUpdate: true, showAppUpdateOperation: false, ...progressOf(progress) }),
+      this.#set({ showAppVersion: true, showAppUpdate: true, showAppUpdateOperation: false, ...progressOf(progress) }),
     );
     this.#on(IPC_UPDATE_DOWNLOADED, (info) =>
       this.#set({ ...IDLE, appUpdateProgress: 100, lastVersionInfo: versionInfoOf(info) }),
     );
     this.#on(IPC_UPDATE_NOT_AVAILABLE, () => {
-      this.#set(IDLE);
+      // An update that was offered before has been withdrawn, and the next failure must not offer it again.
+      this.#set({ ...IDLE, lastVersionInfo: undefined });
       toast.success(t('app.main.updateAlreadyLatest'));
     });
     this.#on(IPC_UPDATE_ERROR, (error) => this.#onError(error));

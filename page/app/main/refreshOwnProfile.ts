@@ -1,6 +1,9 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { apiPath } from '@/framework/rest/apiPath';
 
+/** The user waits for the Me panel meanwhile. */
+const LONGEST_WAIT_MS = 3000;
+
 interface OwnProfile {
   short_no?: string;
   name?: string;
@@ -11,7 +14,8 @@ interface OwnProfile {
 export async function refreshOwnProfile(): Promise<void> {
   const { apiClient, loginInfo } = ZERuv;
   const { uid, sessionRevision } = loginInfo;
-  const profile = await apiClient.get<OwnProfile | null>(apiPath`users/${uid}`).catch(() => null);
+  const answer = apiClient.get<OwnProfile | null>(apiPath`users/${uid}`, { timeout: LONGEST_WAIT_MS });
+  const profile = await answer.catch(() => null);
   if (!profile || sessionRevision !== loginInfo.sessionRevision) return;
   loginInfo.shortNo = profile.short_no ?? loginInfo.shortNo;
   loginInfo.name = profile.name ?? loginInfo.name;

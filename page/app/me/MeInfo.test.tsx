@@ -82,6 +82,14 @@ it('tells a user without an identity provider that they can’t verify', async (
   expect(open).not.toHaveBeenCalled();
 });
 
+it('shows the verification that the user comes back from', async () => {
+  await show({});
+  screen.getByText('Verify');
+  vi.mocked(UserService.getUserProfile).mockResolvedValue({ uid: 'ann', name: 'Ann', realname_verified: 1 });
+  await act(async () => ZERuv.mittBus.emit('vz:app-foreground'));
+  expect(screen.queryByText('Verify')).toBeNull();
+});
+
 it.each([
   [[0, 1999, 3998, 5997, 7996], false, true],
   [[0, 1, 2, 3, 2003, 2004, 2005, 2006], false, false],

@@ -1,5 +1,6 @@
 import { getProfileContactInfo, type ProfileContactInfo } from '@/contacts/profile/contactInfo';
 import { UserService } from '@/contacts/profile/userService';
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { addCurrentImChannelInfoListener } from '@/framework/im/currentImChannels';
@@ -46,6 +47,10 @@ export class MeInfoVM extends ProviderListener {
     this.#subscriptions = [
       addCurrentImChannelInfoListener((info) => this.#takeChannelInfo(info)),
       ZERuv.remoteConfig.addConfigChangeListener(() => this.notifyListener()),
+      // The verification is done in another window, from which the user comes back.
+      subscribeBus('vz:app-foreground', () => {
+        if (!this.isRealnameVerified) void this.reloadSelfProfile();
+      }),
     ];
     takeVerifiedMark();
     void this.reloadSelfProfile();

@@ -60,6 +60,8 @@ function askForTopic(message: Message): void {
 }
 
 async function createThread(message: Message, name: string): Promise<void> {
+  // Naming takes time, and what was revoked meanwhile must not travel on.
+  if (message.remoteExtra.revoke) throw new Error('the message was revoked');
   const groupNo = message.channel.channelID;
   const content = getEffectiveContent(message);
   const thread = await createThreadFromMessage({

@@ -139,7 +139,9 @@ export class PanelsVM extends ProviderListener {
   /** For a thread that is gone: there is nothing left to send its attachments to, so nobody is asked. */
   readonly dropThread = ({ channel_id }: ThreadRecord): void => {
     if (this.state.activeThread?.channel_id !== channel_id) return;
-    this.#apply({ ...this.state, activeThread: undefined, threadFromDirectory: false });
+    // A file of it that is previewed is gone too.
+    const state = isPreviewInThreadContext(this.state) ? withoutFilePreview(this.state) : this.state;
+    this.#apply({ ...state, activeThread: undefined, threadFromDirectory: false });
   };
 
   readonly bindThreadView = (view: ConversationHandle): (() => void) => {

@@ -45,6 +45,20 @@ function Panels({ panels }: { panels: PanelsVM }) {
   return <SidePanels panels={panels} view={undefined} page={document.body} />;
 }
 
+it('closes the preview of a thread’s file with the thread, and leaves another', async () => {
+  await configure(ALL_ON);
+  const { panels } = attachPanels();
+  for (const [sourceChannelId, sourceChannelType, isLeft] of [
+    ['launch____t1', 5, false],
+    ['launch', 2, true],
+  ] as const) {
+    panels.openThread('launch____t1', 'T1');
+    panels.previewFile({ ...file, sourceChannelId, sourceChannelType });
+    panels.dropThread(buildThreadStub('t1', 'launch', 'launch____t1', 'T1'));
+    expect([panels.state.activeThread, !!panels.state.previewFile]).toEqual([undefined, isLeft]);
+  }
+});
+
 it('closes what the service switches off, and keeps a preview', async () => {
   await configure(ALL_ON);
   const { panels } = attachPanels();

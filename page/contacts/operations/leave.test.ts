@@ -43,6 +43,15 @@ test('clearing a history spares what is written meanwhile', async () => {
   expect([told, record.lastMessage?.messageSeq]).toEqual([[5, 5], 6]);
 });
 
+test('a cleared chat has nothing unread, and goes on with what is still being sent', async () => {
+  const { im, conversation } = start();
+  const unsent = message(0);
+  const record = conversation(ops, { unread: 3, lastMessage: unsent, lastStored: message(5) });
+  im.conversationManager.conversations = [record];
+  await clearChannelSettingMessages(ops);
+  expect([record.unread, record.lastMessage, record.lastStored]).toEqual([0, unsent, undefined]);
+});
+
 test('a chat that was hidden from the list has a history to clear too', async () => {
   const { told } = start();
   await clearChannelSettingMessages(ops);

@@ -3,7 +3,7 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { EndpointID } from '@/framework/registry/endpointKeys';
-import { type Channel, ConversationAction, lastSeqOf } from '@/imClient/records';
+import { type Channel, ConversationAction, lastSeqOf, setConversationUnread } from '@/imClient/records';
 import { trackedChannel } from './settingOperations';
 
 /** What is written during the request is not part of what the user wanted to be rid of. */
@@ -21,7 +21,10 @@ export async function clearChannelSettingMessages(channel: Channel): Promise<voi
   // A sync may have replaced the record during the request.
   const cleared = conversations.findConversation(channel);
   if (cleared && lastSeqOf(cleared) <= upToSeq) {
-    cleared.lastMessage = undefined;
+    // What the user is still sending comes after all that is gone.
+    if (cleared.lastMessage?.messageSeq) cleared.lastMessage = undefined;
+    cleared.lastStored = undefined;
+    setConversationUnread(cleared, 0);
     conversations.notifyConversationListeners(cleared, ConversationAction.update);
   }
   ZERuv.endpointManager.invoke(EndpointID.clearChannelMessages, { ...channel, upToSeq });

@@ -2,6 +2,7 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { type TextKey, t } from '@/framework/text/i18n';
+import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import { InteractiveCardForwardBlockedError } from '@/im/conversation/sending/mergeforward';
 import { interpretForwardResult } from '@/im/services/forwardReport';
 import { ForwardService } from '@/im/services/forwardService';
@@ -10,10 +11,12 @@ import { CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imClient/channelIds';
 import type { MessageContent } from '@/imClient/contents';
 import type { Channel, Message } from '@/imClient/records';
 import { getEffectiveContent, SummaryCardForwardBlockedError } from '@/messages/cards/forwarding';
+import { latestRecordOf } from '../sending/sendTarget';
 
 interface Forward<Item> {
   from: Channel;
-  messages: readonly Item[];
+  /** Asked once the user has confirmed: choosing takes time, and only a loaded record hears of a revoke or an edit. */
+  messages(): Item[];
   /** A list goes out message by message, and its failures are counted so. May throw. */
   contentOf(messages: Item[]): MessageContent | MessageContent[];
   track(sent: Item[], targets: object): void;
@@ -21,12 +24,13 @@ interface Forward<Item> {
   onDone?(): void;
 }
 
-export function forwardMessage(from: Channel, message: Message): void {
+export function forwardMessage(vm: ConversationVM, message: Message): void {
   const { messageID, fromUID } = message;
+  const latest = () => latestRecordOf(vm, message);
   forwardByPicker({
-    from,
-    messages: [message],
-    contentOf: () => getEffectiveContent(message),
+    from: vm.channel,
+    messages: () => [latest()],
+    contentOf: () => getEffectiveContent(latest()),
     track: (_, targets) =>
       Zoz.shared.track('message_forwarded', {
         object_id: messageID,
@@ -50,8 +54,7 @@ export function forwardByPicker<Item extends Pick<Message, 'remoteExtra'>>(forwa
 }
 
 async function send<Item extends Pick<Message, 'remoteExtra'>>(forward: Forward<Item>, targets: Channel[]) {
-  // Choosing takes time, and what was revoked meanwhile must not travel on.
-  const messages = forward.messages.filter(({ remoteExtra }) => !remoteExtra.revoke);
+  const messages = forward.messages().filter(({ remoteExtra }) => !remoteExtra.revoke);
   if (messages.length === 0) throw new Error('all messages were revoked');
   const contents = forward.contentOf(messages);
   const options = { spaceId: ZERuv.shared.currentSpaceId, messageMode: 'parallel' } as const;

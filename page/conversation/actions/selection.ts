@@ -26,9 +26,10 @@ export function endSelection(vm: ConversationVM): void {
 
 export function forwardChecked(vm: ConversationVM, mode: 'individual' | 'merge'): void {
   if (!requireChecked(vm)) return;
+  const checked = vm.getCheckedMessages();
   forwardByPicker({
     from: vm.channel,
-    messages: vm.getCheckedMessages(),
+    messages: () => checked.map((message) => vm.findMessageWithMessageID(message.messageID) ?? message),
     contentOf: (messages) =>
       mode === 'merge'
         ? vm.buildMergeforwardContent(messages, mergeforwardKit)

@@ -9,6 +9,7 @@ import { setSendOriginalVideo } from '@/framework/desktop/sendOriginalVideo';
 import { resetApp } from '@/framework/testing/testApp';
 import { ConversationVM } from '@/im/conversation/ConversationVM';
 import { createFakeWindow } from '@/im/conversation/testing/fakeWindow';
+import { MessageWrap } from '@/im/message/messageWrap';
 import { type MessageContent, PlainTextContent } from '@/imClient/contents';
 import { Channel, Message } from '@/imClient/records';
 import { type ChatComposerContext, HandlerType } from '../contracts';
@@ -38,9 +39,15 @@ afterEach(() => {
   resetApp();
 });
 
-function show({ extensions, before }: { extensions?: ChatComposerExtensions; before?(vm: ConversationVM): void } = {}) {
-  const { env } = createFakeWindow({ channel: BO });
-  const vm = new ConversationVM(BO, 0, { env });
+interface Scene {
+  channel?: Channel;
+  extensions?: ChatComposerExtensions;
+  before?(vm: ConversationVM): void;
+}
+
+function show({ channel = BO, extensions, before }: Scene = {}) {
+  const { env } = createFakeWindow({ channel });
+  const vm = new ConversationVM(channel, 0, { env });
   const sent: MessageContent[] = [];
   const send = vi.spyOn(vm, 'sendMessage').mockImplementation(async (content) => {
     sent.push(content);
@@ -86,6 +93,23 @@ it('sends a text once however quickly Enter is pressed, and never as HTML', asyn
   const results = await act(() => Promise.all([say('<b>hi</b>'), composer.send()]));
   expect(results).toMatchObject([{ editorConsumed: true }, { reason: 'empty-compose' }]);
   expect(sent).toMatchObject([{ text: '<b>hi</b>' }]);
+});
+
+it('alerts whoever is mentioned while the members of a group are not known yet', async () => {
+  const { composer, sent } = show({ channel: new Channel('g1', 2) });
+  act(() => composer.addMention('ann', 'Ann'));
+  await act(() => composer.send());
+  expect(sent).toMatchObject([{ text: '@Ann ', mention: { uids: ['ann'] } }]);
+});
+
+it('quotes nothing of a message that was revoked meanwhile', async () => {
+  const { vm, sent, say } = show();
+  const [question, reloaded] = [stored('question'), stored('question')];
+  reloaded.remoteExtra.revoke = true;
+  vi.spyOn(vm, 'findMessageWithMessageID').mockReturnValue(new MessageWrap(reloaded));
+  act(() => replyTo(vm, question));
+  await act(() => say('answer'));
+  expect(sent[0]?.reply).toMatchObject({ messageID: 'question', content: undefined });
 });
 
 it('puts failed texts back in their order, ahead of what was typed since', async () => {

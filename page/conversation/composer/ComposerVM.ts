@@ -31,6 +31,7 @@ import { SlashMenu } from './suggestions/slashMenu';
 import { SuggestionList } from './suggestions/suggestionList';
 import { mentionNode, textNodes, textToInlineContent } from './text/inlineNodes';
 import { parseDraftToContent } from './text/mentionMarker';
+import { mentionedIn } from './text/resolveMentions';
 import { draftTextOf } from './text/serializeEditor';
 import { VideoPreparation } from './videoPreparation';
 
@@ -68,7 +69,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
       attachments: this.attachments,
       replyBar: conversation,
       host: () => props().host,
-      members: () => this.#members,
+      membersFor: (document) => this.#membersFor(document),
       captureParts: (document) => this.#captureParts(document),
       isExpanded: () => this.isExpanded,
       setExpanded: (isExpanded) => this.#setExpanded(isExpanded),
@@ -207,6 +208,12 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
 
   get #members(): Subscriber[] {
     return this.#props().conversation.subscribers.filter(({ uid }) => uid !== ZERuv.loginInfo.uid);
+  }
+
+  /** Unless all members are known, a mention stands as it was written, or it would alert nobody. */
+  #membersFor(document: JSONContent): Subscriber[] {
+    const isComplete = this.#props().conversation.knowsAllSubscribers;
+    return isComplete ? this.#members : [...this.#members, ...mentionedIn(document)];
   }
 
   #createEditor(): ComposerEditor {

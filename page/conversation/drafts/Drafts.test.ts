@@ -43,7 +43,7 @@ function open(storedDraft?: string, pending: PendingDraft[] = []) {
   );
   const sending = { pendingSendDrafts: () => pending, pendingPreEnqueueDrafts: () => pending };
   link.connect({ ...Object(), ...sending, restoreDraft() {}, text: () => '' }, drafts.toRestore());
-  return { drafts, changeSpace: () => listed.mockReturnValue(undefined) };
+  return { drafts, conversation, changeSpace: () => listed.mockReturnValue(undefined) };
 }
 
 async function written(): Promise<string[]> {
@@ -57,6 +57,16 @@ test('a draft that was not touched outlasts a change of space, and a list that h
   drafts.save();
   open().drafts.save();
   expect(await written()).toEqual(['half a thought']);
+});
+
+test("another device's newer draft outlasts a chat that was written in before", async () => {
+  const { drafts, conversation } = open('mine');
+  drafts.onEdit();
+  drafts.save();
+  await written();
+  conversation.remoteExtra.draft = 'theirs';
+  drafts.save();
+  expect(await written()).toEqual(['', 'theirs']);
 });
 
 test.each<[string, UnsentEditorBlock[], string]>([

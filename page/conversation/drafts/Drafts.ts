@@ -1,11 +1,17 @@
 import { debounce } from '@/framework/timing/debounce';
 import type { ComposerLink } from '../ComposerLink';
-import type { ChatComposerHost, SendDraft, SendSettlement } from '../contracts';
+import type { ChatComposerHost, DraftSource, PendingDraft, SendDraft, SendSettlement } from '../contracts';
 import { composeRecoveryStore } from '../recovery/recoveryStore';
 import { resolveDraftAfterSend, resolveDraftToPersist } from './draftRules';
 import type { ExtraRecord } from './ExtraRecord';
 
 const SAVE_AFTER_PAUSE_MS = 1000;
+
+interface Edit {
+  draft: string;
+  source: DraftSource;
+  pendingDrafts: readonly PendingDraft[];
+}
 
 /** Keeps the stored draft in step with the editor and with what is being sent, also after the view has closed. */
 export class Drafts implements ChatComposerHost {
@@ -14,7 +20,10 @@ export class Drafts implements ChatComposerHost {
   readonly #composer: ComposerLink;
   readonly #onSent: () => void;
   readonly #saveAfterPause = debounce(() => this.#saveIfChanged(), SAVE_AFTER_PAUSE_MS);
-  /** Until then the stored draft may be newer than the editor's: another window's, or that of a send under way. */
+  /**
+   * The editor holds what isn't stored yet, or texts that are still being sent. Otherwise the stored draft may be the
+   * newer one: another device's, which a view that stays open all day must not wipe as it closes.
+   */
   #isEdited = false;
 
   constructor(key: string, extra: ExtraRecord, composer: ComposerLink, onSent: () => void) {
@@ -33,13 +42,8 @@ export class Drafts implements ChatComposerHost {
   /** Stores draft and position, because the view closes or the page ends. */
   save(options?: { keepalive: boolean }): void {
     this.#saveAfterPause.cancel();
-    if (!this.#isEdited) {
-      this.#extra.writePosition(options);
-      return;
-    }
-    const current = this.#current();
-    composeRecoveryStore.recordDraft(this.#key, current);
-    this.#extra.write(current.draft, options);
+    if (this.#isEdited) this.#write(this.#takeEdit(), options);
+    else this.#extra.writePosition(options);
   }
 
   onEdit(): void {
@@ -62,6 +66,7 @@ export class Drafts implements ChatComposerHost {
     const isTextStranded = restoreFailed && outcome.unsentEditorBlocks.some(({ type }) => type === 'text');
     if (outcome.editorConsumed && !isTextStranded) this.#clearAfterSend(settlement);
     composeRecoveryStore.releaseDraftRevision(this.#key, sendDraft.revision);
+    if (this.#composer.live) this.#saveAfterPause();
     if (outcome.editorConsumed) this.#onSent();
   }
 
@@ -69,14 +74,22 @@ export class Drafts implements ChatComposerHost {
     this.#extra.write(draftText);
   }
 
-  #current() {
+  #takeEdit(): Edit {
     const composer = this.#composer.last;
     const pendingDrafts = composer?.pendingPreEnqueueDrafts() ?? [];
-    return { ...resolveDraftToPersist(composer?.text() ?? '', pendingDrafts), pendingDrafts };
+    const edit = resolveDraftToPersist(composer?.text() ?? '', pendingDrafts);
+    this.#isEdited = edit.source === 'pending';
+    return { ...edit, pendingDrafts };
   }
 
   #saveIfChanged(): void {
-    if (this.#current().draft !== this.#extra.draft) this.save();
+    const edit = this.#isEdited && this.#takeEdit();
+    if (edit && edit.draft !== this.#extra.draft) this.#write(edit);
+  }
+
+  #write(edit: Edit, options?: { keepalive: boolean }): void {
+    composeRecoveryStore.recordDraft(this.#key, edit);
+    this.#extra.write(edit.draft, options);
   }
 
   #clearAfterSend({ attemptId, sendDraft }: SendSettlement): void {

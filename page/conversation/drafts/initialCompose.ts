@@ -11,12 +11,13 @@ interface Outcome {
 export async function applyInitialCompose(
   { text, files = [], autoSend }: InitialCompose,
   composer: ChatComposerContext,
+  write: (text: string) => void,
   isWanted: () => boolean,
 ): Promise<Outcome | undefined> {
   const failed = (reason: string): Outcome => ({ state: 'failed', reason });
   if (composer.text().trim() || composer.getAttachmentFiles().length > 0) return failed('draft-conflict');
   try {
-    composer.restoreDraft(text);
+    write(text);
     const refusal = files.length > 0 && (await addPendingAttachments(composer, files));
     if (refusal) return failed(refusal);
     if (!composer.isLive || !isWanted()) return undefined;

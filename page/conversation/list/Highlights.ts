@@ -3,20 +3,25 @@ const HIGHLIGHT_MS = 2000;
 
 /** Ends highlights by the clock. An animation's end won't do: its row may leave the document before that. */
 export class Highlights {
-  readonly #timers = new Map<string, ReturnType<typeof setTimeout>>();
+  readonly #running = new Map<string, { end(): void; timer: ReturnType<typeof setTimeout> }>();
 
-  /** A highlight that is already running keeps its end. */
+  /** One that is already running keeps its time, but ends for the latest caller: a reload brings other objects. */
   endInTime(name: string, end: () => void): void {
-    if (this.#timers.has(name)) return;
+    const running = this.#running.get(name);
+    if (running) {
+      running.end = end;
+      return;
+    }
     const timer = setTimeout(() => {
-      this.#timers.delete(name);
-      end();
+      const ending = this.#running.get(name);
+      this.#running.delete(name);
+      ending?.end();
     }, HIGHLIGHT_MS);
-    this.#timers.set(name, timer);
+    this.#running.set(name, { end, timer });
   }
 
   stop(): void {
-    for (const timer of this.#timers.values()) clearTimeout(timer);
-    this.#timers.clear();
+    for (const { timer } of this.#running.values()) clearTimeout(timer);
+    this.#running.clear();
   }
 }

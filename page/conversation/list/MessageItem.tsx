@@ -1,5 +1,6 @@
 import { type ComponentType, memo, useEffect } from 'react';
 import { classNames } from '@/framework/controls/classNames';
+import { i18n } from '@/framework/text/i18n';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import type { CellProps } from '@/messages/contracts';
 import { MessageCell } from '@/messages/MessageCell';
@@ -43,6 +44,9 @@ export function lookOf(view: ConversationView, message: MessageWrap): string {
     view.isDisbanded,
     view.isContextMenuOpen(message.message),
     view.getActivePreviewMessageId() === message.messageID,
+    // Quotes, digests and times are worded while they are drawn.
+    i18n.getLocale(),
+    new Date().toDateString(),
   ].join();
 }
 

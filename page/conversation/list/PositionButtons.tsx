@@ -2,6 +2,7 @@ import { ArrowDown, AtSign, Bell, UserPlus } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { Badge } from '@/framework/controls/Badge';
 import { IconButton } from '@/framework/controls/IconButton';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
 import { ReminderType } from '@/imClient/records';
@@ -29,12 +30,12 @@ export function PositionButtons({ view }: { view: ConversationView }) {
 
   return (
     <div className="vz-flow__jumps">
-      {firstOfEachType.map(({ reminderType, messageSeq }) => (
+      {firstOfEachType.map(({ reminderID, reminderType, messageSeq }) => (
         <JumpButton
           key={reminderType}
           {...(REMINDERS[reminderType] ?? OTHER_REMINDER)}
           count={open.filter((reminder) => reminder.reminderType === reminderType).length}
-          onJump={() => jump(view.locateMessage(messageSeq))}
+          onJump={() => jump(view.locateMessage(messageSeq, () => finish(reminderID)))}
         />
       ))}
       {vm.showScrollToBottomBtn && (
@@ -47,6 +48,13 @@ export function PositionButtons({ view }: { view: ConversationView }) {
       )}
     </div>
   );
+}
+
+/** A reminder ends when its message is seen, so one whose message is gone would stand there for good. */
+function finish(reminderID: number): void {
+  currentImRuntime()
+    .reminderManager.done([reminderID])
+    .catch((error) => console.warn('[Conversation] finishing a reminder failed', error));
 }
 
 interface JumpButtonProps {

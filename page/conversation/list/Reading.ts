@@ -27,7 +27,7 @@ export class Reading {
   /** Asked for once: a refusal marks the reminder open again, and that would ask anew without end. */
   readonly #finishedReminders = new Set<number>();
   readonly #sendReceiptsAfterPause = debounce(() => this.#sendReceipts(), RECEIPTS_AFTER_PAUSE_MS);
-  /** After a failed page only the user's own scrolling asks again. */
+  /** After a failed page only the user's own scrolling asks again, or another load, as after a reconnection. */
   #pagingFailed = false;
   #frame?: number;
 
@@ -70,7 +70,10 @@ export class Reading {
     vm.showScrollToBottomBtn =
       vm.pullupHasMore || shouldShowScrollToBottom(geometry.distanceToEnd(), geometry.lastRowHeight());
     // Until a page is in its place, what shows is not what the user will look at.
-    if (vm.loading) return;
+    if (vm.loading) {
+      this.#pagingFailed = false;
+      return;
+    }
     if (this.#isAttended) this.#markAsRead();
     if (this.#pagingFailed) return;
     this.#page()?.catch(() => {

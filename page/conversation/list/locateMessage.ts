@@ -4,7 +4,12 @@ import type { MessageWrap } from '@/im/message/messageWrap';
 import type { VirtualGeometry } from './VirtualGeometry';
 
 /** Goes to a message and highlights it. One that isn't loaded is asked for once, with its neighbours. */
-export async function locateMessage(vm: ConversationVM, geometry: VirtualGeometry, messageSeq: number): Promise<void> {
+export async function locateMessage(
+  vm: ConversationVM,
+  geometry: VirtualGeometry,
+  messageSeq: number,
+  onMissing?: () => void,
+): Promise<void> {
   function show(): boolean {
     const message = vm.findMessageWithMessageSeq(messageSeq);
     if (!message) return false;
@@ -12,7 +17,7 @@ export async function locateMessage(vm: ConversationVM, geometry: VirtualGeometr
     geometry.reveal(message);
     return true;
   }
-  if (!show()) await vm.requestMessagesAroundMessageSeq(messageSeq, show);
+  if (!show()) await vm.requestMessagesAroundMessageSeq(messageSeq, () => void (show() || onMissing?.()));
 }
 
 function highlight(vm: ConversationVM, message: MessageWrap): void {

@@ -12,6 +12,7 @@ import { composeRecoveryKey } from '../recovery/composeKey';
 import { prepareMediaContent, uploadImageBlock } from './mediaContents';
 import { buildRichTextMixed } from './richTextMixed';
 import { refuseIfDisbanded, sendMessage } from './sendMessage';
+import { latestRecordOf } from './sendTarget';
 
 /** Sends the operations of the kind that `id` names, also in place of a built-in way. */
 export interface ChatSendOperationHandler {
@@ -21,7 +22,7 @@ export interface ChatSendOperationHandler {
 }
 
 export function createChatTransport(
-  conversation: Pick<ConversationVM, 'channel' | 'sendMessage' | 'editMessage'>,
+  conversation: Pick<ConversationVM, 'channel' | 'sendMessage' | 'editMessage' | 'findMessageWithMessageID'>,
   channelKey: string,
   handlers: PriorityRegistry<ChatSendOperationHandler>,
 ): ChatTransport {
@@ -33,7 +34,9 @@ export function createChatTransport(
       if (channel.channelType === CHANNEL_TYPE_PERSON && composeRecoveryKey(channel) !== channelKey) {
         throw new Error('The message was written in another space');
       }
-      if (operation.sendTarget) content.reply = buildReply(operation.sendTarget.replyMessage);
+      if (operation.sendTarget) {
+        content.reply = buildReply(latestRecordOf(conversation, operation.sendTarget.replyMessage));
+      }
       return sendMessage(conversation, content);
     }
 
@@ -59,10 +62,11 @@ export function createChatTransport(
   };
 }
 
-/** The name is the sender's public one: everybody reads the quote. */
+/** The name is the sender's public one: everybody reads the quote. What was revoked meanwhile isn't said again in it. */
 function buildReply(message: Message): Reply {
-  const { messageID, messageSeq, fromUID } = message;
+  const { messageID, messageSeq, fromUID, remoteExtra } = message;
   const sender = getCurrentImChannelInfo({ channelID: fromUID, channelType: CHANNEL_TYPE_PERSON });
   const fromName = webhookNameOf(message) ?? sender?.title ?? '';
-  return { messageID, messageSeq, fromUID, fromName, content: getEffectiveContent(message) };
+  const content = remoteExtra.revoke ? undefined : getEffectiveContent(message);
+  return { messageID, messageSeq, fromUID, fromName, content };
 }

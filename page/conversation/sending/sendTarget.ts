@@ -1,8 +1,17 @@
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import { messageKeyOf } from '@/im/conversation/list/messageOrder';
+import type { Message } from '@/imClient/records';
 import { type ChatSendTarget, type ComposeRecoveryRecord, HandlerType } from '../contracts';
 
 export type ReplyBar = Pick<ConversationVM, 'currentReplyMessage' | 'currentHandlerType'>;
+
+/** Only the loaded record hears of edits and revokes. Each reconnection and each opening of a chat makes a new one. */
+export function latestRecordOf(
+  conversation: Pick<ConversationVM, 'findMessageWithMessageID'>,
+  message: Message,
+): Message {
+  return conversation.findMessageWithMessageID(message.messageID)?.message ?? message;
+}
 
 /** Empties the reply bar, so that the next reply can be chosen while this one is being sent. */
 export function captureSendTarget(bar: ReplyBar): ChatSendTarget | undefined {

@@ -1,9 +1,8 @@
-import { type CSSProperties, useEffect, useMemo, useReducer, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useMemo, useReducer, useRef } from 'react';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
-import { ConnectStatus } from '@/imClient/connectManager';
 import { type BusEvents, subscribeBus } from '../app/bus';
 import { ZERuv } from '../app/ZERuv';
-import { currentImRuntime } from '../im/currentImRuntime';
+import { useBrokenAddress } from '../im/useBrokenAddress';
 import { classNames } from './classNames';
 import { isBot } from './isBot';
 import { useNearView } from './useNearView';
@@ -33,15 +32,7 @@ export function VZAvatar({ channel, src, random, lazy = false, size, className, 
   const image = useRef<HTMLImageElement>(null);
   const near = useNearView(image, lazy);
   const channelAddress = useChannelAvatar(channel);
-  const [broken, setBroken] = useState<string>();
-
-  // One that failed while the service was away gets another try when it is back.
-  useEffect(() => {
-    if (!broken) return;
-    return currentImRuntime().connectManager.addConnectStatusListener((status) => {
-      if (status === ConnectStatus.connected) setBroken(undefined);
-    });
-  }, [broken]);
+  const [broken, setBroken] = useBrokenAddress();
 
   const base = src?.trim() ? src : channelAddress;
   const address = base && random ? `${base}#${random}` : base;

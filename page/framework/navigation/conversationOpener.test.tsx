@@ -94,6 +94,16 @@ it('keeps the open page when asked to, unless the space has changed', () => {
   expect(page()).not.toBe(first);
 });
 
+it('asks nothing more about attachments that a closed conversation takes with it', () => {
+  const { show, page } = openWindow();
+  ZERuv.currentMenuId = 'chat';
+  show(A);
+  ZERuv.shared.pendingAttachmentGuard = () => false;
+  ZERuv.endpoints.closeConversation();
+  show(B);
+  expect(page()).toHaveTextContent('b at 0');
+});
+
 it('finds the unread messages anew once another menu has taken the pane', () => {
   const { show, page } = openWindow();
   setUnread(3, 20);

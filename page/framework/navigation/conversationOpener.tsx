@@ -51,7 +51,7 @@ interface Host {
   app: {
     openChannel: Channel | undefined;
     readonly currentSpaceId: string;
-    readonly pendingAttachmentGuard?: () => boolean;
+    pendingAttachmentGuard?: () => boolean;
     notifyListener(): void;
   };
   /** Both are missing while there is no main window. */
@@ -111,8 +111,12 @@ export class ConversationOpener {
 
   /** Under whichever menu the conversation stands. What another menu has put into the pane stays. */
   close(): void {
-    const { mainWindow, rightPane } = this.#host;
-    if (this.#current?.handle || mainWindow.currentMenuId === 'chat') rightPane.popToRoot();
+    const { app, mainWindow, rightPane } = this.#host;
+    if (this.#current?.handle || mainWindow.currentMenuId === 'chat') {
+      rightPane.popToRoot();
+      // The composer goes with the next render, and has nothing to say about what opens before that.
+      app.pendingAttachmentGuard = undefined;
+    }
     this.#current = undefined;
   }
 

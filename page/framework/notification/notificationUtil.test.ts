@@ -1,6 +1,8 @@
 import type { NotificationClickedEvent } from '@shared/desktopRecords';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { Channel, type ChannelInfo, Message } from '@/imClient/records';
+import { ZERuv } from '../app/ZERuv';
+import { resetApp } from '../testing/testApp';
 import { getMessageTag } from './messageTag';
 import { NotificationUtil, notificationUtil } from './notificationUtil';
 
@@ -80,6 +82,18 @@ describe('in the shell', () => {
     vi.advanceTimersByTime(5000);
     expect(bridge.close.mock.calls).toEqual([['message-7'], ['message-8']]);
     expect(listeners.size).toBe(0);
+  });
+
+  it('leads back to the space in which the message came', async () => {
+    onTestFinished(() => resetApp());
+    const { util, click, showConversation } = inShell();
+    ZERuv.enterSpace = vi.fn((_spaceId: string | undefined, action: () => void) => action());
+    ZERuv.shared.currentSpaceId = 'acme';
+    await util.sendMessageNotification(message(), 'Hello');
+    ZERuv.shared.currentSpaceId = 'home';
+    click('message-7');
+    expect(ZERuv.enterSpace).toHaveBeenCalledWith('acme', expect.any(Function));
+    expect(showConversation).toHaveBeenCalledExactlyOnceWith(group);
   });
 
   it.each<[string, Partial<Message>, string, Record<string, Partial<ChannelInfo>>]>([

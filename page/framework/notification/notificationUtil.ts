@@ -134,13 +134,17 @@ export class NotificationUtil {
   }
 
   #showForConversation(request: NotificationRequest & { tag: string; channel: Channel }, closeAfterMs?: number) {
+    const spaceId = ZERuv.shared.currentSpaceId;
+    const showConversation = () => this.#host.showConversation(request.channel);
     return this.#tagged.show({
       tag: request.tag,
       closeAfterMs,
       create: (onClick) => this.createNotification({ ...request, onClick }),
       onClick: () => {
         window.focus();
-        this.#host.showConversation(request.channel);
+        // The user may have gone to another space since.
+        if (ZERuv.enterSpace) ZERuv.enterSpace(spaceId, showConversation);
+        else showConversation();
       },
     });
   }

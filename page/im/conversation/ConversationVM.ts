@@ -55,7 +55,7 @@ export class ConversationVM extends ProviderListener {
   onFirstMessagesLoaded?: () => void;
   readonly #env: ConversationEnv;
   readonly #open: OpenConversation;
-  readonly #selection = new Selection();
+  readonly #selection = new Selection((key) => this.#open.timeline.loaded.byKey.get(key));
   #editOn = false;
   #currentHandlerType = 0;
   #currentReplyMessage?: Message;
@@ -73,7 +73,12 @@ export class ConversationVM extends ProviderListener {
         conversation: () => this.currentConversation,
         notify: (afterRender) => this.notifyListener(afterRender),
       },
-      { initLocateMessageSeq, registerAsOpenConversation, onFirstPageShown: () => this.onFirstMessagesLoaded?.() },
+      {
+        initLocateMessageSeq,
+        registerAsOpenConversation,
+        beforePage: (messages) => this.#selection.tick(messages),
+        onFirstPageShown: () => this.onFirstMessagesLoaded?.(),
+      },
     );
   }
 
@@ -98,6 +103,11 @@ export class ConversationVM extends ProviderListener {
 
   get subscribers(): readonly Subscriber[] {
     return this.#open.members.list;
+  }
+
+  /** Else somebody who isn't among them may be a member all the same. */
+  get knowsAllSubscribers(): boolean {
+    return this.#open.members.areAllKnown;
   }
 
   subscriberWithUID(uid: string): Subscriber | undefined {

@@ -5,7 +5,7 @@ import type { Unsubscribe } from '@/imClient/listeners';
 
 /** A channel whose history the user has cleared. */
 export interface ClearedChannel extends ChannelRef {
-  /** What came after this message stays. Without it nothing does. */
+  /** What came after this message stays. Without it no stored message does. */
   upToSeq?: number;
 }
 

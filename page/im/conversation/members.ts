@@ -23,6 +23,7 @@ export class Members {
   readonly #waiting = new Set<() => void>();
   #areKnown: boolean;
   #lastResyncAt = Number.NEGATIVE_INFINITY;
+  #group?: Channel;
   #stopWatching?: Unsubscribe;
   /** Grows at each start and stop, so that the steps of an earlier run change nothing. */
   #run = 0;
@@ -45,6 +46,11 @@ export class Members {
     const hasParentsMembers = channel.channelType === CHANNEL_TYPE_THREAD && this.list.length > 0;
     if (!group || (hasParentsMembers && !this.#isSuperGroup(group))) return;
     await this.#load(group).catch((failure) => console.warn('[ConversationVM] loading members failed', failure));
+  }
+
+  /** False while they are not known, and always in a group that is too large to know them all. */
+  get areAllKnown(): boolean {
+    return this.#areKnown && !(this.#group && this.#isSuperGroup(this.#group));
   }
 
   stop(): void {
@@ -82,6 +88,7 @@ export class Members {
     const parent = channel.channelType === CHANNEL_TYPE_THREAD && parentNo && new Channel(parentNo, CHANNEL_TYPE_GROUP);
     const group = channel.channelType === CHANNEL_TYPE_GROUP ? channel : parent;
     if (!group) return undefined;
+    this.#group = group;
     const show = () => this.#show(getImChannelSubscribers(env.im, group));
     this.#stopWatching?.();
     this.#stopWatching = env.im.channelManager.watchSubscribers(group, show);

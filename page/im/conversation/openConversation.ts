@@ -41,6 +41,7 @@ declare module '@/framework/app/bus' {
 interface OpenOptions {
   initLocateMessageSeq: number;
   registerAsOpenConversation: boolean;
+  beforePage(messages: readonly MessageWrap[]): void;
   onFirstPageShown(): void;
 }
 
@@ -73,7 +74,10 @@ export class OpenConversation {
     this.#progress = new ProgressFallback(host, timeline);
     this.#changes = new MessageChanges(host, timeline, this.#progress);
     this.pager = new Pager(host, timeline, {
-      beforePage: (page, replacesAll) => this.#changes.catchUp(page, replacesAll),
+      beforePage: (page, replacesAll) => {
+        this.#changes.catchUp(page, replacesAll);
+        options.beforePage(page.messages);
+      },
       afterPage: (page) => this.unread.notePage(page.messages),
     });
     this.navigator = new Navigator(host, options.initLocateMessageSeq, {
@@ -162,13 +166,17 @@ export class OpenConversation {
     const keys = messages.map(messageKeyOf);
     this.timeline.remove(keys);
     if (this.unread.lastMessage && keys.includes(messageKeyOf(this.unread.lastMessage))) {
-      this.unread.lastMessage = this.timeline.loaded.list.findLast(({ messageSeq }) => messageSeq > 0);
+      this.unread.lastMessage = this.#lastStored();
     }
     for (const message of messages) {
       this.#changes.noteDeleted(message.messageID);
       this.unread.noteUnshown(message.messageSeq);
     }
     this.#host.notify();
+  }
+
+  #lastStored(): MessageWrap | undefined {
+    return this.timeline.loaded.list.findLast(({ messageSeq }) => messageSeq > 0);
   }
 
   #listen(): Unsubscribe[] {
@@ -264,7 +272,8 @@ export class OpenConversation {
     this.pager.endHistory();
     this.timeline.clear(upToSeq);
     this.unread.position.raise(upToSeq);
-    this.unread.lastMessage = this.timeline.loaded.list.at(-1);
+    this.unread.lastMessage = this.#lastStored();
+    void this.unread.recount();
     this.#host.notify();
   }
 

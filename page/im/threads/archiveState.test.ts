@@ -1,9 +1,11 @@
 // @vitest-environment node
 import { afterEach, expect, it, vi } from 'vitest';
 import { resetApp } from '@/framework/testing/testApp';
+import { getImChannelInfo } from '@/imClient/cache/channelInfo';
+import { threadStatusOf } from '../model/quietChannels';
 import { pageSourceScope } from '../sources/sourceScope';
 import { HurriedClock } from '../testing/hurriedClock';
-import { awaitThreadReactivation } from './archiveState';
+import { awaitThreadReactivation, threadChannel } from './archiveState';
 
 afterEach(() => resetApp());
 
@@ -16,9 +18,9 @@ it.each([
   const scope = Object.assign(Object.create(pageSourceScope), { clock });
   let looks = 0;
   vi.spyOn(pageSourceScope.api, 'get').mockImplementation(async () => ({ short_id: 't', status: statuses[looks++] }));
-  const refreshed = vi.spyOn(pageSourceScope.im.channelManager, 'fetchChannelInfo').mockResolvedValue(undefined);
 
   const thread = await awaitThreadReactivation({ groupNo: 'g', shortId: 't' }, () => looks < wantedLooks, scope);
 
-  expect([thread?.status, clock.waits, refreshed.mock.calls.length]).toEqual([status, waits, status ? 1 : 0]);
+  expect([thread?.status, clock.waits]).toEqual([status, waits]);
+  expect(threadStatusOf(getImChannelInfo(pageSourceScope.im, threadChannel('g____t')))).toBe(status);
 });

@@ -1,7 +1,5 @@
 // How a thread's new status reaches everybody who reads it from the channel information.
 import {
-  deleteImChannelInfo,
-  fetchImChannelInfo,
   getImChannelInfo,
   notifyImChannelInfoListeners,
   patchImChannelInfoOrgData,
@@ -12,6 +10,7 @@ import { isJsonObject } from '@/imClient/frames';
 import { Channel } from '@/imClient/records';
 import { ThreadStatus } from '../model/threads';
 import { wait } from '../services/wait';
+import { threadToChannelInfo } from '../sources/callbacks/channelInfoRecords';
 import { ChannelDataSource } from '../sources/channelDataSource';
 import type { ThreadRecord } from '../sources/sourceRecords';
 import { pageSourceScope } from '../sources/sourceScope';
@@ -34,11 +33,11 @@ export function syncThreadArchiveState(thread: ChannelRef | string, status: numb
   scope.bus.emit('sidebar-reload');
 }
 
-/** For headers and rows, which read a thread's name and status from the cache. Never rejects. */
-async function refreshThreadChannelInfo(channelId: string, { im } = pageSourceScope): Promise<void> {
-  const channel = threadChannel(channelId);
-  deleteImChannelInfo(im, channel);
-  await fetchImChannelInfo(im, channel).catch(() => undefined);
+/** For headers and rows, which read a thread's name and status from the cache. */
+function cacheThread(thread: ThreadRecord, { im } = pageSourceScope): void {
+  const info = threadToChannelInfo(thread, threadChannel(thread.channel_id));
+  setImChannelInfoCache(im, info);
+  notifyImChannelInfoListeners(im, info);
 }
 
 /**
@@ -56,7 +55,7 @@ export async function awaitThreadReactivation(
     const thread = isWanted() ? await read() : undefined;
     if (!thread || !isWanted()) return undefined;
     if (thread.status === ThreadStatus.Archived) continue;
-    void refreshThreadChannelInfo(thread.channel_id, scope);
+    cacheThread(thread, scope);
     return thread;
   }
   return undefined;

@@ -1,5 +1,5 @@
-import { useState } from 'react';
 import { classNames } from '@/framework/controls/classNames';
+import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import { getAvatarColor, getSkillAvatarText } from '../rules/avatars';
 import './PluginIcon.css';
 
@@ -30,7 +30,7 @@ export function PluginIcon({
   alt = '',
   className,
 }: PluginIconProps) {
-  const [broken, setBroken] = useState<string>();
+  const [broken, setBroken] = useBrokenAddress();
   const box = { width: size, height: size };
   if (isImageIcon(icon) && icon !== broken) {
     return (

@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { t } from '@/framework/text/i18n';
@@ -130,4 +130,20 @@ it.each([
   press(/Plan/);
   if (warning) await screen.findByText(warning);
   await vi.waitFor(() => expect(openThreadPanel.mock.calls).toEqual(warning ? [] : [['g1____t9', 'Plan']]));
+});
+
+it('opens the thread that was asked for last, whichever answer comes first', async () => {
+  const { fetch } = startCellPage();
+  const answers: ((answer: Response) => void)[] = [];
+  fetch.mockImplementation(() => new Promise((answer) => answers.push(answer)));
+  const openThreadPanel = vi.fn();
+  for (const id of ['t1', 't2']) {
+    const content = decoded(new ThreadCreatedContent(), { channel_id: `g1____${id}`, thread_name: id });
+    render(<ThreadCreatedCell message={fakeMessage(content)} context={fakeContext({ openThreadPanel })} />);
+    press(new RegExp(id));
+  }
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  for (const answer of answers.reverse()) await act(async () => answer(Response.json({ status: 1 })));
+  await vi.waitFor(() => expect(openThreadPanel).toHaveBeenCalled());
+  expect(openThreadPanel.mock.calls).toEqual([['g1____t2', 't2']]);
 });

@@ -1,8 +1,8 @@
 import { CircleAlert, ImageOff } from 'lucide-react';
-import { useState } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { ProgressBar } from '@/framework/controls/ProgressBar';
 import { Spinner } from '@/framework/controls/Spinner';
+import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { type Size, useMediaBox } from './fitSize';
 import type { TransferState } from './transferState';
@@ -26,7 +26,7 @@ export function SingleImage(props: SingleImageProps) {
   const { src, width = 0, height = 0, limit = LARGEST, transferState, onClick } = props;
   const { t } = useI18n();
   const box = useMediaBox({ width, height }, limit);
-  const [brokenSrc, setBrokenSrc] = useState('');
+  const [brokenSrc, setBrokenSrc] = useBrokenAddress();
   const alt = props.alt || t('base.message.digest.image');
 
   return (

@@ -1,6 +1,8 @@
-import { fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { MediaMessageUploadTask } from '@/im/upload/mediaUploadTask';
+import { ConnectStatus } from '@/imClient/connectManager';
 import { TaskStatus } from '@/imClient/messageTask';
 import { MessageExtra, MessageStatus } from '@/imClient/records';
 import { decoded, startCellPage } from '../testing/cellPage';
@@ -68,6 +70,16 @@ it('gives a picture without a size that of the loaded file, within the limits', 
   vi.spyOn(picture, 'naturalHeight', 'get').mockReturnValue(1000);
   fireEvent.load(picture);
   expect(picture.parentElement?.style).toMatchObject({ width: '660px', aspectRatio: '660 / 330' });
+});
+
+it('tries a picture that failed during an outage again when the connection is back', () => {
+  startCellPage();
+  const listen = vi.spyOn(currentImRuntime().connectManager, 'addConnectStatusListener');
+  render(<ImageCell message={fakeMessage(image({ url: 'a.png' }))} context={fakeContext()} />);
+  fireEvent.error(screen.getByRole('img'));
+  expect(screen.getByRole('img')).not.toHaveAttribute('src');
+  act(() => listen.mock.lastCall?.[0](ConnectStatus.connected));
+  expect(screen.getByRole('img')).toHaveAttribute('src', expect.stringContaining('a.png'));
 });
 
 it('is forwarded without an upload when each of its several pictures is stored', async () => {

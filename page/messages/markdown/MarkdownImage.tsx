@@ -1,6 +1,7 @@
 import { type MouseEvent, useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { isSafeUrl } from '@/framework/format/security';
+import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { ImagePreviewLightbox } from '../images/gallery';
 
@@ -18,6 +19,7 @@ interface MarkdownImageProps {
 export function MarkdownImage({ src = '', alt = '', width, height, onPreview }: MarkdownImageProps) {
   const { t } = useI18n();
   const [viewing, setViewing] = useState(false);
+  const [, setBroken, tries] = useBrokenAddress();
   const address = src && (ZERuv.dataSource.commonDataSource.getImageURL(src) || src);
   const name = alt || t('base.message.digest.image');
   if (!isSafeUrl(address)) return <span className="vz-markdown__unsafe-image">{name}</span>;
@@ -31,7 +33,15 @@ export function MarkdownImage({ src = '', alt = '', width, height, onPreview }: 
   return (
     <>
       <button type="button" className="vz-markdown__image" aria-label={name} onClick={open}>
-        <img src={address} alt={alt} loading="lazy" data-sized={size && ''} style={size as object} />
+        <img
+          key={tries}
+          src={address}
+          alt={alt}
+          loading="lazy"
+          data-sized={size && ''}
+          style={size as object}
+          onError={() => setBroken(address)}
+        />
       </button>
       {viewing && (
         <ImagePreviewLightbox

@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react';
+import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import type { CellProps } from '../contracts';
 import { resolveFileUrl } from '../files/fileUrls';
 import { MessageBase } from '../frame/MessageBase';
@@ -13,14 +14,17 @@ export function VideoCell({ message, context }: CellProps) {
   const content = message.content as VideoContent;
   const box = useMediaBox(content, LARGEST);
   const poster = resolveFileUrl(content.cover);
+  const url = resolveFileUrl(content.url);
+  const [, setBroken, tries] = useBrokenAddress();
   return (
     <MessageBase message={message} context={context} hiddeBubble>
       <div className="vz-video" style={box.style}>
         {/* biome-ignore lint/a11y/useMediaCaption: a message brings no subtitles */}
         <video
+          key={tries}
           className="vz-video__player"
           aria-label={content.conversationDigest}
-          src={resolveFileUrl(content.url) || undefined}
+          src={url || undefined}
           poster={poster || undefined}
           preload={poster && box.isKnown ? 'none' : 'metadata'}
           controls
@@ -28,6 +32,7 @@ export function VideoCell({ message, context }: CellProps) {
           onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) => {
             if (!box.isKnown) box.onMeasured({ width: videoWidth, height: videoHeight });
           }}
+          onError={() => setBroken(url)}
           onDoubleClick={toggleFullScreen}
         />
         <span className="vz-video__duration">{formatDuration(content.second)}</span>

@@ -2,6 +2,7 @@ import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { Sticker } from '@/im/sources/commonDataSource';
@@ -19,6 +20,8 @@ export class StickerListVM extends ProviderListener {
   readonly #latest = new LatestAnswer();
   /** Present while mounted. */
   #stopListening?: () => void;
+  /** The load that the last announced change has started. */
+  #refresh?: Promise<void>;
 
   constructor(readDimensions = readStickerImageDimensions) {
     super();
@@ -27,7 +30,7 @@ export class StickerListVM extends ProviderListener {
 
   override didMount(): void {
     this.#stopListening = subscribeBus('stickers-updated', () => {
-      if (this.status !== 'unasked') void this.requestStickers();
+      if (this.status !== 'unasked') this.#refresh = this.requestStickers();
     });
   }
 
@@ -65,7 +68,7 @@ export class StickerListVM extends ProviderListener {
         return this.#complain(t('base.sticker.dimensionTooLarge', { values: { dimension } }));
       }
       await dataSource.commonDataSource.addSticker(await dataSource.commonDataSource.uploadSticker(file));
-      await this.requestStickers();
+      await this.#announceChange();
     } catch {
       this.#complain(t('base.sticker.addFailed'));
     } finally {
@@ -76,10 +79,18 @@ export class StickerListVM extends ProviderListener {
   async remove({ sticker_id }: Sticker): Promise<void> {
     try {
       await ZERuv.dataSource.commonDataSource.deleteSticker(sticker_id);
-      await this.requestStickers();
-    } catch {
-      this.#complain(t('base.sticker.deleteFailed'));
+    } catch (failure) {
+      // One that is gone already was deleted in another window or on another device.
+      const isGone = failure instanceof ApiFailure && failure.status === 404;
+      if (!isGone) return this.#complain(t('base.sticker.deleteFailed'));
     }
+    await this.#announceChange();
+  }
+
+  /** Every list in the page shows the same stickers: a thread's beside this one, or that of the chat opened meanwhile. */
+  #announceChange(): Promise<void> | undefined {
+    ZERuv.mittBus.emit('stickers-updated');
+    return this.#refresh;
   }
 
   #complain(text: string): void {

@@ -1,5 +1,6 @@
 import { ImageOff } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
+import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import { lateCode } from '@/framework/late/lateCode';
 import { useLateCode } from '@/framework/late/useLateCode';
 import { resolveFileUrl } from '../files/fileUrls';
@@ -18,7 +19,7 @@ interface Props {
 /** Fills its parent. It has no name of its own. */
 export function StickerPicture({ path, format, loop = false }: Props) {
   const url = resolveFileUrl(path);
-  const [brokenUrl, setBrokenUrl] = useState('');
+  const [brokenUrl, setBrokenUrl] = useBrokenAddress();
   if (url === brokenUrl || !url) return <ImageOff className="vz-sticker-broken" aria-hidden />;
   if (!isBitmapStickerFormat(format)) return <Animation url={url} loop={loop} onBroken={setBrokenUrl} />;
   return <img className="vz-sticker-media" src={url} alt="" draggable={false} onError={() => setBrokenUrl(url)} />;

@@ -15,6 +15,9 @@ import './ThreadCreatedCell.css';
 
 const SHOWN_PEOPLE = 3;
 
+/** One for the page: of two threads that are asked for, the later one opens, whichever answer comes first. */
+let lastOpening: AbortController | undefined;
+
 export function ThreadCreatedCell({ message, context }: CellProps) {
   const { t } = useI18n();
   const thread = message.content as ThreadCreatedContent;
@@ -24,8 +27,8 @@ export function ThreadCreatedCell({ message, context }: CellProps) {
   useEffect(() => () => opening.current?.abort(), []);
 
   async function open() {
-    opening.current?.abort();
-    opening.current = new AbortController();
+    lastOpening?.abort();
+    lastOpening = opening.current = new AbortController();
     const { signal } = opening.current;
     const obstacle = await whyThreadIsShut(thread.channel_id);
     if (signal.aborted) return;

@@ -1,10 +1,11 @@
 import { Folder, X } from 'lucide-react';
-import { memo, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { memo, useEffect, useRef, useSyncExternalStore } from 'react';
 import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { IconButton } from '@/framework/controls/IconButton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { formatFileSize } from '@/framework/format/files';
+import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import type { PagedList } from '@/framework/requests/pagedList';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { FileTypeIcon } from '@/messages/files/FileTypeIcon';
@@ -90,7 +91,7 @@ interface EntryProps {
 
 const Entry = memo(function Entry({ file, current, detailed, onSelect }: EntryProps) {
   const { format } = useI18n();
-  const [thumbnailFailed, setThumbnailFailed] = useState(false);
+  const [brokenUrl, setBrokenUrl] = useBrokenAddress();
   const isPicture = isImageType(file);
   const size = !isPicture && file.size > 0 && formatFileSize(file.size);
   return (
@@ -101,13 +102,13 @@ const Entry = memo(function Entry({ file, current, detailed, onSelect }: EntryPr
         aria-current={current || undefined}
         onClick={() => onSelect(file)}
       >
-        {isPicture && !thumbnailFailed ? (
+        {isPicture && file.url !== brokenUrl ? (
           <img
             className="vz-file-entry__thumbnail"
             src={file.url}
             alt=""
             loading="lazy"
-            onError={() => setThumbnailFailed(true)}
+            onError={() => setBrokenUrl(file.url)}
           />
         ) : (
           <FileTypeIcon extension={file.extension} name={file.name} />

@@ -4,7 +4,7 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { ChannelRef } from '@/imClient/channelIds';
 import type { ViewMode } from '../renderer';
 import { type ConversationFile, conversationFileOf } from './conversationFiles';
-import { onRecall } from './onRecall';
+import { onFileStored, onMessageGone, onReconnected } from './messageEvents';
 
 const PAGE_SIZE = 30;
 
@@ -24,14 +24,20 @@ export class FilePaneVM extends ProviderListener {
       const items = reply.files.map(conversationFileOf).filter(({ url }) => url);
       return { items: items.sort((a, b) => b.timestamp - a.timestamp), next: reply.has_more ? page + 1 : undefined };
     };
-    void this.files.start(pages);
-    // Anew, since the pages behind a recalled file have shifted, and one that is on its way may still hold it.
-    const stop = onRecall((messageId) => {
-      const { items, status } = this.files.getSnapshot();
-      if (status === 'loading' || items.some(({ id }) => id === messageId)) void this.files.start(pages);
-    });
+    const load = () => void this.files.start(pages);
+    load();
+    const stops = [
+      // Anew, since the pages behind a file that is gone have shifted, and one that is on its way may still hold it.
+      onMessageGone((messageId) => {
+        const { items, status } = this.files.getSnapshot();
+        if (status === 'loading' || items.some(({ id }) => id === messageId)) load();
+      }),
+      // Who has gone on to further pages keeps their place instead.
+      onFileStored({ channelID, channelType }, () => this.files.getSnapshot().items.length <= PAGE_SIZE && load()),
+      onReconnected(load),
+    ];
     return () => {
-      stop();
+      for (const stop of stops) stop();
       this.files.clear();
     };
   }

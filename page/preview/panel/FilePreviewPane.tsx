@@ -5,7 +5,7 @@ import type { PreviewFile } from '@/messages/files/previewFile';
 import { HostFilePreviewSlot } from '../host/HostFilePreviewSlot';
 import { ConversationFilePane } from './ConversationFilePane';
 import { FilePreviewPanel } from './FilePreviewPanel';
-import { onRecall } from './onRecall';
+import { onFileGone } from './messageEvents';
 
 declare module '@/framework/registry/slots' {
   interface FilePreviewPaneParam {
@@ -26,7 +26,7 @@ declare module '@/framework/registry/slots' {
 
 export function FilePreviewPane(param: FilePreviewPaneParam) {
   const { file, place, onClose } = param;
-  useEffect(() => onRecall((id) => id === file.messageId && onClose()), [file.messageId, onClose]);
+  useEffect(() => onFileGone(file, onClose), [file, onClose]);
   if (file.hostPreview) return <HostFilePreviewSlot {...file.hostPreview} onClose={onClose} />;
   if (place === 'search') return <FilePreviewPanel file={file} showOpenExternal={false} onClose={onClose} />;
   return <ConversationFilePane {...param} />;

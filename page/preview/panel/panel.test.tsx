@@ -2,9 +2,13 @@ import { act, render, screen } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { afterEach, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { replaceImRuntime } from '@/framework/im/currentImRuntime';
 import { resetApp } from '@/framework/testing/testApp';
 import { t } from '@/framework/text/i18n';
 import { createLocaleFormatter } from '@/framework/text/localeFormatter';
+import type { Message } from '@/imClient/records';
+import { createFakeIm } from '@/imClient/testing/fakeIm';
+import { FileContent } from '@/messages/files/fileContent';
 import { fileRendererRegistry } from '../registry';
 import { formatTime } from './conversationFiles';
 import { FileBody } from './FileBody';
@@ -48,6 +52,36 @@ it('knows the chat of a file that was chosen after one without a chat, as in a f
   await userEvent.click(await screen.findByRole('button', { name: 'b.zip' }));
   const chat = { sourceChannelId: 'design', sourceChannelType: 2 };
   expect(onFileChange).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(chat));
+});
+
+it('hears of its chat while it is open: of new files, deletions, and a recall that came without a connection', async () => {
+  const { im, clock, connect, latestSocket } = createFakeIm();
+  replaceImRuntime(im);
+  im.contents.register(8, () => new FileContent());
+  const socket = connect();
+  const channelFiles = vi.fn(async () => ({ has_more: false, files: [] }));
+  const recalled = { messageID: 'id7', remoteExtra: { revoke: true } } as Message;
+  Object.assign(ZERuv.dataSource, { channelDataSource: { channelFiles } });
+  Object.assign(ZERuv, { conversationProvider: { syncMessages: async () => [recalled] } });
+  const source = { messageId: 'id7', messageSeq: 7, sourceChannelId: 'g1', sourceChannelType: 2 };
+  const file = { ...source, url: 'https://files.test/a', name: 'a.zip', extension: 'zip' };
+  const onClose = vi.fn();
+  render(<FilePreviewPane file={file} place="column" showBackButton={false} onClose={onClose} />);
+
+  await act(async () => socket.deliver({ message_seq: 8 }));
+  expect(channelFiles).toHaveBeenCalledTimes(1);
+  await act(async () => socket.deliver({ message_seq: 9, payload: { type: 8, name: 'b.zip' } }));
+  expect(channelFiles).toHaveBeenCalledTimes(2);
+
+  ZERuv.shared.notifyMessageDeleteListener({ messageID: 'id6' } as Message);
+  expect(onClose).not.toHaveBeenCalled();
+  ZERuv.shared.notifyMessageDeleteListener(recalled);
+  expect(onClose).toHaveBeenCalledTimes(1);
+
+  socket.drop();
+  clock.advance(1000);
+  await act(async () => latestSocket().accept());
+  expect([onClose.mock.calls.length, channelFiles.mock.calls.length]).toEqual([2, 3]);
 });
 
 it('draws the next file although its renderer has crashed on the one before', () => {

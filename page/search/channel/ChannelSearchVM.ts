@@ -7,7 +7,7 @@ import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { channelKeyOf, stripSpacePrefix } from '@/imClient/channelIds';
 import { Channel } from '@/imClient/records';
-import { hasDates } from '../filters/filterRules';
+import { hasDates, withPresentDates } from '../filters/filterRules';
 import type { ChannelSearchDataSource } from '../service/dataSources';
 import {
   CHANNEL_SEARCH_KEYWORD_MAX_RUNES,
@@ -16,6 +16,7 @@ import {
   shouldRunChannelSearch,
   truncateChannelSearchKeyword,
 } from '../service/requestBodies';
+import { localDatePresetRange } from '../service/searchDates';
 import {
   type ChannelSearchFilters,
   type ChannelSearchTab,
@@ -23,9 +24,9 @@ import {
   defaultChannelSearchFilters,
   type SearchItem,
   type SearchPage,
-  searchItemKey,
 } from '../service/searchRecords';
-import { SEARCH_PAGE_SIZE, SearchPager } from '../workspace/SearchPager';
+import { MessagePager } from '../workspace/MessagePager';
+import { SEARCH_PAGE_SIZE } from '../workspace/SearchPager';
 import { createChannelSearchApiDataSource } from './dataSource';
 
 export interface ChannelSearchPanelState {
@@ -54,7 +55,7 @@ const RESULT_TYPES: Partial<Record<SearchItem['kind'], string>> = { file: 'file'
 
 /** The search within one conversation. */
 export class ChannelSearchVM extends ProviderListener {
-  readonly pager = new SearchPager(searchItemKey);
+  readonly pager = new MessagePager();
   readonly dataSource: ChannelSearchDataSource;
   state: ChannelSearchPanelState;
 
@@ -161,7 +162,8 @@ export class ChannelSearchVM extends ProviderListener {
   }
 
   #changeQuery(changes: Partial<ChannelSearchPanelState>): void {
-    this.#change(changes);
+    const { filters } = { ...this.state, ...changes };
+    this.#change({ ...changes, filters: withPresentDates(filters, localDatePresetRange) });
     this.#search();
   }
 

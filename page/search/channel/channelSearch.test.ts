@@ -4,7 +4,9 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import type { ChannelSearchPanelParam } from '@/framework/registry/slots';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
-import { Channel } from '@/imClient/records';
+import { Channel, type Message } from '@/imClient/records';
+import { localDatePresetRange } from '../service/searchDates';
+import type { ChannelSearchQuery, SearchItem, SearchPage } from '../service/searchRecords';
 import { ChannelSearchVM } from './ChannelSearchVM';
 import { createChannelSearchApiDataSource } from './dataSource';
 
@@ -18,7 +20,9 @@ afterEach(() => {
 
 function openSearch() {
   vi.useFakeTimers();
-  const searchMessages = vi.fn(async () => ({ items: [], hasMore: false }));
+  const searchMessages = vi.fn(
+    async (_query: ChannelSearchQuery): Promise<SearchPage> => ({ items: [], hasMore: false }),
+  );
   const host = { channel: WITH_BO, onStateChange() {} } as unknown as ChannelSearchPanelParam;
   const vm = new ChannelSearchVM(() => host, { ...createChannelSearchApiDataSource(WITH_BO), searchMessages });
   vm.didMount();
@@ -81,4 +85,31 @@ test('browsing and a mere change of order are not counted as searches', async ()
     ['channel_search_filtered', { channel_id: 'bo', has_sender: false, sort: 'time_asc', time_range: 'custom' }],
     ['channel_search_query', { channel_id: 'bo', tab: 'file', has_result: false }],
   ]);
+});
+
+test('a message that is gone leaves the results, and the page on its way doesn’t bring it back', async () => {
+  const { vm, searchMessages } = openSearch();
+  const hits = (...ids: string[]) => ids.map((id) => ({ id, messageId: id }) as SearchItem);
+  const lose = (messageID: string) => ZERuv.shared.notifyMessageDeleteListener({ messageID } as Message);
+  const shown = () => vm.pager.items.map(({ id }) => id);
+  searchMessages.mockResolvedValueOnce({ items: hits('1', '2'), hasMore: true, nextCursor: 'c2' });
+  searchMessages.mockResolvedValueOnce({ items: hits('3', '4'), hasMore: false });
+  vm.selectTab('file');
+  await vi.advanceTimersByTimeAsync(300);
+  lose('1');
+  expect(shown()).toEqual(['2']);
+  vm.pager.loadNextPage();
+  lose('3');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(shown()).toEqual(['2', '4']);
+});
+
+test('"Today" is the day of the search, also in a panel that is open since yesterday', async () => {
+  const { vm, searchMessages } = openSearch();
+  vm.applyFilters({ senderUids: [], sort: 'time_desc', ...localDatePresetRange('today') });
+  await vi.advanceTimersByTimeAsync(24 * 3600 * 1000);
+  vm.setKeyword('plan');
+  await vi.advanceTimersByTimeAsync(300);
+  const asked = searchMessages.mock.lastCall?.[0].filters;
+  expect(asked).toMatchObject(localDatePresetRange('today'));
 });

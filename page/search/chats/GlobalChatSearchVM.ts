@@ -1,6 +1,7 @@
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { type SearchItem, searchItemKey } from '../service/searchRecords';
-import { SEARCH_PAGE_SIZE, SearchPager } from '../workspace/SearchPager';
+import type { SearchItem } from '../service/searchRecords';
+import { MessagePager } from '../workspace/MessagePager';
+import { SEARCH_PAGE_SIZE } from '../workspace/SearchPager';
 import { ChatOverview, type ChatQuery } from './ChatOverview';
 import type { ConversationSummary } from './mapOverview';
 
@@ -8,7 +9,7 @@ import type { ConversationSummary } from './mapOverview';
 export class GlobalChatSearchVM extends ProviderListener {
   readonly overview: ChatOverview;
   /** A click chooses its query, so there is no typing to wait for. */
-  readonly pager = new SearchPager(searchItemKey, 0);
+  readonly pager = new MessagePager(0);
   selected?: ConversationSummary;
 
   #query?: ChatQuery;

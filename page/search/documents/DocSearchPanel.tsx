@@ -4,7 +4,7 @@ import type { GlobalSearchDataSource } from '../service/dataSources';
 import type { DocSearchHit } from '../service/searchRecords';
 import { PagedResults } from '../workspace/PagedResults';
 import { ResultList } from '../workspace/ResultList';
-import { SEARCH_PAGE_SIZE } from '../workspace/SearchPager';
+import { SEARCH_PAGE_SIZE, SearchPager } from '../workspace/SearchPager';
 import { SearchEmpty } from '../workspace/SearchStates';
 import { useSearchPagination } from '../workspace/useSearchPagination';
 import { DocSearchResultItem } from './documentRows';
@@ -29,7 +29,7 @@ export const DocSearchPanel = memo(function DocSearchPanel(props: PanelProps) {
     },
     [dataSource, keyword],
   );
-  const pager = useSearchPagination(isActive && keyword ? search : undefined, idOf);
+  const pager = useSearchPagination(isActive && keyword ? search : undefined, () => new SearchPager(idOf));
 
   const texts = {
     loading: t('base.globalSearch.docs.loading'),

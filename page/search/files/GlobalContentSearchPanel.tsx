@@ -6,6 +6,7 @@ import { tabLabelKey } from '../global/tabRules';
 import { FileResultItem } from '../results/FileResultItem';
 import { MixedResultItem } from '../results/MixedResultItem';
 import { type GlobalSearchTab, type SearchItem, searchItemKey } from '../service/searchRecords';
+import { MessagePager } from '../workspace/MessagePager';
 import { PagedResults } from '../workspace/PagedResults';
 import { ResultList } from '../workspace/ResultList';
 import { SEARCH_PAGE_SIZE } from '../workspace/SearchPager';
@@ -26,7 +27,7 @@ export const GlobalContentSearchPanel = memo(function GlobalContentSearchPanel(p
     (cursor?: string) => dataSource.searchMessages({ tab, keyword, filters, cursor, limit: SEARCH_PAGE_SIZE }),
     [dataSource, tab, keyword, filters],
   );
-  const pager = useSearchPagination(isActive ? search : undefined, searchItemKey);
+  const pager = useSearchPagination(isActive ? search : undefined, () => new MessagePager());
   const Row = tab === 'files' ? FileResultItem : MixedResultItem;
 
   const empty = (

@@ -1,11 +1,20 @@
 import { endOfDay, startOfDay } from '../service/searchDates';
-import type { ChannelSearchFilters, DateFilter } from '../service/searchRecords';
+import type { ChannelSearchFilters, DateFilter, DatePreset } from '../service/searchRecords';
 
 /** Spread over filters, it removes their dates. */
 export const NO_DATES: DateFilter = { datePreset: undefined, startAt: undefined, endAt: undefined };
 
 export function hasDates({ datePreset, startAt, endAt }: DateFilter): boolean {
   return Boolean(datePreset || startAt || endAt);
+}
+
+/** "Today" is the day of the search, also when it was chosen the day before. Else the filters stay the same object. */
+export function withPresentDates<Filters extends DateFilter>(
+  filters: Filters,
+  rangeOf: (preset: DatePreset) => DateFilter,
+): Filters {
+  const range = filters.datePreset && rangeOf(filters.datePreset);
+  return !range || range.endAt === filters.endAt ? filters : { ...filters, ...range };
 }
 
 export function activeChannelSearchFilterCount(filters: ChannelSearchFilters): number {

@@ -8,7 +8,9 @@ import { loadChannelInfo } from '@/im/channels/useChannelInfo';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { Channel } from '@/imClient/records';
 import { ClassicSearch } from '../classic/ClassicSearch';
+import { withPresentDates } from '../filters/filterRules';
 import type { LegacyChannelHit, LegacyMessageHit } from '../service/legacyRecords';
+import { cnDatePresetRange } from '../service/searchDates';
 import {
   canLocateChannelSearchItem,
   type DocSearchHit,
@@ -87,6 +89,8 @@ export class GlobalSearchVM extends ProviderListener {
 
   #search(): void {
     this.keyword = this.searchValue;
+    const filters = withPresentDates(this.choice.filters, cnDatePresetRange);
+    if (filters !== this.choice.filters) this.choice = { ...this.choice, filters };
     this.#startClassic();
   }
 

@@ -1,7 +1,8 @@
 import { Image, Play } from 'lucide-react';
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { IconButton } from '@/framework/controls/IconButton';
+import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { canLocateChannelSearchItem, type SearchItem } from '../service/searchRecords';
 import { LocateIcon } from './HitRow';
@@ -17,16 +18,23 @@ interface MediaThumbProps {
 
 export const MediaThumb = memo(function MediaThumb({ item, compact, onPreviewMedia, onLocate }: MediaThumbProps) {
   const { t } = useI18n();
-  const [broken, setBroken] = useState(false);
+  const [broken, setBroken] = useBrokenAddress();
   const { thumbUrl, previewUrl, url, downloadUrl } = item.media ?? {};
   const isVideo = item.kind === 'video';
   const hasAddress = previewUrl || url || downloadUrl || (!isVideo && thumbUrl);
-  const showsPicture = thumbUrl && !broken;
+  const showsPicture = thumbUrl && thumbUrl !== broken;
   const preview = t('base.filePreview.preview');
   return (
     <div className={classNames('vz-search-thumb', compact && 'vz-search-thumb--compact')}>
       {showsPicture && (
-        <img src={thumbUrl} alt="" loading="lazy" decoding="async" draggable={false} onError={() => setBroken(true)} />
+        <img
+          src={thumbUrl}
+          alt=""
+          loading="lazy"
+          decoding="async"
+          draggable={false}
+          onError={() => setBroken(thumbUrl)}
+        />
       )}
       {isVideo ? (
         <span className="vz-search-thumb__play">

@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'react';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import { type PageSearch, SearchPager } from './SearchPager';
+import type { PageSearch, SearchPager } from './SearchPager';
 
 /**
  * A pager for the life of a view. Every new `search` function starts a new query, so memoise it; without one, as for
@@ -8,9 +8,9 @@ import { type PageSearch, SearchPager } from './SearchPager';
  */
 export function useSearchPagination<Item>(
   search: PageSearch<Item> | undefined,
-  idOf: (item: Item) => string,
+  create: () => SearchPager<Item>,
 ): SearchPager<Item> {
-  const pager = useViewModel(() => new SearchPager(idOf));
+  const pager = useViewModel(create);
   // Before the paint, so that the old results are never seen under the new keyword.
   useLayoutEffect(() => {
     pager.start(search);

@@ -14,7 +14,8 @@ export interface SecretEditorState {
 
 export interface SecretEditHost extends SecretEditorState {
   existing: readonly SecretListItem[];
-  onSaved(): void;
+  /** By this dialog, or by another device whose change made the service refuse this one. */
+  onListChanged(): void;
   onClose(): void;
 }
 
@@ -51,7 +52,7 @@ export class SecretEditVM extends ProviderListener {
   }
 
   async save(): Promise<void> {
-    const { secret, existing, onSaved, onClose } = this.#host();
+    const { secret, existing, onListChanged, onClose } = this.#host();
     if (this.isSaving || !this.isComplete || this.isDuplicateIn(existing)) return;
     const fields = { ...this.fields, display_name: this.fields.display_name.trim(), key: this.fields.key.trim() };
     this.isSaving = true;
@@ -62,11 +63,12 @@ export class SecretEditVM extends ProviderListener {
         : SecretsService.create(fields));
     } catch (failure) {
       toast.error(describeFailure(failure));
+      if (failure instanceof ApiFailure && (failure.status === 404 || failure.status === 409)) onListChanged();
       this.isSaving = false;
       return this.notifyListener();
     }
     toast.success(t(`base.secrets.toast.${secret ? 'updated' : 'created'}`));
-    onSaved();
+    onListChanged();
     onClose();
   }
 }

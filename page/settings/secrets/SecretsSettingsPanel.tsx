@@ -53,7 +53,7 @@ export function SecretsSettingsPanel({ initialCreate, ...prefill }: SecretsSetti
         <SecretEditModal
           {...vm.editor}
           existing={vm.secrets ?? []}
-          onSaved={() => void vm.load()}
+          onListChanged={() => void vm.load()}
           onClose={() => vm.showEditor(undefined)}
         />
       )}

@@ -4,6 +4,7 @@ import { toast } from '@/framework/controls/toast';
 import { toastFailure } from '@/framework/controls/toastFailure';
 import { type ConfirmHandle, vzConfirm } from '@/framework/controls/vzConfirm';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { SecretEditorState } from './SecretEditVM';
@@ -75,8 +76,11 @@ export class SecretsVM extends ProviderListener {
     try {
       await SecretsService.remove(secret_id);
     } catch (failure) {
-      toastFailure(failure, 'base.secrets.error.deleteFailed');
-      throw failure;
+      const isGone = failure instanceof ApiFailure && failure.status === 404;
+      if (!isGone) {
+        toastFailure(failure, 'base.secrets.error.deleteFailed');
+        throw failure;
+      }
     }
     toast.success(t('base.secrets.toast.deleted'));
     void this.load();

@@ -19,12 +19,12 @@ type Draft = ReturnType<typeof draftOf>;
 export class LocalVoiceVM extends ProviderListener {
   testStatus: 'idle' | 'loading' | 'success' | 'failed' = 'idle';
 
-  /** None while the form shows what is stored. */
-  #edited: Draft | undefined;
+  /** Only the fields that were typed into. The others follow what is stored, also by a migration or another window. */
+  #edited: Partial<Draft> | undefined;
   readonly #tests = new LatestAnswer();
 
   get draft(): Draft {
-    return this.#edited ?? draftOf(voiceSettingsStore.get());
+    return { ...draftOf(voiceSettingsStore.get()), ...this.#edited };
   }
 
   get isDirty(): boolean {
@@ -32,7 +32,7 @@ export class LocalVoiceVM extends ProviderListener {
   }
 
   edit(changes: Partial<Draft>): void {
-    this.#edited = { ...this.draft, ...changes };
+    this.#edited = { ...this.#edited, ...changes };
     this.#tests.drop();
     this.#showStatus('idle');
   }

@@ -1,5 +1,5 @@
-import { useState } from 'react';
 import { LetterAvatar } from '@/framework/controls/LetterAvatar';
+import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 
 const SIZES = { switcher: 32, md: 40, lg: 56 } as const;
 
@@ -15,7 +15,7 @@ interface SpaceAvatarProps {
 
 /** The space's logo; without one, or when it doesn't load, its initial. */
 export function SpaceAvatar({ name, logo, size = 'md' }: SpaceAvatarProps) {
-  const [brokenLogo, setBrokenLogo] = useState<string>();
+  const [brokenLogo, setBrokenLogo] = useBrokenAddress();
   const pixels = SIZES[size];
 
   if (logo && logo !== brokenLogo) {

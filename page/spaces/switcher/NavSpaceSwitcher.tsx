@@ -14,10 +14,12 @@ interface NavSpaceSwitcherProps extends Omit<SwitcherMenuProps, 'totals' | 'news
   /** In place of the unread store's counts. */
   totalUnreadBySpace?: UnreadBySpace;
   newUnreadBySpace?: UnreadBySpace;
+  /** The user is about to see the list. */
+  onOpen?: () => void;
 }
 
 /** The rail's last button, in the rail's classes. Its badge counts what arrived in other spaces since the last look. */
-export function NavSpaceSwitcher({ totalUnreadBySpace, newUnreadBySpace, ...menu }: NavSpaceSwitcherProps) {
+export function NavSpaceSwitcher({ totalUnreadBySpace, newUnreadBySpace, onOpen, ...menu }: NavSpaceSwitcherProps) {
   const { t } = useI18n();
   const { spaces, currentSpaceId } = menu;
   const trigger = useRef<HTMLButtonElement>(null);
@@ -35,6 +37,11 @@ export function NavSpaceSwitcher({ totalUnreadBySpace, newUnreadBySpace, ...menu
   const label = current ?? switchText;
   const deed = count > 0 ? t('base.navRail.spaceSwitcher.switchWithNewUnread', { values: { count } }) : switchText;
 
+  function toggle() {
+    if (!open) onOpen?.();
+    setOpen(!open);
+  }
+
   return (
     <>
       <Tooltip content={!open && label} placement="right">
@@ -45,7 +52,7 @@ export function NavSpaceSwitcher({ totalUnreadBySpace, newUnreadBySpace, ...menu
           aria-label={[deed, current].filter(Boolean).join(' · ')}
           aria-haspopup="dialog"
           aria-expanded={open}
-          onClick={() => setOpen(!open)}
+          onClick={toggle}
         >
           <Building2 size={20} />
           <span className="vz-navrail__label">{label}</span>

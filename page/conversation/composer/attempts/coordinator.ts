@@ -41,7 +41,8 @@ export interface ComposerParts {
   readonly attachments: AttachmentStore;
   readonly replyBar: ReplyBar;
   host(): ChatComposerHost;
-  members(): readonly Subscriber[];
+  /** Those whom a mention in the document can reach. */
+  membersFor(document: ComposerEditor['document']): readonly Subscriber[];
   captureParts(document: ComposerEditor['document']): EditorComposePart[];
   isExpanded(): boolean;
   setExpanded(isExpanded: boolean): void;
@@ -64,7 +65,7 @@ export class ChatComposerCoordinator {
 
   /** Nothing is awaited between reading the editor and emptying it, or two quick presses would send one text twice. */
   async submit(): Promise<ChatComposerSubmitResult> {
-    const { editor, attachments, replyBar, members, host } = this.#composer;
+    const { editor, attachments, replyBar, membersFor, host } = this.#composer;
     if (!editor.isMounted) return rejected('editor-not-ready');
     if (editor.plainText.length > MAX_MESSAGE_LENGTH) {
       toast.error(t('base.messageInput.validation.maxLength', { values: { max: MAX_MESSAGE_LENGTH } }));
@@ -73,11 +74,8 @@ export class ChatComposerCoordinator {
     const { document } = editor;
     const parts = this.#captureParts(document);
     if (!parts) return rejected('unsupported-content');
-    const editorBlocks = extractOrderedBlocks(
-      document,
-      members(),
-      (at) => parts.find(({ node }) => node === at)?.block,
-    );
+    const members = membersFor(document);
+    const editorBlocks = extractOrderedBlocks(document, members, (at) => parts.find(({ node }) => node === at)?.block);
     if (editorBlocks.length === 0 && attachments.top.length === 0) return rejected('empty-compose');
 
     const sendDraft = host().captureSendDraft();
@@ -91,7 +89,7 @@ export class ChatComposerCoordinator {
     // The bar is emptied last: recovered content that waited for it enters the editor at once.
     const compose: Compose = { ...taken, sendTarget: captureSendTarget(replyBar) };
     const { inlineAttachments, topAttachments: topFiles, sendTarget } = compose;
-    const request = { ...resolveMentions(serializeDocument(document), members()), topFiles, editorBlocks, sendTarget };
+    const request = { ...resolveMentions(serializeDocument(document), members), topFiles, editorBlocks, sendTarget };
     const captured = {
       previewText: previewTextOf(document),
       draftText: draftTextOf(document),

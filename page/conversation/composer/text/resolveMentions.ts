@@ -1,3 +1,4 @@
+import type { JSONContent } from '@tiptap/core';
 import { subscriberDisplayName } from '@/framework/people/displayName';
 import {
   isBroadcastSentinelUid,
@@ -6,10 +7,15 @@ import {
   MENTION_UID_AIS,
   MENTION_UID_HUMANS,
 } from '@/im/message/mentions';
-import type { Mention, MentionEntity } from '@/imClient/contents';
+import { type Mention, type MentionEntity, textOf } from '@/imClient/contents';
 import type { Subscriber } from '@/imClient/records';
 import type { OutgoingText } from '../../contracts';
 import { splitTrustedText } from './mentionMarker';
+
+/** Whom a document mentions, by the names that it shows. */
+export function mentionedIn({ type, attrs, content = [] }: JSONContent): Subscriber[] {
+  return type === 'mention' ? [{ uid: textOf(attrs?.id), name: textOf(attrs?.label) }] : content.flatMap(mentionedIn);
+}
 
 /** Turns trusted marker text into what is sent. Whoever is not a member any more stays as plain text. */
 export function resolveMentions(trustedText: string, members: readonly Subscriber[]): OutgoingText {

@@ -166,6 +166,13 @@ it('selects only what can be selected, in the order shown', async () => {
   for (const row of vm.messages.toReversed()) vm.checkedMessage(row, true);
   window.command('messageRevoke', { message_id: 'id2' });
   expect(vm.getCheckedMessages().map(nameOf)).toEqual([1, 3]);
+  const before = vm.getCheckedMessages();
+  await window.reconnect();
+  expect(vm.getCheckedMessages().map(nameOf)).toEqual([1, 3]);
+  expect(vm.getCheckedMessages().map((row) => [row.checked, before.includes(row)])).toEqual([
+    [true, false],
+    [true, false],
+  ]);
   vm.unCheckAllMessages();
   expect(vm.messages.filter(({ checked }) => checked)).toEqual([]);
 });

@@ -173,9 +173,11 @@ export class Timeline {
     this.#changeLoaded(heldIn(this.loaded), []);
   }
 
-  /** The history was cleared: only what arrived after that message can still be read. */
+  /** The history was cleared: only what came after that message stays, and what isn't stored yet will. */
   clear(upToSeq: number): void {
-    const later = [...this.loaded.list, ...this.pending.list].filter(({ messageSeq }) => messageSeq > upToSeq);
+    const later = [...this.loaded.list, ...this.pending.list].filter(
+      ({ messageSeq }) => messageSeq <= 0 || messageSeq > upToSeq,
+    );
     this.#empty();
     this.hasNewer = false;
     this.pagedFrom = 0;

@@ -168,7 +168,7 @@ it('follows new messages only while the user is at the end, and own ones always'
 
 it('empties a cleared channel for good, also after another conversation has closed', async () => {
   const window = createFakeWindow({ stored: 40, unread: 3 });
-  const { vm, seqs, close } = await window.open();
+  const { vm, seqs, say, close } = await window.open();
   (await createFakeWindow({ channel: new Channel('g1____t', 5) }).open()).close();
   window.holdsPages = true;
   const olderPage = vm.pulldownMessages();
@@ -178,8 +178,11 @@ it('empties a cleared channel for good, also after another conversation has clos
   expect(vm).toMatchObject({ renderItems: [], lastMessage: undefined, browseToMessageSeq: 40, loading: false });
 
   for (const _ of range(41, 43)) window.receive();
+  const unsent = await say('mine');
   EndpointManager.shared.invoke('clearChannelMessages', { ...window.channel, upToSeq: 41 });
-  expect([seqs(), vm.lastMessage?.messageSeq]).toEqual([[42, 43], 43]);
+  expect([seqs(), vm.lastMessage?.messageSeq, window.conversation.unread]).toEqual([[42, 43], 43, 2]);
+  window.socket().acknowledge(unsent, 44);
+  expect(seqs()).toEqual([42, 43, 44]);
   close();
   expect(EndpointManager.shared.get('clearChannelMessages')).toBeUndefined();
 });

@@ -180,6 +180,33 @@ it('stores the count again when that failed at closing, with what has arrived si
   expect(window.storedCounts()).toEqual([0, 0, 1]);
 });
 
+it('leaves unread what arrives while the service is told the count at closing', async () => {
+  const window = createFakeWindow({ stored: 10, unread: 5 });
+  const { vm, close } = await window.open();
+  await vm.markVisibleAsRead();
+  window.provider.markConversationUnread.mockImplementationOnce(async () => {
+    await settle();
+    window.receive();
+  });
+  vm.markUnread();
+  close();
+  await settle();
+  await settle();
+  expect(window.storedCounts()).toEqual([0, 0, 1]);
+});
+
+it('stores no count from the opening once all is read', async () => {
+  const window = createFakeWindow({ stored: 10, unread: 5 });
+  const { vm } = await window.open();
+  window.provider.markConversationUnread.mockRejectedValueOnce(new Error('cut'));
+  vm.markUnread();
+  await settle();
+  await vm.markVisibleAsRead();
+  window.clock.advance(1000);
+  await settle();
+  expect(window.storedCounts()).toEqual([5, 0]);
+});
+
 it('stores the count at closing for the space it was read in, and not after a logout', async () => {
   const window = createFakeWindow({ stored: 10, unread: 5, spaceId: 'here' });
   const { vm } = await window.open();

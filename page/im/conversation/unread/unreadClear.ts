@@ -1,5 +1,6 @@
 import type { Cancel } from '@/imClient/clock';
 import type { ConversationHost } from '../conversationHost';
+import { withdrawReport } from './unreadReport';
 
 declare module '@/framework/app/bus' {
   interface BusEvents {
@@ -60,6 +61,8 @@ export class UnreadClear {
     const clearedSeq = this.#pendingSeq;
     try {
       if (!isCurrent() || !isAllowed() || clearedSeq === undefined || !isAllReadAt(clearedSeq)) return;
+      // An attempt to store the count from the opening would come after this.
+      withdrawReport(this.#host, env.currentSpaceId);
       await env.conversationProvider.markConversationUnread(channel, 0);
       if (!isCurrent()) return;
       this.#cancelPause = env.clock.after(PAUSE_MS, () => {

@@ -188,7 +188,8 @@ export class UnreadCounter {
     if (!this.needSetUnread) return;
     // The view also closes when the space has changed, and the count is that of the space it was read in.
     const upToSeq = Math.max(this.#timeline.newestSeq, this.#atMount.lastSeq);
-    reportUnread(this.#host, { spaceId, unread: this.count, upToSeq, isSignedIn }, options);
+    const isLeft = () => this.#stopped;
+    reportUnread(this.#host, { spaceId, unread: this.count, upToSeq, isSignedIn, isLeft }, options);
   }
 
   get #isCurrent(): boolean {

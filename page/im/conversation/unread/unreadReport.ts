@@ -1,7 +1,7 @@
 import type { HttpRequest } from '@/framework/rest/http';
 import { PullMode } from '@/imClient/frames';
 import type { ImClient } from '@/imClient/ImClient';
-import type { Channel } from '@/imClient/records';
+import { type Channel, lastSeqOf } from '@/imClient/records';
 import { SyncMessageOptions } from '../../model/messagePaging';
 import { spaceIdOfMessage } from '../../model/spaceRules';
 import { insist } from '../../services/insist';
@@ -13,6 +13,8 @@ interface Report {
   /** The newest message that the count knows of. */
   upToSeq: number;
   isSignedIn(): boolean;
+  /** Nobody sees any more what arrives. */
+  isLeft?(): boolean;
 }
 
 type Host = Pick<ConversationHost, 'channel' | 'env'>;
@@ -31,20 +33,23 @@ const keyOf = ({ channel }: Reported, spaceId: string) => `${spaceId}/${channel.
 
 /**
  * Stores an unread count on the service, with several attempts if it must be: were it lost, what the user has read would
- * be unread again. The service counts back from its newest message, so a later attempt adds what has come since.
+ * be unread again. The service counts back from its newest message, so a later attempt adds what has come since. For the
+ * same reason it takes for read what it has stored right before the request: then it is told once more.
  */
 export function reportUnread(host: Host, report: Report, options?: Pick<HttpRequest, 'keepalive'>): void {
   const { channel, env } = host;
-  const { spaceId, unread, upToSeq, isSignedIn } = report;
+  const { spaceId, unread, upToSeq, isSignedIn, isLeft = () => false } = report;
   withdrawReport(host, spaceId);
   const reports = underWay.get(env.im) ?? new Map<string, AbortController>();
   underWay.set(env.im, reports);
   const attempts = new AbortController();
   reports.set(keyOf(host, spaceId), attempts);
 
+  let countedUpTo = upToSeq;
   async function countNewer(): Promise<number> {
     const request = { startMessageSeq: upToSeq + 1, pullMode: PullMode.up, limit: MOST_NEWER };
     const newer = await env.conversationProvider.syncMessages(channel, new SyncMessageOptions(request));
+    countedUpTo = newer.at(-1)?.messageSeq ?? upToSeq;
     return newer.filter(
       (message) =>
         message.header.reddot &&
@@ -62,7 +67,12 @@ export function reportUnread(host: Host, report: Report, options?: Pick<HttpRequ
       await env.conversationProvider.markConversationUnread(channel, count, spaceId, options);
     }
   };
+  const hasTakenMore = () => {
+    const lastSeq = lastSeqOf(env.im.conversationManager.findConversation(channel));
+    return !attempts.signal.aborted && isLeft() && lastSeq > countedUpTo;
+  };
   insist(env.clock, send, attempts.signal)
+    .then(() => (hasTakenMore() ? insist(env.clock, send, attempts.signal) : undefined))
     .catch(() => {})
     .finally(() => reports.get(keyOf(host, spaceId)) === attempts && reports.delete(keyOf(host, spaceId)));
 }

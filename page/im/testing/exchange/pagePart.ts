@@ -3,9 +3,11 @@
 
 import { CONTENT_CLASSES } from '@/base/contents';
 import { onCommand } from '@/base/listeners/commands';
+import { hideChat, markAsRead } from '@/chat/list/rowActions';
 import { prepareCurrentImConversationSnapshot } from '@/chat/store/conversationRules';
 import { getCurrentImConversationStore } from '@/chat/store/conversationStore';
 import { applyImSpaceContext } from '@/chat/store/spaceContext';
+import { clearChannelSettingMessages } from '@/contacts/operations/leave';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { ConversationVM } from '@/im/conversation/ConversationVM';
@@ -115,9 +117,23 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
       isDrawn = false;
       setTimeout(() => {
         isDrawn = true;
-        if (chat === opened && isAttended && !opened.vm.loading) void opened.vm.markVisibleAsRead();
+        if (chat === opened) look();
       }, 16);
     });
+  }
+
+  /** What the view does after each drawing and each scroll. */
+  function look(): void {
+    if (!chat) return;
+    const { vm, list } = chat;
+    vm.showScrollToBottomBtn = vm.pullupHasMore || list.distanceToEnd() > 0;
+    if (isAttended && !vm.loading) void vm.markVisibleAsRead();
+  }
+
+  function scroll(): void {
+    const row = random.pick(chat?.shown() ?? []);
+    if (row) chat?.list.scrollToMessage(row, 0);
+    look();
   }
 
   function close(options?: { keepalive: boolean }): void {
@@ -198,10 +214,19 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
     await vm.deleteMessages([message]).catch(() => setTimeout(() => remove(message, vm), 1000));
   }
 
+  async function clearHistory(channel: Channel): Promise<void> {
+    await clearChannelSettingMessages(channel).catch(() => setTimeout(() => clearHistory(channel), 1000));
+  }
+
   /** A step that is taken on one of the newest stored messages. */
   const onStored = (act: (message: Message) => unknown) => () => {
     const message = chosen();
     return message?.messageSeq ? act(message.message) : undefined;
+  };
+
+  const onListed = (act: (row: ConversationWrap) => unknown) => () => {
+    const row = random.pick(store.conversations);
+    return row && act(row);
   };
 
   /** Mostly a page or two before the end, where paging meets the live messages. */
@@ -221,6 +246,7 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
     [1, () => chat?.vm.syncMessages(someSeq())],
     [3, () => chat?.vm.onDownArrow()],
     [3, () => chat?.list.scrollToEnd(false)],
+    [4, scroll],
     [4, () => chat?.vm.markVisibleAsRead()],
     [
       3,
@@ -232,9 +258,12 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
     [1, () => openSome(true)],
     [1, () => close()],
     [1, () => store.refresh({ reload: random.chance(0.5) })],
+    [1, onListed(markAsRead)],
+    [1, onListed(({ channel }) => hideChat(channel))],
     [3, onStored((message) => chat?.vm.revokeMessage(message))],
     // No other window of the same user learns of it, so only those who have a single one delete.
     [1, onStored((message) => (uid === 'ann' ? undefined : remove(message)))],
+    [1, () => (uid === 'ann' || !chat ? undefined : clearHistory(chat.vm.channel))],
     [
       5,
       onStored(({ messageID, messageSeq, channel: { channelID, channelType } }) => {

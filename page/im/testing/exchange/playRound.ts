@@ -166,7 +166,7 @@ class Round {
       for (const key of new Set(kept.map(({ channelKey }) => channelKey))) {
         const numbers = kept.flatMap(({ channelKey, clientMsgNo }) => (channelKey === key ? clientMsgNo : []));
         const [type, id = ''] = key.split('@');
-        const record = this.#service.history(uid, { id, type: Number(type) }, 1).map((wire) => wire.client_msg_no);
+        const record = this.#service.storedNumbers(uid, { id, type: Number(type) });
         const stored = record.filter((clientMsgNo) => numbers.includes(clientMsgNo));
         this.#expectSame(`what ${uid} wrote in ${key}`, stored, numbers);
       }

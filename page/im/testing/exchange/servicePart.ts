@@ -56,6 +56,9 @@ export async function playService() {
       const page = { startSeq, endSeq: 0, limit: Number.MAX_SAFE_INTEGER, pullMode: PullMode.up };
       return structuredClone(readPage(service, enterRoom(service, uid, channel), uid, page));
     },
+    /** The client message numbers of all that was stored, also before a clearing. */
+    storedNumbers: (uid: string, channel: Channel) =>
+      service.store.messages.room(enterRoom(service, uid, channel).key).messages.map(({ clientMsgNo }) => clientMsgNo),
     conversations: (uid: string, spaceId: string) => structuredClone(syncConversations(service, uid, spaceId, 1)),
   };
 }

@@ -1,0 +1,20 @@
+import { fireEvent, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { connectApp, resetApp } from '@/framework/testing/testApp';
+import { SecretsVM } from './SecretsVM';
+
+afterEach(() => resetApp());
+
+it('counts a secret as deleted that another device has deleted before', async () => {
+  const stored = { secret_id: 'one', display_name: 'Claude', kind: 'llm' };
+  const lists = [[stored], []];
+  vi.stubGlobal('fetch', async (_: string, { method }: RequestInit) =>
+    method === 'DELETE' ? new Response(null, { status: 404 }) : Response.json(lists.shift()),
+  );
+  connectApp('http://service.test/v1/');
+  const vm = new SecretsVM();
+  await vm.load();
+  for (const secret of vm.secrets ?? []) vm.confirmDelete(secret);
+  fireEvent.click(await screen.findByRole('button', { name: 'Delete' }));
+  await vi.waitFor(() => expect(vm.secrets).toEqual([]));
+});
