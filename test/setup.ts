@@ -1,8 +1,11 @@
 import '@testing-library/jest-dom/vitest';
-import { act, cleanup } from '@testing-library/react';
+import { act, cleanup, configure } from '@testing-library/react';
 import { afterEach, vi } from 'vitest';
 import { closeAllOverlays } from '@/framework/controls/overlays';
 import { resetLocale } from './texts';
+
+// On a busy machine the first use of late code takes longer than the second that is given by default.
+configure({ asyncUtilTimeout: 10_000 });
 
 // Hooks run last to first, so the views are gone before the locale changes back.
 afterEach(resetLocale);

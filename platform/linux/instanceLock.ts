@@ -35,7 +35,10 @@ function bind(name: string, onKnock: () => void): boolean {
     onKnock();
   });
   // Binding happens inside `listen`; only the report of a failure comes later.
-  return server.on('error', () => {}).listen(`\0${name}`).listening;
+  const { listening } = server.on('error', () => {}).listen(`\0${name}`);
+  // Nobody hears a knock from then on, and the system may take a while to end the process.
+  if (listening) process.once('exit', () => server.close());
+  return listening;
 }
 
 function knock(name: string): Promise<void> {
