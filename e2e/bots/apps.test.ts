@@ -22,7 +22,7 @@ test('an app opens its chat beside the list of apps, and only that chat is read'
   await service.fault({ method: 'POST', path: 'app_bot/apply', status: 500, times: 1 });
   await weather.click();
   await shows(ivy, 'Unable to connect to this app. Please try again later.');
-  expect(await apps.getByRole('button').count()).toBe(1);
+  expect(await apps.getByRole('region').getByRole('button').count()).toBe(1);
 
   await weather.click();
   await heading(ivy, 'Weather').waitFor();

@@ -36,6 +36,8 @@ export function Search({ className, clearLabel, suffix, ...props }: SearchProps)
               label={clearLabel ?? t('base.common.clear')}
               tooltip={false}
               keepFocus
+              // As in the browser's own search field. By keyboard the text goes like any other.
+              tabIndex={-1}
               onClick={clear}
             />
           )}
