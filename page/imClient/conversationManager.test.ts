@@ -88,6 +88,14 @@ describe('conversations', () => {
     expect(manager.findConversation(group)?.lastMessage).toBe(own);
   });
 
+  it('show an own message that is stored after the history was cleared', async () => {
+    const { im, socket, conversation } = setUp();
+    const own = await im.chatManager.send(new PlainTextContent('mine'), group);
+    conversation.lastMessage = undefined;
+    socket.acknowledge(own, 1);
+    expect(conversation.lastMessage).toBe(own);
+  });
+
   it('take newer drafts from other devices', async () => {
     const { im, manager, conversation } = setUp();
     manager.maxExtraVersion = 4;

@@ -112,7 +112,7 @@ export class ConversationManager {
     const { lastMessage: last, lastStored } = conversation;
     if (last === message && message.messageSeq > 0 && lastStored && lastSeqOf(conversation) > message.messageSeq) {
       this.#showAsLast(conversation, lastStored);
-    } else if (last === message || (last?.messageSeq && last.messageSeq < message.messageSeq)) {
+    } else if (!last || last === message || (last.messageSeq && last.messageSeq < message.messageSeq)) {
       this.#showAsLast(conversation, message);
     } else if (message.messageSeq > lastSeqOf(conversation)) {
       conversation.lastStored = message;

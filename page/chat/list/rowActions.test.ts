@@ -58,3 +58,35 @@ test('"Mark as read" has the last word over the count with which the chat was cl
   await vi.advanceTimersByTimeAsync(60_000);
   expect(mark.mock.calls.map(([, count]) => count)).toEqual([1, 0]);
 });
+
+test('a count that is told while the chat is being hidden never comes after that', async () => {
+  const { im, connect, settle } = startFakeSession();
+  connect().deliver(fromBo(1));
+  const channel = person('bo');
+  const told: unknown[] = [];
+  const answers: (() => void)[] = [];
+  const request = (what: unknown) => {
+    told.push(what);
+    return new Promise<void>((resolve) => answers.push(resolve));
+  };
+  ZERuv.conversationProvider = {
+    markConversationUnread: (_, count) => request(count),
+    deleteConversation: () => request('delete'),
+  } as Partial<ConversationProvider> as ConversationProvider;
+  const report = () =>
+    reportUnread(
+      { channel, env: createPageConversationEnv() },
+      { spaceId: 'A', unread: 1, upToSeq: 1, isSignedIn: () => true },
+    );
+
+  report();
+  const hidden = hideChat(channel);
+  await settle();
+  expect(told).toEqual([1]);
+  for (const _ of ['the first report', 'the count', 'the conversation']) {
+    report();
+    answers.at(-1)?.();
+    await settle();
+  }
+  expect([await hidden, told, im.conversationManager.conversations]).toEqual([true, [1, 0, 'delete'], []]);
+});

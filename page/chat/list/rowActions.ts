@@ -5,7 +5,7 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import { withdrawReport } from '@/im/conversation/unread/unreadReport';
+import { overruleReports } from '@/im/conversation/unread/unreadReport';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { pageScope } from '@/im/model/imScope';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
@@ -70,7 +70,7 @@ export function markAsRead({ channel, reminders }: ConversationWrap): Promise<bo
   const upToSeq = knownSeqOf(channel);
   return attempt(
     'base.conversationList.error.clearUnreadFailed',
-    () => clearUnread(channel),
+    () => overrule(channel, (clearUnread) => clearUnread()),
     () => {
       // Whether a later message counts, only the service's own command can tell.
       if (knownSeqOf(channel) <= upToSeq) {
@@ -89,7 +89,7 @@ export function hideChat(channel: Channel): Promise<boolean> {
   const upToSeq = knownSeqOf(channel);
   // The same person may have a row in the space that the user has gone to in the meantime.
   const here = (step: (channel: Channel) => unknown) => async () => isCurrent() && step(channel);
-  return attempt('base.conversationList.error.hideFailed', () =>
+  const hide = (clearUnread: () => Promise<void>) =>
     hideConversation(channel, {
       clearUnread,
       deleteConversation: here(() => ZERuv.conversationProvider?.deleteConversation(channel)),
@@ -98,15 +98,17 @@ export function hideChat(channel: Channel): Promise<boolean> {
       updateFollowingUnread: here(updateFollowingUnread),
       publishUnreadCleared: here(() => publishUnreadCleared(channel, upToSeq)),
       reloadFollowingSidebar,
-    }),
-  );
+    });
+  return attempt('base.conversationList.error.hideFailed', () => overrule(channel, hide));
 }
 
-async function clearUnread(channel: Channel): Promise<void> {
-  const { currentSpaceId } = ZERuv.shared;
-  await ZERuv.conversationProvider?.markConversationUnread(channel, 0);
-  // The count with which the chat was closed may still wait for its next attempt.
-  withdrawReport({ channel, env: pageScope }, currentSpaceId);
+/** The count with which the chat was closed may still be on its way, and the user in another space once it is there. */
+function overrule(channel: Channel, act: (clearUnread: () => Promise<void>) => Promise<void>): Promise<void> {
+  const { currentSpaceId: spaceId } = ZERuv.shared;
+  const clearUnread = async () => {
+    await ZERuv.conversationProvider?.markConversationUnread(channel, 0, spaceId);
+  };
+  return overruleReports({ channel, env: pageScope }, spaceId, () => act(clearUnread));
 }
 
 /** The newest message that this window has heard of. More may arrive during a request. */

@@ -180,6 +180,16 @@ describe('syncing', () => {
     expect([syncs.length, store.conversations[0]?.unread]).toEqual([2, 1]);
   });
 
+  test('a sync from before the list was found outdated is made again', async () => {
+    const { conversation, syncs } = session;
+    await startWith(conversation(group('g1'), { unread: 2 }));
+    store.refreshInBackground(true);
+    ZERuv.mittBus.emit('conversations-outdated');
+    await syncs[2]?.answer([conversation(group('g1'))]);
+    await syncs[1]?.answer([conversation(group('g1'), { unread: 2 })]);
+    expect(store.conversations[0]?.unread).toBe(0);
+  });
+
   test('it runs until the last holder lets go, and a second release counts for nothing', async () => {
     const socket = session.connect();
     const [first, second] = [store.retain({ syncOnStart: false }), store.retain()];
@@ -209,6 +219,16 @@ describe('between two syncs', () => {
     expect([listed(), session.fetches.length]).toEqual([['g1'], 1]);
     await session.fetches[0]?.answer(infoOf(group('new'), { orgData: { space_id } }));
     expect(listed()).toEqual(expected);
+  });
+
+  test('a new group goes on counting when a sync ends before its information comes', async () => {
+    const socket = await startWith();
+    store.refreshInBackground(true);
+    socket.deliver({ channel_id: 'new', message_seq: 1 });
+    await session.syncs[1]?.answer([]);
+    socket.deliver({ channel_id: 'new', message_seq: 2 });
+    await session.fetches[0]?.answer(infoOf(group('new'), { orgData: { space_id: 'A' } }));
+    expect(store.conversations.map(({ unread }) => unread)).toEqual([2]);
   });
 
   test('a group that turns out to be of another space leaves with its threads', async () => {

@@ -175,12 +175,17 @@ export class CurrentImConversationStore {
     const onContextEvent = () => {
       if (isRunning() && this.#followContext() && gate()) this.refreshInBackground(false);
     };
+    /** A sync that was asked for earlier doesn't count. */
+    const startOver = () => {
+      if (!isRunning()) return;
+      this.#requestRevision++;
+      catchUp();
+    };
     const onConnectStatus = (status: ConnectStatus) => {
       if (!isRunning()) return;
       if (status === ConnectStatus.connected) {
-        // A sync that was asked for before the line was up may lack messages that the line will never bring.
-        this.#requestRevision++;
-        catchUp();
+        // One from before the line was up may lack messages that the line will never bring.
+        startOver();
       } else {
         this.#markStale();
         // The list is worth showing also when the IM server can't be reached.
@@ -192,6 +197,7 @@ export class CurrentImConversationStore {
     this.#followContext();
     this.#listenToRealtime(gate);
     this.#cleanups.push(sdk.connectManager.addConnectStatusListener(onConnectStatus));
+    this.#cleanups.push(subscribeBus('conversations-outdated', startOver));
     // The root gate sets the first space without a change event, which drops a sync that is under way.
     for (const event of ['space-changed', 'space-ready', 'vz:auth-state-changed'] as const) {
       this.#cleanups.push(subscribeBus(event, onContextEvent));
@@ -336,6 +342,7 @@ export class CurrentImConversationStore {
   }
 
   #adopt(list: ImConversation[], isCurrent: () => boolean): void {
+    this.#keepPending();
     this.conversations = sortConversations(list.map((conversation) => new ConversationWrap(conversation)));
     this.loading = false;
     this.freshness = 'ready';
@@ -345,6 +352,15 @@ export class CurrentImConversationStore {
     if (!isCurrent()) return;
     ZERuv.menus.refresh();
     ZERuv.mittBus.emit('conversation-list-refreshed');
+  }
+
+  /** The IM client goes on counting the messages of a group whose space isn't known yet. */
+  #keepPending(): void {
+    const { conversationManager: manager } = this.sdk;
+    const unlisted = [...this.pendingSpaceConversations.values()].filter(
+      ({ channel }) => !manager.findConversation(channel),
+    );
+    if (unlisted.length > 0) manager.conversations = [...manager.conversations, ...unlisted];
   }
 
   #publishBehind({ loading, withoutList }: { loading: boolean; withoutList: Freshness }): void {

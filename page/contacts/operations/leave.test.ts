@@ -4,12 +4,14 @@ import { group, startFakeSession } from '@/chat/testing/fakeSession';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { EndpointID } from '@/framework/registry/endpointKeys';
 import { resetApp } from '@/framework/testing/testApp';
+import { sendQueueOf } from '@/im/conversation/sending/sendQueue';
+import { MessageWrap } from '@/im/message/messageWrap';
 import { ConversationProvider } from '@/im/sources/conversationProvider';
 import { type ImConversation, lastSeqOf, Message } from '@/imClient/records';
 import { clearChannelSettingMessages } from './leave';
 
 const ops = group('ops');
-const message = (messageSeq: number) => Object.assign(new Message(ops), { messageSeq });
+const message = (messageSeq: number) => Object.assign(new Message(ops), { messageSeq, clientMsgNo: `no${messageSeq}` });
 
 afterEach(() => {
   resetApp();
@@ -33,14 +35,16 @@ function start(onRequest = () => {}) {
   return { im, told, conversation };
 }
 
-test('clearing a history spares what is written meanwhile', async () => {
+test('clearing a history spares what is written meanwhile, and has the unread messages counted anew', async () => {
   const { im, told, conversation } = start(() => {
     record.lastMessage = message(6);
   });
-  const record = conversation(ops, { lastMessage: message(5) });
+  const recount = vi.fn();
+  ZERuv.mittBus.on('conversations-outdated', recount);
+  const record = conversation(ops, { unread: 2, lastMessage: message(5) });
   im.conversationManager.conversations = [record];
   await clearChannelSettingMessages(ops);
-  expect([told, record.lastMessage?.messageSeq]).toEqual([[5, 5], 6]);
+  expect([told, record.lastMessage?.messageSeq, recount.mock.calls.length]).toEqual([[5, 5], 6, 1]);
 });
 
 test('a cleared chat has nothing unread, and goes on with what is still being sent', async () => {
@@ -52,8 +56,14 @@ test('a cleared chat has nothing unread, and goes on with what is still being se
   expect([record.unread, record.lastMessage, record.lastStored]).toEqual([0, unsent, undefined]);
 });
 
-test('a chat that was hidden from the list has a history to clear too', async () => {
-  const { told } = start();
+test('a chat that was hidden from the list has a history to clear too, less what is being sent', async () => {
+  const { im, told, conversation } = start();
   await clearChannelSettingMessages(ops);
   expect(told).toEqual([7, 7]);
+
+  const unsent = Object.assign(message(0), { clientMsgNo: 'no7' });
+  im.conversationManager.conversations = [conversation(ops, { lastMessage: unsent })];
+  sendQueueOf(im).add(new MessageWrap(unsent));
+  await clearChannelSettingMessages(ops);
+  expect(told.slice(2)).toEqual([6, 6]);
 });

@@ -3,18 +3,24 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { EndpointID } from '@/framework/registry/endpointKeys';
-import { type Channel, ConversationAction, lastSeqOf, setConversationUnread } from '@/imClient/records';
+import { sendQueueOf } from '@/im/conversation/sending/sendQueue';
+import { type Channel, ConversationAction, lastSeqOf, type Message, setConversationUnread } from '@/imClient/records';
 import { trackedChannel } from './settingOperations';
+
+declare module '@/framework/app/bus' {
+  interface BusEvents {
+    /** Only the service can tell how the user's conversations stand now. */
+    'conversations-outdated': undefined;
+  }
+}
 
 /** What is written during the request is not part of what the user wanted to be rid of. */
 export async function clearChannelSettingMessages(channel: Channel): Promise<void> {
   const conversations = currentImRuntime().conversationManager;
   const provider = ZERuv.conversationProvider;
-  // One that was hidden from the list has no record, but still its history.
-  const conversation = conversations.findConversation(channel) ?? {
-    channel,
-    lastMessage: (await provider?.syncMessages(channel))?.at(-1),
-  };
+  // One that was hidden from the list still has its history. Its record has gone, or begins with what is being sent.
+  const known = conversations.findConversation(channel);
+  const conversation = known && lastSeqOf(known) > 0 ? known : { channel, lastMessage: await lastStoredIn(channel) };
   const upToSeq = lastSeqOf(conversation);
   await provider?.clearConversationMessages(conversation);
   Zoz.shared.track('conversation_cleared', trackedChannel(channel));
@@ -26,8 +32,18 @@ export async function clearChannelSettingMessages(channel: Channel): Promise<voi
     cleared.lastStored = undefined;
     setConversationUnread(cleared, 0);
     conversations.notifyConversationListeners(cleared, ConversationAction.update);
+  } else if (cleared?.unread) {
+    // Some of the unread messages may be gone, and some are new.
+    ZERuv.mittBus.emit('conversations-outdated');
   }
   ZERuv.endpointManager.invoke(EndpointID.clearChannelMessages, { ...channel, upToSeq });
+}
+
+/** Not the user's own that is only about to be acknowledged: that one stays. */
+async function lastStoredIn(channel: Channel): Promise<Message | undefined> {
+  const page = (await ZERuv.conversationProvider?.syncMessages(channel)) ?? [];
+  const unsent = sendQueueOf(currentImRuntime()).get(channel.getChannelKey()) ?? [];
+  return page.findLast(({ clientMsgNo }) => !unsent.some((message) => message.clientMsgNo === clientMsgNo));
 }
 
 export async function exitChannelSettingGroup(channel: Channel): Promise<void> {

@@ -148,13 +148,23 @@ export class OpenConversation {
   }
 
   deleteLocally(messages: readonly Message[]): void {
-    const { env } = this.#host;
+    const { channel, env } = this.#host;
     this.#remove(messages);
     deletionsIn(env.im).emit(messages, this);
-    for (const message of messages) {
-      this.sender.withdraw(message);
-      env.onMessageDeleted(message, this.timeline.loaded.list.at(-1)?.message);
+    for (const message of messages) this.sender.withdraw(message);
+    const announce = (last?: Message) => {
+      for (const message of messages) env.onMessageDeleted(message, last);
+    };
+    const { hasNewer, loaded } = this.timeline;
+    if (!hasNewer) {
+      announce(loaded.list.at(-1)?.message);
+      return;
     }
+    // The view has gone to older messages in the meantime, and the last one isn't among them.
+    env.conversationProvider.syncMessages(channel).then(
+      (page) => announce(page.findLast(({ isDeleted }) => !isDeleted)),
+      () => {},
+    );
   }
 
   /** The count stands at the way back to the end, and is nothing to a view that is there. */
@@ -189,8 +199,9 @@ export class OpenConversation {
     return [
       subscribeImReadAttention(() => this.#onGateChange(), env.readGate),
       conversationManager.addConversationListener((conversation, action) => {
-        const isUpdate = action === ConversationAction.update;
-        if (isUpdate && channel.isEqual(conversation.channel)) this.unread.followConversation(conversation);
+        if (!channel.isEqual(conversation.channel)) return;
+        if (action === ConversationAction.remove) this.unread.noteHidden();
+        else this.unread.followConversation(conversation);
       }),
       chatManager.addMessageListener((message) => this.#onMessage(message)),
       chatManager.addCommandListener((command) => this.#onCommand(command)),
@@ -268,12 +279,15 @@ export class OpenConversation {
 
   #onCleared(channel: ClearedChannel): void {
     if (!this.#host.channel.isEqual(channel)) return;
-    const { upToSeq = this.timeline.newestSeq } = channel;
+    const { newestSeq } = this.timeline;
+    const { upToSeq = newestSeq } = channel;
     this.pager.endHistory();
     this.timeline.clear(upToSeq);
     this.unread.position.raise(upToSeq);
     this.unread.lastMessage = this.#lastStored();
     void this.unread.recount();
+    // A view that was opened during the request may not have loaded what came after that message.
+    this.navigator.freshness.renew(newestSeq > upToSeq);
     this.#host.notify();
   }
 

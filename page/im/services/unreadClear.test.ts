@@ -26,3 +26,11 @@ it.each([
   }
   expect([conversation.unread, redrawList.mock.calls.length]).toEqual([unread, unread === 5 ? 0 : 1]);
 });
+
+it('leaves nothing unread in a chat whose history has been cleared since', () => {
+  const scope = createTestScope();
+  const conversation = new ImConversation(scope.im, new Channel('bo', 1));
+  scope.im.conversationManager.conversations = [conversation];
+  applyUnreadClear({ content: new CommandContent('unreadClear', { ...bo, unread: 2, message_seq: 8 }) }, scope);
+  expect(conversation.unread).toBe(0);
+});

@@ -24,12 +24,21 @@ export function readUnreadClear(
 }
 
 export function applyUnreadClear(command: Pick<CommandMessage, 'content'>, scope = pageScope): void {
-  const { conversationManager } = scope.im;
   const clear = readUnreadClear(command, scope);
-  const conversation = clear && conversationManager.findConversation(clear);
   // Messages come after the command that was sent before them, so a later one is from a sync, which knew of this clear.
-  if (!conversation || lastSeqOf(conversation) > (clear.upToSeq ?? Number.POSITIVE_INFINITY)) return;
-  // The window that has cleared the count hears of it too.
-  if (!setConversationUnread(conversation, clear.unread)) return;
+  if (clear) adoptUnread(clear, clear, scope);
+}
+
+/** Takes over a count from elsewhere, unless this window knows of a later message than the count does. */
+export function adoptUnread(
+  channel: ChannelRef,
+  { unread, upToSeq = Number.POSITIVE_INFINITY }: Pick<UnreadClear, 'unread' | 'upToSeq'>,
+  { im: { conversationManager } }: Pick<ImScope, 'im'>,
+): void {
+  const conversation = conversationManager.findConversation(channel);
+  const lastSeq = lastSeqOf(conversation);
+  if (!conversation || lastSeq > upToSeq) return;
+  // Without a message there is nothing to read: the history was cleared after the count was made.
+  if (!setConversationUnread(conversation, lastSeq > 0 ? unread : 0)) return;
   conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
 }

@@ -1,7 +1,7 @@
 import { isJsonObject } from '@/imClient/frames';
 import { Listeners, type Unsubscribe } from '@/imClient/listeners';
-import { ConversationAction, lastSeqOf, setConversationUnread } from '@/imClient/records';
 import { pageScope } from '../model/imScope';
+import { adoptUnread } from './unreadClear';
 
 const CHANNEL_NAME = 'zuno-unread-conversations';
 
@@ -56,11 +56,6 @@ export function getBrowserUnreadConversationSync(): UnreadConversationSync {
 /** Takes over another window's count, when that window shows the same account and space. */
 export function applyUnreadConversationUpdate(update: UnreadConversationUpdate, scope = pageScope): void {
   if (update.accountId !== scope.uid || update.spaceId !== scope.currentSpaceId) return;
-  const { conversationManager } = scope.im;
-  const channel = { channelID: update.channelId, channelType: update.channelType };
-  const conversation = conversationManager.findConversation(channel);
-  // A window that is behind can't count what it hasn't heard of.
-  if (!conversation || lastSeqOf(conversation) > (update.upToSeq ?? Number.POSITIVE_INFINITY)) return;
-  if (!setConversationUnread(conversation, Math.max(0, update.unread))) return;
-  conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+  const { channelId: channelID, channelType, upToSeq } = update;
+  adoptUnread({ channelID, channelType }, { unread: Math.max(0, update.unread), upToSeq }, scope);
 }

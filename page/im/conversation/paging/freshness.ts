@@ -29,8 +29,9 @@ export class Freshness {
     this.#refreshes = refreshes;
   }
 
-  start(): void {
-    this.#outdated = true;
+  /** Loads the list unless it is up to date, which the caller may know better. */
+  renew(isOutdated = true): void {
+    this.#outdated ||= isOutdated;
     this.#reload();
   }
 

@@ -46,7 +46,7 @@ export class Navigator {
     // They don't wait for the page: it may fail, or come without one that the server has stored meanwhile.
     for (const unsent of sendQueueOf(env.im).unsentCopies(channel, env)) this.#parts.timeline.append(unsent);
     this.#hasShownPage = false;
-    this.freshness.start();
+    this.freshness.renew();
   }
 
   stop(): void {

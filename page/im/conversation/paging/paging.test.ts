@@ -187,6 +187,17 @@ it('empties a cleared channel for good, also after another conversation has clos
   expect(EndpointManager.shared.get('clearChannelMessages')).toBeUndefined();
 });
 
+it('loads what came after a cleared history when it was opened during the request', async () => {
+  const window = createFakeWindow({ stored: 40 });
+  window.holdsPages = true;
+  const { seqs } = await window.open();
+  window.history.splice(0, 38);
+  window.holdsPages = false;
+  EndpointManager.shared.invoke('clearChannelMessages', { ...window.channel, upToSeq: 38 });
+  await settle();
+  expect(seqs()).toEqual([39, 40]);
+});
+
 it('hears nothing and leaves no timer once unmounted, and can be mounted again', async () => {
   const window = createFakeWindow({ stored: 2 });
   const timers = window.clock.pendingTimers;

@@ -99,6 +99,18 @@ it('deletes only what the service has deleted, and names the message that is las
   expect(window.env.onMessageDeleted.mock.calls).toEqual([[third, second]]);
 });
 
+it('names the last message also when the view has gone to older ones during the deletion', async () => {
+  const window = createFakeWindow({ stored: 100 });
+  const { vm, shown } = await window.open();
+  const last = shown().at(-1)?.message;
+  if (!last) return expect.unreachable();
+  await vm.requestMessagesAroundMessageSeq(20);
+  window.history.pop();
+  await vm.deleteMessages([last]);
+  await settle();
+  expect(window.env.onMessageDeleted).toHaveBeenCalledWith(last, expect.objectContaining({ messageSeq: 99 }));
+});
+
 it('forwards messages as they read now, but no card that takes input', async () => {
   const window = createFakeWindow({ stored: 2 });
   window.learnOf(new Channel('bo', 1), {});

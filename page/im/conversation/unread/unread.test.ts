@@ -217,3 +217,12 @@ it('stores the count at closing for the space it was read in, and not after a lo
   vm.markUnread();
   expect(window.provider.markConversationUnread.mock.calls).toEqual([[window.channel, 5, 'here', undefined]]);
 });
+
+it('has nothing unread once the chat is hidden, and counts what brings it back', async () => {
+  const window = createFakeWindow({ stored: 10, unread: 5 });
+  const { vm } = await window.open();
+  window.im.conversationManager.removeConversation(window.channel);
+  vm.markUnread();
+  window.receive();
+  expect([window.storedCounts(), vm.unreadCount]).toEqual([[0], 1]);
+});

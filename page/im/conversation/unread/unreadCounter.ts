@@ -134,6 +134,15 @@ export class UnreadCounter {
     if (this.count === 0) this.#takeHeld();
   }
 
+  /** The conversation has left the list, here or in another window, which reads all of it. */
+  noteHidden(): void {
+    if (!this.#isCurrent) return;
+    this.#takeHeld();
+    this.position.raise(this.#timeline.newestSeq);
+    this.#isPlaced = true;
+    this.#setCount(0);
+  }
+
   /** The IM client's record has changed. */
   followConversation(conversation: ImConversation): void {
     if (!this.#isCurrent) return;

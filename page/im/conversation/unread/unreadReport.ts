@@ -26,10 +26,26 @@ interface Reported {
 
 const MOST_NEWER = 1000;
 
-/** By space and channel, for those that are under way. */
-const underWay = new WeakMap<ImClient, Map<string, AbortController>>();
+/** What the service is being told about one conversation in one space. */
+interface Telling {
+  /** Of the newest report, until the service knows. */
+  attempts?: AbortController;
+  /** Settles when no request is on its way any more. */
+  requests?: Promise<unknown>;
+  /** Settles when what the user has asked for instead is done. */
+  overruling?: Promise<unknown>;
+}
 
-const keyOf = ({ channel }: Reported, spaceId: string) => `${spaceId}/${channel.getChannelKey()}`;
+const tellings = new WeakMap<ImClient, Map<string, Telling>>();
+
+function tellingOf({ channel, env: { im } }: Reported, spaceId: string): Telling {
+  const known = tellings.get(im) ?? new Map<string, Telling>();
+  tellings.set(im, known);
+  const key = `${spaceId}/${channel.getChannelKey()}`;
+  const telling = known.get(key) ?? {};
+  known.set(key, telling);
+  return telling;
+}
 
 /**
  * Stores an unread count on the service, with several attempts if it must be: were it lost, what the user has read would
@@ -40,10 +56,9 @@ export function reportUnread(host: Host, report: Report, options?: Pick<HttpRequ
   const { channel, env } = host;
   const { spaceId, unread, upToSeq, isSignedIn, isLeft = () => false } = report;
   withdrawReport(host, spaceId);
-  const reports = underWay.get(env.im) ?? new Map<string, AbortController>();
-  underWay.set(env.im, reports);
+  const telling = tellingOf(host, spaceId);
   const attempts = new AbortController();
-  reports.set(keyOf(host, spaceId), attempts);
+  telling.attempts = attempts;
 
   let countedUpTo = upToSeq;
   async function countNewer(): Promise<number> {
@@ -61,11 +76,14 @@ export function reportUnread(host: Host, report: Report, options?: Pick<HttpRequ
 
   let isFirst = true;
   const send = async () => {
+    // Only for a reason: a page that ends has no time to wait.
+    if (telling.overruling) await telling.overruling;
     const count = isFirst ? unread : unread + (await countNewer());
     isFirst = false;
-    if (!attempts.signal.aborted && isSignedIn()) {
-      await env.conversationProvider.markConversationUnread(channel, count, spaceId, options);
-    }
+    if (attempts.signal.aborted || !isSignedIn()) return;
+    const request = env.conversationProvider.markConversationUnread(channel, count, spaceId, options);
+    telling.requests = Promise.allSettled([telling.requests, request]).then(() => {});
+    await request;
   };
   const hasTakenMore = () => {
     const lastSeq = lastSeqOf(env.im.conversationManager.findConversation(channel));
@@ -74,12 +92,30 @@ export function reportUnread(host: Host, report: Report, options?: Pick<HttpRequ
   insist(env.clock, send, attempts.signal)
     .then(() => (hasTakenMore() ? insist(env.clock, send, attempts.signal) : undefined))
     .catch(() => {})
-    .finally(() => reports.get(keyOf(host, spaceId)) === attempts && reports.delete(keyOf(host, spaceId)));
+    .finally(() => {
+      if (telling.attempts === attempts) telling.attempts = undefined;
+    });
 }
 
 /** For a conversation that is counted anew. Answers whether the service is still to be told. */
 export function withdrawReport(host: Reported, spaceId: string): boolean {
-  const attempts = underWay.get(host.env.im)?.get(keyOf(host, spaceId));
+  const { attempts } = tellingOf(host, spaceId);
   attempts?.abort();
   return attempts !== undefined;
+}
+
+/**
+ * For what the user does to the whole conversation, which reads it. Requests can overtake each other, so those of a
+ * report are awaited first, and a report that begins meanwhile waits in turn. It is dropped unless the action fails.
+ */
+export async function overruleReports(host: Reported, spaceId: string, act: () => Promise<void>): Promise<void> {
+  const telling = tellingOf(host, spaceId);
+  const action = Promise.allSettled([telling.requests, telling.overruling])
+    .then(act)
+    .then(() => void withdrawReport(host, spaceId));
+  const settled = action.catch(() => {});
+  telling.overruling = settled;
+  await action.finally(() => {
+    if (telling.overruling === settled) telling.overruling = undefined;
+  });
 }

@@ -259,7 +259,8 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
     [1, () => close()],
     [1, () => store.refresh({ reload: random.chance(0.5) })],
     [1, onListed(markAsRead)],
-    [1, onListed(({ channel }) => hideChat(channel))],
+    // Whether what is being sent is stored before or after that, a window learns too late if its line breaks.
+    [1, onListed(({ channel }) => (im.chatManager.sendingClientSeqs.size > 0 ? undefined : hideChat(channel)))],
     [3, onStored((message) => chat?.vm.revokeMessage(message))],
     // No other window of the same user learns of it, so only those who have a single one delete.
     [1, onStored((message) => (uid === 'ann' ? undefined : remove(message)))],
@@ -377,7 +378,8 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
         return [channel.getChannelKey(), `${unread} unread, last ${lastLine}`];
       };
       const listed = store.conversations.map(({ conversation }) => conversation);
-      return [Object.fromEntries(listed.map(rowOf)), Object.fromEntries(shown.map(rowOf))];
+      const failed = listed.filter(({ channel }) => hasFailed(channel));
+      return [Object.fromEntries(listed.map(rowOf)), Object.fromEntries([...failed, ...shown].map(rowOf))];
     },
   };
 }
