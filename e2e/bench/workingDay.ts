@@ -151,8 +151,9 @@ export async function measure(): Promise<BenchRow[]> {
         budget: 1.1,
       },
       { what: '  heap after a collection', value: evening.heap, baseline: morning.heap, unit: 'MB', budget: 1.2 },
-      // Drawn avatars have their own, and a few more may be in view. A leak would leave hundreds.
-      { what: '  listeners left over', value: left('listeners'), unit: 'listeners', budget: 10 },
+      // React puts 142 on each container. The browser may still hold one that no script can reach any more, and a few
+      // more avatars may be in view. A leak would leave thousands.
+      { what: '  listeners left over', value: left('listeners'), unit: 'listeners', budget: 150 },
       { what: '  timers left over', value: left('timers'), unit: 'timers', budget: 0 },
       { what: '  object addresses left over', value: left('addresses'), unit: 'addresses', budget: 0 },
     ];
