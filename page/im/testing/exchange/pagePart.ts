@@ -3,7 +3,7 @@
 
 import { CONTENT_CLASSES } from '@/base/contents';
 import { onCommand } from '@/base/listeners/commands';
-import { hideChat, markAsRead } from '@/chat/list/rowActions';
+import { markAsRead } from '@/chat/list/rowActions';
 import { prepareCurrentImConversationSnapshot } from '@/chat/store/conversationRules';
 import { getCurrentImConversationStore } from '@/chat/store/conversationStore';
 import { applyImSpaceContext } from '@/chat/store/spaceContext';
@@ -235,6 +235,8 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
     return Math.max(1, lastSeq - random.below(random.chance(0.7) ? 70 : lastSeq));
   }
 
+  // Nobody hides a chat: a message that is stored during the request is hidden with the rest for the service, while a
+  // window that has heard of it keeps the row.
   const STEPS: [weight: number, step: () => unknown][] = [
     [32, write],
     [2, forward],
@@ -259,8 +261,6 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
     [1, () => close()],
     [1, () => store.refresh({ reload: random.chance(0.5) })],
     [1, onListed(markAsRead)],
-    // Whether what is being sent is stored before or after that, a window learns too late if its line breaks.
-    [1, onListed(({ channel }) => (im.chatManager.sendingClientSeqs.size > 0 ? undefined : hideChat(channel)))],
     [3, onStored((message) => chat?.vm.revokeMessage(message))],
     // No other window of the same user learns of it, so only those who have a single one delete.
     [1, onStored((message) => (uid === 'ann' ? undefined : remove(message)))],
