@@ -1,6 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
-import { ApiFailure, extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { extractErrorMsg, isNotFound } from '@/framework/rest/normalizeApiError';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { ThreadStatus } from '@/im/model/threads';
 import type { ThreadRecord } from '@/im/sources/sourceRecords';
@@ -48,8 +48,7 @@ export class ThreadPanelVM extends ProviderListener {
         this.update(thread);
       },
       (error) => {
-        const notFound = error instanceof ApiFailure && error.status === 404;
-        this.failure = { notFound, reason: extractErrorMsg(error) };
+        this.failure = { notFound: isNotFound(error), reason: extractErrorMsg(error) };
         this.notifyListener();
       },
     );

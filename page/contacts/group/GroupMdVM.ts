@@ -3,7 +3,7 @@ import { toast } from '@/framework/controls/toast';
 import { toastFailure } from '@/framework/controls/toastFailure';
 import { utf8Length } from '@/framework/format/utf8Length';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
-import { ApiFailure, extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { extractErrorMsg, isNotFound } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
@@ -62,8 +62,7 @@ export class GroupMdVM extends ProviderListener {
         this.#set({ loading: false, content, originalContent: content, version: stored?.version || 0 });
       },
       (failure) => {
-        const isAbsent = failure instanceof ApiFailure && failure.status === 404;
-        this.#set({ loading: false, loadFailure: isAbsent ? undefined : extractErrorMsg(failure) });
+        this.#set({ loading: false, loadFailure: isNotFound(failure) ? undefined : extractErrorMsg(failure) });
       },
     );
   };

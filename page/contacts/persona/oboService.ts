@@ -1,7 +1,7 @@
 // A persona is a grant: the user lets a bot of their own reply on their behalf ("obo").
 import { APIClient } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
-import { ApiFailure } from '@/framework/rest/normalizeApiError';
+import { isNotFound } from '@/framework/rest/normalizeApiError';
 import { isJsonObject } from '@/imClient/frames';
 
 export type OboId = string | number;
@@ -60,7 +60,7 @@ export async function deleteOboScope(id: OboId): Promise<void> {
 
 /** Whether a failure says that this deployment doesn't offer personas. */
 export function isOboMissing(failure: unknown): boolean {
-  return failure instanceof ApiFailure && failure.status === 404;
+  return isNotFound(failure);
 }
 
 export function botNameOf(grant: OboGrant): string {

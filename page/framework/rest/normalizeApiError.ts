@@ -59,6 +59,11 @@ export function isCanceled(failure: unknown): boolean {
   return error instanceof HttpError && error.code === 'ERR_CANCELED';
 }
 
+/** Whether the service doesn't know what a call named: another window or device may have deleted it. */
+export function isNotFound(failure: unknown): boolean {
+  return failure instanceof ApiFailure && failure.status === 404;
+}
+
 /** The message of a failed call; empty for any other failure, for which the feature has a text of its own. */
 export function extractErrorMsg(failure: unknown): string {
   return isJsonObject(failure) && typeof failure.msg === 'string' ? failure.msg : '';

@@ -2,7 +2,7 @@ import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
-import { ApiFailure } from '@/framework/rest/normalizeApiError';
+import { isNotFound } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { Sticker } from '@/im/sources/commonDataSource';
@@ -81,8 +81,7 @@ export class StickerListVM extends ProviderListener {
       await ZERuv.dataSource.commonDataSource.deleteSticker(sticker_id);
     } catch (failure) {
       // One that is gone already was deleted in another window or on another device.
-      const isGone = failure instanceof ApiFailure && failure.status === 404;
-      if (!isGone) return this.#complain(t('base.sticker.deleteFailed'));
+      if (!isNotFound(failure)) return this.#complain(t('base.sticker.deleteFailed'));
     }
     await this.#announceChange();
   }

@@ -6,7 +6,7 @@ import { SecretsVM } from './SecretsVM';
 afterEach(() => resetApp());
 
 it('counts a secret as deleted that another device has deleted before', async () => {
-  const stored = { secret_id: 'one', display_name: 'Claude', kind: 'llm' };
+  const stored = { secret_id: 'one', display_name: 'Build key', kind: 'llm' };
   const lists = [[stored], []];
   vi.stubGlobal('fetch', async (_: string, { method }: RequestInit) =>
     method === 'DELETE' ? new Response(null, { status: 404 }) : Response.json(lists.shift()),

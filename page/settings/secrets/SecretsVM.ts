@@ -4,7 +4,7 @@ import { toast } from '@/framework/controls/toast';
 import { toastFailure } from '@/framework/controls/toastFailure';
 import { type ConfirmHandle, vzConfirm } from '@/framework/controls/vzConfirm';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
-import { ApiFailure } from '@/framework/rest/normalizeApiError';
+import { isNotFound } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { SecretEditorState } from './SecretEditVM';
@@ -76,8 +76,7 @@ export class SecretsVM extends ProviderListener {
     try {
       await SecretsService.remove(secret_id);
     } catch (failure) {
-      const isGone = failure instanceof ApiFailure && failure.status === 404;
-      if (!isGone) {
+      if (!isNotFound(failure)) {
         toastFailure(failure, 'base.secrets.error.deleteFailed');
         throw failure;
       }
