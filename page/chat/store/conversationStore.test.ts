@@ -213,13 +213,18 @@ describe('between two syncs', () => {
   test.each([
     ['A', ['new', 'g1']],
     ['B', ['g1']],
-  ])('a new group waits until its information names its space: %s', async (space_id, expected) => {
-    const socket = await startWith(session.conversation(group('g1')));
-    socket.deliver({ channel_id: 'new' });
-    expect([listed(), session.fetches.length]).toEqual([['g1'], 1]);
-    await session.fetches[0]?.answer(infoOf(group('new'), { orgData: { space_id } }));
-    expect(listed()).toEqual(expected);
-  });
+  ])(
+    'a new group waits until its information names its space, also over a bad line: %s',
+    async (space_id, expected) => {
+      const socket = await startWith(session.conversation(group('g1')));
+      socket.deliver({ channel_id: 'new' });
+      expect([listed(), session.fetches.length]).toEqual([['g1'], 1]);
+      await session.fetches[0]?.fail();
+      await vi.advanceTimersByTimeAsync(1000);
+      await session.fetches[1]?.answer(infoOf(group('new'), { orgData: { space_id } }));
+      expect(listed()).toEqual(expected);
+    },
+  );
 
   test('a new group goes on counting when a sync ends before its information comes', async () => {
     const socket = await startWith();

@@ -3,6 +3,7 @@ import { ConversationWrap } from '@/im/model/conversationWrap';
 import { threadStatusOf } from '@/im/model/quietChannels';
 import { shouldSkipChannelForSpace, spaceIdOfMessage } from '@/im/model/spaceRules';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+import { insist } from '@/im/services/insist';
 import {
   CHANNEL_TYPE_GROUP,
   CHANNEL_TYPE_PERSON,
@@ -12,6 +13,7 @@ import {
   owningGroupOf,
   spaceMapKeyOf,
 } from '@/imClient/channelIds';
+import { systemClock } from '@/imClient/clock';
 import type { ImClient } from '@/imClient/ImClient';
 import { Channel, type ChannelInfo, ConversationAction, type ImConversation, type Message } from '@/imClient/records';
 import { isOfOtherSpace, maskPreview } from './conversationRules';
@@ -36,8 +38,27 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
   const fetchChannelInfo = createOwnedChannelInfoFetcher(store.sdk, gate);
   const knowsSpaceOf = (group: ChannelRef) => ZERuv.shared.channelSpaceMap.has(spaceMapKeyOf(group));
 
-  function fetchInBackground(channel: Channel, what: string): void {
-    fetchChannelInfo(channel).catch((error) => console.warn(`[conversationRealtime] fetch ${what} failed`, error));
+  const learning = new Set<string>();
+
+  async function fetchOrWarn(channel: Channel, what: string): Promise<void> {
+    try {
+      await fetchChannelInfo(channel);
+    } catch (error) {
+      console.warn(`[conversationRealtime] fetch ${what} failed`, error);
+      throw error;
+    }
+  }
+
+  /** What is listed depends on the answer, so a bad line doesn't end the attempt. */
+  async function learnSpaceOf(group: Channel, what: string): Promise<void> {
+    const key = spaceMapKeyOf(group);
+    if (learning.has(key)) return;
+    learning.add(key);
+    const ask = async () => {
+      if (gate() && !knowsSpaceOf(group)) await fetchOrWarn(group, what);
+    };
+    await insist(systemClock, ask).catch(() => {});
+    learning.delete(key);
   }
 
   /** Always in a new wrapper: records change in place, so the wrapper's identity is what tells a row to redraw. */
@@ -51,13 +72,13 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
   /** The group waits until its channel information tells its space. */
   function park(conversation: ImConversation, what: string): void {
     store.pendingSpaceConversations.set(spaceMapKeyOf(conversation.channel), conversation);
-    fetchInBackground(conversation.channel, what);
+    void learnSpaceOf(conversation.channel, what);
   }
 
   function learnSpaceOfThread(channel: Channel): void {
     const parent = channel.channelType === CHANNEL_TYPE_THREAD ? owningGroupOf(channel) : undefined;
     if (!parent || knowsSpaceOf(parent) || !ZERuv.shared.currentSpaceId) return;
-    fetchInBackground(new Channel(parent.channelID, parent.channelType), 'parent channelInfo');
+    void learnSpaceOf(new Channel(parent.channelID, parent.channelType), 'parent channelInfo');
   }
 
   function onAdd(conversation: ImConversation): void {
@@ -137,7 +158,7 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
   return {
     conversationListener(conversation: ImConversation, action: ConversationAction): void {
       const { channel } = conversation;
-      if (!conversation.channelInfo) fetchInBackground(channel, 'channelInfo');
+      if (!conversation.channelInfo) fetchOrWarn(channel, 'channelInfo').catch(() => {});
       if (action === ConversationAction.add) {
         onAdd(conversation);
       } else if (action === ConversationAction.update) {

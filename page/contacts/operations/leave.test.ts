@@ -66,4 +66,9 @@ test('a chat that was hidden from the list has a history to clear too, less what
   sendQueueOf(im).add(new MessageWrap(unsent));
   await clearChannelSettingMessages(ops);
   expect(told.slice(2)).toEqual([6, 6]);
+
+  // Its last message is stored, and the acknowledgement of the one before is still under way.
+  im.conversationManager.conversations = [conversation(ops, { lastMessage: message(8) })];
+  await clearChannelSettingMessages(ops);
+  expect(told.slice(4)).toEqual([6, 6]);
 });

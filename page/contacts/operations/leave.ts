@@ -4,7 +4,13 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { EndpointID } from '@/framework/registry/endpointKeys';
 import { sendQueueOf } from '@/im/conversation/sending/sendQueue';
-import { type Channel, ConversationAction, lastSeqOf, type Message, setConversationUnread } from '@/imClient/records';
+import {
+  type Channel,
+  ConversationAction,
+  type ImConversation,
+  lastSeqOf,
+  setConversationUnread,
+} from '@/imClient/records';
 import { trackedChannel } from './settingOperations';
 
 declare module '@/framework/app/bus' {
@@ -18,9 +24,8 @@ declare module '@/framework/app/bus' {
 export async function clearChannelSettingMessages(channel: Channel): Promise<void> {
   const conversations = currentImRuntime().conversationManager;
   const provider = ZERuv.conversationProvider;
-  // One that was hidden from the list still has its history. Its record has gone, or begins with what is being sent.
   const known = conversations.findConversation(channel);
-  const conversation = known && lastSeqOf(known) > 0 ? known : { channel, lastMessage: await lastStoredIn(channel) };
+  const conversation = await clearableOf(channel, known);
   const upToSeq = lastSeqOf(conversation);
   await provider?.clearConversationMessages(conversation);
   Zoz.shared.track('conversation_cleared', trackedChannel(channel));
@@ -39,11 +44,25 @@ export async function clearChannelSettingMessages(channel: Channel): Promise<voi
   ZERuv.endpointManager.invoke(EndpointID.clearChannelMessages, { ...channel, upToSeq });
 }
 
-/** Not the user's own that is only about to be acknowledged: that one stays. */
-async function lastStoredIn(channel: Channel): Promise<Message | undefined> {
+type Clearable = Pick<ImConversation, 'channel' | 'lastMessage' | 'lastStored'>;
+
+/**
+ * Ends with the last message that goes. The user's own that are only about to be acknowledged stay, and so does what came
+ * after them. Of a conversation that was hidden from the list, nothing is known here, but it still has its history.
+ */
+async function clearableOf(channel: Channel, known: ImConversation | undefined): Promise<Clearable> {
+  const knownSeq = lastSeqOf(known);
+  const unsent = new Set(
+    sendQueueOf(currentImRuntime())
+      .get(channel.getChannelKey())
+      ?.map((own) => own.clientMsgNo),
+  );
+  if (known && knownSeq > 0 && unsent.size === 0) return known;
   const page = (await ZERuv.conversationProvider?.syncMessages(channel)) ?? [];
-  const unsent = sendQueueOf(currentImRuntime()).get(channel.getChannelKey()) ?? [];
-  return page.findLast(({ clientMsgNo }) => !unsent.some((message) => message.clientMsgNo === clientMsgNo));
+  const firstToStay = page.findIndex(
+    ({ clientMsgNo, messageSeq }) => unsent.has(clientMsgNo) || (knownSeq > 0 && messageSeq > knownSeq),
+  );
+  return { channel, lastMessage: firstToStay < 0 ? page.at(-1) : page[firstToStay - 1] };
 }
 
 export async function exitChannelSettingGroup(channel: Channel): Promise<void> {

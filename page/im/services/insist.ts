@@ -9,7 +9,7 @@ const LAST_PAUSE_MS = 30_000;
  * Makes a request again, after longer and longer pauses, until it gets its answer. It gives up when the service refuses
  * it, which a repetition wouldn't change, or when the signal is aborted.
  */
-export async function insist<Answer>(clock: Clock, ask: () => Promise<Answer>, signal: AbortSignal): Promise<Answer> {
+export async function insist<Answer>(clock: Clock, ask: () => Promise<Answer>, signal?: AbortSignal): Promise<Answer> {
   for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(pause * 2, LAST_PAUSE_MS)) {
     try {
       return await ask();

@@ -181,6 +181,8 @@ export class Timeline {
     this.#empty();
     this.hasNewer = false;
     this.pagedFrom = 0;
+    // The socket may still bring some of what has gone.
+    this.noteSeq(upToSeq);
     this.pagedUpTo = this.newestSeq;
     this.loaded.change([], later);
     this.layout.rebuild();

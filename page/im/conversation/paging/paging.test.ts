@@ -183,6 +183,9 @@ it('empties a cleared channel for good, also after another conversation has clos
   expect([seqs(), vm.lastMessage?.messageSeq, window.conversation.unread]).toEqual([[42, 43], 43, 2]);
   window.socket().acknowledge(unsent, 44);
   expect(seqs()).toEqual([42, 43, 44]);
+  EndpointManager.shared.invoke('clearChannelMessages', { ...window.channel, upToSeq: 46 });
+  for (const _ of range(44, 47)) window.receive();
+  expect(seqs()).toEqual([47]);
   close();
   expect(EndpointManager.shared.get('clearChannelMessages')).toBeUndefined();
 });

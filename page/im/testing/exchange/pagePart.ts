@@ -3,7 +3,7 @@
 
 import { CONTENT_CLASSES } from '@/base/contents';
 import { onCommand } from '@/base/listeners/commands';
-import { markAsRead } from '@/chat/list/rowActions';
+import { hideChat, markAsRead } from '@/chat/list/rowActions';
 import { prepareCurrentImConversationSnapshot } from '@/chat/store/conversationRules';
 import { getCurrentImConversationStore } from '@/chat/store/conversationStore';
 import { applyImSpaceContext } from '@/chat/store/spaceContext';
@@ -235,8 +235,6 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
     return Math.max(1, lastSeq - random.below(random.chance(0.7) ? 70 : lastSeq));
   }
 
-  // Nobody hides a chat: a message that is stored during the request is hidden with the rest for the service, while a
-  // window that has heard of it keeps the row.
   const STEPS: [weight: number, step: () => unknown][] = [
     [32, write],
     [2, forward],
@@ -316,6 +314,9 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
       close({ keepalive: true });
       unsent.flush();
     },
+
+    /** Only while nobody writes: a message that is stored during the request is hidden too, though a window shows it. */
+    hideSome: onListed(({ channel }) => hideChat(channel)),
 
     refreshList: () => store.refreshInBackground(true),
 

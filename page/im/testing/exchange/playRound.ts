@@ -154,6 +154,8 @@ class Round {
       this.#expectSame(`${when}, window ${index} of ${page.uid}: list`, ...page.listBeside(record));
       page.openSome();
     }
+    this.#random.pick(this.#windows)?.page.hideSome();
+    await this.#time.pass(1000);
     if (this.#service.faults.length > 0) throw new Mismatch(`${when}: the service logged ${this.#service.faults}`);
   }
 
