@@ -1,6 +1,7 @@
 import { Pencil } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { IconButton } from '@/framework/controls/IconButton';
+import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -28,7 +29,7 @@ export function NameRow({ name, edit }: { name: string; edit: MeEditVM }) {
   const save = () => void edit.saveName();
 
   function cancelOnEscape(event: KeyboardEvent) {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
+    if (event.key !== 'Escape' || belongsToInputMethod(event.nativeEvent)) return;
     // Keeps the dialog around the panel open.
     event.preventDefault();
     cancel();

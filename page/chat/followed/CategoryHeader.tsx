@@ -4,6 +4,7 @@ import { classNames } from '@/framework/controls/classNames';
 import type { MenuOpeningEvent } from '@/framework/controls/contextMenu/ContextMenus';
 import { openMenuByKey } from '@/framework/controls/contextMenu/menuKeys';
 import { IconButton } from '@/framework/controls/IconButton';
+import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { VZInput } from '@/framework/controls/VZInput';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { isChannelMuted } from '@/im/model/quietChannels';
@@ -115,7 +116,7 @@ export function CategoryRename({ name, onConfirm, onEnd }: RenameProps) {
         if (typed && typed !== name) void confirm();
         else end();
       }}
-      onKeyDown={(event) => event.key === 'Escape' && !event.nativeEvent.isComposing && end()}
+      onKeyDown={(event) => event.key === 'Escape' && !belongsToInputMethod(event.nativeEvent) && end()}
     >
       <VZInput
         size="sm"

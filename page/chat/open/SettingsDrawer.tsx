@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { useI18n } from '@/framework/text/I18nProvider';
 
 export const SETTING_PANEL_ID = 'chat-channel-setting-panel';
@@ -23,7 +24,7 @@ export function SettingsDrawer({ open, onClose, children }: SettingsDrawerProps)
     const element = drawer.current;
     // The body has the focus after the focused control was removed. Dialogs and menus above keep their own keys.
     const isOurs = event.target === document.body || element?.parentElement?.contains(event.target as Node);
-    if (!element || !isOurs || event.isComposing || document.querySelector('dialog[open]')) return;
+    if (!element || !isOurs || belongsToInputMethod(event) || document.querySelector('dialog[open]')) return;
     if (event.key === 'Tab') keepFocusIn(element, event);
     if (event.key !== 'Escape') return;
     event.preventDefault();

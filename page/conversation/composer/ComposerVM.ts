@@ -1,6 +1,7 @@
 import type { JSONContent } from '@tiptap/core';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { toast } from '@/framework/controls/toast';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -17,7 +18,7 @@ import { ChatComposerCoordinator } from './attempts/coordinator';
 import type { ChatComposerProps } from './composerProps';
 import { ComposerEditor } from './editor/ComposerEditor';
 import { dictationFieldOf } from './editor/dictation';
-import { belongsToInputMethod, decideComposerKeyboard } from './editor/keyboard';
+import { decideComposerKeyboard } from './editor/keyboard';
 import { createPasteProps } from './editor/pasteProps';
 import { type ChatComposerExtensions, createDefaultChatComposerExtensions } from './extensions';
 import { attachmentNodeOf } from './parts/attachmentNode';

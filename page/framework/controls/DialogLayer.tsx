@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, use
 import { createPortal } from 'react-dom';
 import { leaveAfterimage } from './afterimage';
 import { floatingHost, stackDialog } from './dialogStack';
+import { belongsToInputMethod } from './inputMethod';
 
 interface DialogLayerProps {
   label?: string;
@@ -23,7 +24,8 @@ export function DialogLayer({ label, labelledBy, onEscape, children }: DialogLay
   }, [dialog, label, labelledBy]);
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented || floatingHost() !== dialog) return;
+    if (event.key !== 'Escape' || belongsToInputMethod(event) || event.defaultPrevented || floatingHost() !== dialog)
+      return;
     event.preventDefault();
     event.stopPropagation();
     onEscape?.();

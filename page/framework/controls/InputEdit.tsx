@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { useI18n } from '../text/I18nProvider';
 import { classNames } from './classNames';
 import { IconButton } from './IconButton';
+import { belongsToInputMethod } from './inputMethod';
 import { VZTextArea, type VZTextAreaProps } from './VZTextArea';
 import './InputEdit.css';
 
@@ -48,7 +49,7 @@ export function InputEdit({
         error={exceeded}
         onChange={change}
         onKeyDown={(event) => {
-          if (!allowWrap && event.key === 'Enter' && !event.nativeEvent.isComposing) event.preventDefault();
+          if (!allowWrap && event.key === 'Enter' && !belongsToInputMethod(event.nativeEvent)) event.preventDefault();
         }}
         suffix={
           text && <IconButton size="sm" tooltip={false} icon={<X />} label={t('base.common.clear')} onClick={clear} />

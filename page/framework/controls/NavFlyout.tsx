@@ -14,6 +14,7 @@ import { leaveAfterimage } from './afterimage';
 import { classNames } from './classNames';
 import { floatingHost } from './dialogStack';
 import { focusAfterKey } from './focusAfterKey';
+import { belongsToInputMethod } from './inputMethod';
 import './NavFlyout.css';
 
 const GAP = 8;
@@ -56,7 +57,8 @@ function OpenFlyout({
     strategy: 'fixed',
     // Placed by top and left: a transform would trap whatever is fixed inside the panel.
     transform: false,
-    middleware: [offset(GAP), flip({ crossAxis: false }), shift({ padding: GAP })],
+    // With too little room on either side it lies over its trigger, and not beyond the window's edge.
+    middleware: [offset(GAP), flip({ crossAxis: false }), shift({ padding: GAP, crossAxis: true })],
     whileElementsMounted: autoUpdate,
   });
 
@@ -73,7 +75,7 @@ function OpenFlyout({
   useLayoutEffect(() => () => triggerRef.current?.focus({ preventScroll: true }), [triggerRef]);
 
   const closeOnEscape = useEffectEvent((event: globalThis.KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.isComposing || floatingHost() !== host) return;
+    if (event.key !== 'Escape' || belongsToInputMethod(event) || floatingHost() !== host) return;
     event.stopPropagation();
     onOpenChange(false);
   });

@@ -1,6 +1,7 @@
 import type { ComponentProps, KeyboardEvent, ReactNode } from 'react';
 import { classNames } from './classNames';
 import { useFieldAttributes } from './Field';
+import { belongsToInputMethod } from './inputMethod';
 import './VZInput.css';
 
 export interface VZInputProps extends Omit<ComponentProps<'input'>, 'size' | 'prefix' | 'onChange'> {
@@ -36,8 +37,7 @@ export function VZInput({
         onChange={(event) => onChange?.(event.target.value)}
         onKeyDown={(event) => {
           onKeyDown?.(event);
-          // While an input method composes, Enter picks a candidate and is not meant for us.
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing) onEnterPress?.(event);
+          if (event.key === 'Enter' && !belongsToInputMethod(event.nativeEvent)) onEnterPress?.(event);
         }}
         {...attributes}
       />

@@ -35,6 +35,7 @@ describe('inputs', () => {
     const input = screen.getByRole('textbox', { name: 'Phone', description: 'Too short' });
     expect(input).toBeInvalid();
     fireEvent.keyDown(input, { key: 'Enter', isComposing: true });
+    fireEvent.keyDown(input, { key: 'Enter', keyCode: 229 });
     fireEvent.keyDown(input, { key: 'Enter' });
     expect(onEnterPress).toHaveBeenCalledOnce();
   });

@@ -1,10 +1,11 @@
 // For a value that is edited in its place, inside a dialog.
 import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react';
+import { belongsToInputMethod } from './inputMethod';
 
 /** A key handler: Escape leaves the editor, and the dialog stays. */
 export function onEscape(leave: () => void): (event: KeyboardEvent) => void {
   return (event) => {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing || event.defaultPrevented) return;
+    if (event.key !== 'Escape' || belongsToInputMethod(event.nativeEvent) || event.defaultPrevented) return;
     event.preventDefault();
     event.stopPropagation();
     leave();

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useEffectEvent, useId, useLayoutEffect, useR
 import { CutText } from '@/framework/controls/CutText';
 import { classNames } from '@/framework/controls/classNames';
 import { IconButton } from '@/framework/controls/IconButton';
+import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { Splitter } from '@/framework/controls/Splitter';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -59,7 +60,7 @@ export function ResizableRightPanel({
 
   const closeOnEscape = useEffectEvent((event: KeyboardEvent) => {
     const isInDialog = event.composedPath().some((target) => target instanceof HTMLDialogElement);
-    if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing && !isInDialog) onClose();
+    if (event.key === 'Escape' && !event.defaultPrevented && !belongsToInputMethod(event) && !isInDialog) onClose();
   });
   useEffect(() => {
     window.addEventListener('keydown', closeOnEscape);

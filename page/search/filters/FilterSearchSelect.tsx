@@ -2,6 +2,7 @@ import { Check, ChevronDown, X } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, useId, useRef, useState } from 'react';
 import { Chip } from '@/framework/controls/Chip';
 import { classNames } from '@/framework/controls/classNames';
+import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import type { SearchSender } from '../service/searchRecords';
@@ -77,7 +78,7 @@ export function FilterSearchSelect(props: FilterSearchSelectProps) {
   function onKeyDown(event: KeyboardEvent) {
     const { key } = event;
     const keys = open ? ['ArrowDown', 'ArrowUp', 'Enter', 'Escape'] : ['ArrowDown', 'Enter'];
-    if (event.nativeEvent.isComposing || !keys.includes(key)) return;
+    if (belongsToInputMethod(event.nativeEvent) || !keys.includes(key)) return;
     event.preventDefault();
     event.stopPropagation();
     if (!open || key === 'Escape') setOpen(!open);

@@ -1,3 +1,4 @@
+import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import type { DictationPhase } from '../engine/DictationVM';
 import type { SpeakingMode, VoiceShortcut } from '../settings/voiceSettings';
 import { voiceShortcutMatches } from '../settings/voiceShortcuts';
@@ -54,7 +55,7 @@ export class PushToTalk {
   #onKeyDown(event: KeyboardEvent): void {
     const talker = this.#talker;
     const { phase, shortcut } = talker;
-    if (event.key === 'Escape' && (phase === 'opening' || phase === 'recording')) {
+    if (event.key === 'Escape' && !belongsToInputMethod(event) && (phase === 'opening' || phase === 'recording')) {
       event.preventDefault();
       event.stopPropagation();
       talker.cancel();

@@ -13,6 +13,7 @@ import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { floatingHost } from '@/framework/controls/dialogStack';
 import { focusAfterKey } from '@/framework/controls/focusAfterKey';
+import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { MenuItem } from '@/framework/controls/Menu';
 import { Tooltip } from '@/framework/controls/Tooltip';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -51,7 +52,7 @@ export function useModeMenu(vm: VoiceControlVM, button: HTMLElement | null, isOf
 
   // Heard first and wherever the focus is, or Escape would close the form around the field and drop its text.
   const closeOnEscape = useEffectEvent((event: globalThis.KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.isComposing) return;
+    if (event.key !== 'Escape' || belongsToInputMethod(event)) return;
     event.preventDefault();
     event.stopPropagation();
     close();

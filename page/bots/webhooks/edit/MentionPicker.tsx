@@ -5,6 +5,7 @@ import { Chip } from '@/framework/controls/Chip';
 import { classNames } from '@/framework/controls/classNames';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Field } from '@/framework/controls/Field';
+import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { LongList, type LongListHandle } from '@/framework/controls/LongList';
 import { Search } from '@/framework/controls/Search';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -41,7 +42,7 @@ export function MentionPicker({ options, chosen, onToggle }: MentionPickerProps)
 
   function move(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!step || event.nativeEvent.isComposing) return;
+    if (!step || belongsToInputMethod(event.nativeEvent)) return;
     event.preventDefault();
     const next = Math.max(0, Math.min(active + step, shown.length - 1));
     setActive(next);

@@ -14,11 +14,6 @@ const SLASH_KEYS: Record<string, KeyboardDecision> = {
   ArrowDown: 'slash-down',
 };
 
-/** Some input methods report the key that ends a composition only by its code. */
-export function belongsToInputMethod(event: Pick<KeyboardEvent, 'isComposing' | 'keyCode'>): boolean {
-  return event.isComposing || event.keyCode === 229;
-}
-
 export function decideComposerKeyboard(
   { key, shiftKey, altKey }: Pick<KeyboardEvent, 'key' | 'shiftKey' | 'altKey'>,
   { slashItemCount, isSuggesting }: OpenLists,

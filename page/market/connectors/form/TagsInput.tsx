@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { CutText } from '@/framework/controls/CutText';
 import { useFieldAttributes } from '@/framework/controls/Field';
+import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { Tag } from '@/framework/controls/Tag';
 import { toast } from '@/framework/controls/toast';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -29,7 +30,7 @@ export function TagsInput({ value, placeholder, onChange }: TagsInputProps) {
 
   function handleKey(event: KeyboardEvent) {
     // While an input method composes, Enter picks a candidate.
-    if (event.nativeEvent.isComposing) return;
+    if (belongsToInputMethod(event.nativeEvent)) return;
     if (event.key === 'Enter' || event.key === ',') {
       event.preventDefault();
       commit();

@@ -4,6 +4,7 @@ import { type KeyboardEvent, useId, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { floatingHost } from '@/framework/controls/dialogStack';
 import { Field, useFieldAttributes } from '@/framework/controls/Field';
+import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useListener } from '@/framework/viewModel/useViewModel';
 import { tagLimitText } from '../../rules/tags';
@@ -61,7 +62,7 @@ function TagInput({ vm }: { vm: TagFieldVM }) {
 
   function handleKey(event: KeyboardEvent) {
     // While an input method composes, these keys are its own.
-    if (event.nativeEvent.isComposing) return;
+    if (belongsToInputMethod(event.nativeEvent)) return;
     const step = { ArrowDown: 1, ArrowUp: -1 } as const;
     if (event.key === 'Enter') {
       event.preventDefault();

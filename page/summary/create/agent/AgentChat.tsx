@@ -1,6 +1,7 @@
 import { Paperclip, SquarePen, X } from 'lucide-react';
 import { type KeyboardEvent, useId, useLayoutEffect, useRef } from 'react';
 import { IconButton } from '@/framework/controls/IconButton';
+import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { Tag } from '@/framework/controls/Tag';
 import { Tooltip } from '@/framework/controls/Tooltip';
 import { VZButton } from '@/framework/controls/VZButton';
@@ -119,7 +120,7 @@ function Composer({ vm }: { vm: AgentChatVM }) {
 
   function sendByKey(event: KeyboardEvent) {
     // While an input method composes, Enter picks a candidate.
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+    if (event.key !== 'Enter' || event.shiftKey || belongsToInputMethod(event.nativeEvent)) return;
     event.preventDefault();
     vm.send();
   }

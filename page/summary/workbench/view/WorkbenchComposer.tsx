@@ -2,6 +2,7 @@ import { Clock, FileText, LayoutTemplate, type LucideIcon, MessagesSquare, Send,
 import type { KeyboardEvent, RefObject } from 'react';
 import { CutText } from '@/framework/controls/CutText';
 import { IconButton } from '@/framework/controls/IconButton';
+import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
@@ -42,7 +43,7 @@ export function WorkbenchComposer(props: WorkbenchComposerProps) {
   function sendByKey(event: KeyboardEvent) {
     const isPlainEnter = event.key === 'Enter' && !(event.shiftKey || event.ctrlKey || event.metaKey || event.altKey);
     // While an input method composes, Enter picks a candidate.
-    if (!isPlainEnter || event.nativeEvent.isComposing || !canSend) return;
+    if (!isPlainEnter || belongsToInputMethod(event.nativeEvent) || !canSend) return;
     event.preventDefault();
     onSend();
   }
