@@ -7,7 +7,7 @@ import { cutText } from '@/framework/format/cutText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { SourceSelector } from '../selectors/SourceSelector';
 import { getModeLabel, getTimeRangeTypeOptions } from '../service/labels';
-import { type ScheduleFields, type ScheduleItem, SummaryMode } from '../service/records';
+import { type ScheduleFields, type ScheduleItem, SummaryMode, TimeRangeType } from '../service/records';
 import {
   type ScheduleConfig,
   scheduleItemToConfig,
@@ -33,7 +33,8 @@ export function ScheduleForm({ schedule, saving, onSubmit, onCancel }: ScheduleF
   const { t } = useI18n();
   const [rhythm, setRhythm] = useState<Rhythm>(() => scheduleItemToConfig(schedule));
   const [fields, setFields] = useState(() => {
-    const { title, summary_mode, time_range_type, sources = [] } = schedule;
+    const { title = '', summary_mode = SummaryMode.BY_GROUP, sources = [] } = schedule;
+    const { time_range_type = TimeRangeType.LAST_7_DAYS } = schedule;
     return { title, summary_mode, time_range_type, sources };
   });
   const [error, setError] = useState<string>();

@@ -13,7 +13,7 @@ import { TimeRangeSelector } from './TimeRangeSelector';
 beforeEach(loadTexts);
 afterEach(resetApp);
 
-const chat = (name: string): ChatCandidate => ({ chat_id: name, chat_type: 'group', name, member_count: null });
+const chat = (name: string): ChatCandidate => ({ chat_id: name, chat_type: 'group', name });
 const box = (name: string) => screen.findByRole('checkbox', { name });
 
 const pickerIn = (container: HTMLElement) => (index: number, day: string) => {

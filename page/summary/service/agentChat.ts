@@ -2,7 +2,7 @@
 // in one piece.
 import { isJsonObject } from '@/imClient/frames';
 import { type EventBlock, readEventBlocks } from './eventLines';
-import { callSummary, get, inSpace, type SummaryRequestOptions } from './httpClient';
+import { callSummary, get, inSpace, type SummaryRequestOptions, withoutNulls } from './httpClient';
 import type { ChatCandidate } from './records';
 import { requestEventStream } from './streams';
 
@@ -130,7 +130,7 @@ export function agentChatStream<Done = AgentChatReply>(
 /** Answers whether a handler has taken the event. */
 function parseAndDispatch<Done>({ name, data }: EventBlock, handlers: AgentStreamHandlers<Done>): boolean {
   try {
-    if (name === 'progress') handlers.onProgress?.(JSON.parse(data));
+    if (name === 'progress') handlers.onProgress?.(withoutNulls(JSON.parse(data)) as AgentProgress);
     else if (name === 'done') handlers.onDone?.(JSON.parse(data));
     else if (name === 'error') handlers.onError?.(JSON.parse(data));
     else return false;

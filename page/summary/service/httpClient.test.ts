@@ -37,6 +37,14 @@ describe('a request', () => {
     expect(requests[0]?.headers.get('accept-language')).toMatch(/^en-US/);
   });
 
+  it('gives nothing for what the service writes as null, and an empty list for no summaries', async () => {
+    stubSummary(({ path }) =>
+      envelope(path === 'summaries' ? { total: 0, items: null } : { result: { citations: null, content: '' } }),
+    );
+    expect(await listSummaries({})).toEqual({ total: 0, items: [] });
+    expect(await getSummaryDetail(1)).toEqual({ result: { content: '' } });
+  });
+
   it('stays on the page’s own origin while the address is relative', () => {
     ZERuv.apiClient.config.apiURL = '/api/v1/';
     expect(buildSummaryURL('summaries')).toBe('/summary/api/v1/summaries');

@@ -127,7 +127,15 @@ export async function callSummary<Data>(request: SummaryRequest, ...[event, prop
     throw new SummaryFailure(messageOf(data) ?? normalizeApiError({}).message, { status, data });
   }
   if (event && code === 0) Zoz.shared.track(event, props);
-  return (isJsonObject(data) ? (data.data ?? data) : data) as Data;
+  return withoutNulls(isJsonObject(data) ? (data.data ?? data) : data) as Data;
+}
+
+/** The service may write null for a field that it has nothing for, an empty list too. Readers know only undefined. */
+export function withoutNulls(value: unknown): unknown {
+  if (value === null) return undefined;
+  if (Array.isArray(value)) return value.map(withoutNulls);
+  if (!isJsonObject(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, withoutNulls(field)]));
 }
 
 function codeOf(body: unknown): number | string | undefined {

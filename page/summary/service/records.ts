@@ -140,8 +140,8 @@ export interface SummaryTask {
   task_no: string;
 
   title: string;
-  /** The request as the user wrote it. */
-  topic: string;
+  /** The request as the user wrote it. A task that the agent made may have none. */
+  topic?: string;
   summary_mode: SummaryMode;
   trigger_type: TriggerType;
   status: TaskStatus;
@@ -261,9 +261,9 @@ export interface SummaryVersionList {
 export interface SummaryShareSnapshot {
   task_id: number;
   space_id?: string;
-  title: string;
+  title?: string;
   /** Markdown. */
-  content: string;
+  content?: string;
   source_name?: string;
   participant_count?: number;
   message_count?: number;
@@ -334,7 +334,7 @@ export interface ScheduleItem {
   /** 1 when each participant must confirm the recurring run. */
   confirm_policy?: number;
   /** The ids that still have to confirm, or everybody with their answer. */
-  participant_config?: string[] | { participants: ScheduleConfirmation[] } | null;
+  participant_config?: string[] | { participants?: ScheduleConfirmation[] } | null;
   /** The standing instruction for every run. */
   generation_instruction?: string;
   /** "task" when the schedule repeats one task. */

@@ -2,7 +2,7 @@
 import { apiPath } from '@/framework/rest/apiPath';
 import { isJsonObject } from '@/imClient/frames';
 import { type EventBlock, readEventBlocks } from './eventLines';
-import { buildSummaryURL, fetchSummary, messageOf, SummaryFailure } from './httpClient';
+import { buildSummaryURL, fetchSummary, messageOf, SummaryFailure, withoutNulls } from './httpClient';
 import type {
   PersonalSummaryResult,
   SummaryResultId,
@@ -104,7 +104,7 @@ export function toStreamEvent({ name, data }: EventBlock): SummaryStreamEvent {
   const type = name || 'message';
   if (data === '[DONE]') return { type: 'done' };
   try {
-    const fields: unknown = JSON.parse(data);
+    const fields = withoutNulls(JSON.parse(data));
     if (isJsonObject(fields)) return { ...fields, type: (fields.type as string) || type };
   } catch {
     // Shown as it came.

@@ -3,6 +3,7 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { toast } from '@/framework/controls/toast';
 import { resetApp } from '@/framework/testing/testApp';
 import { titleContextStore } from '@/framework/title/titleContextStore';
+import { clearSummaryAttentionBadge } from '../../attention/badge';
 import { listenToSummaryEvent, sendSummaryEvent } from '../../events';
 import {
   consumeSummaryScheduleOpen,
@@ -82,6 +83,7 @@ let closing = () => {};
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
   closing();
+  clearSummaryAttentionBadge();
   resetApp();
 });
 

@@ -194,7 +194,7 @@ export function needsScheduleConfirm(state: DetailState): boolean {
     return false;
   }
   if (Array.isArray(config)) return config.includes(uid);
-  return config.participants.some(({ user_id, confirmed }) => user_id === uid && !confirmed);
+  return config.participants?.some(({ user_id, confirmed }) => user_id === uid && !confirmed) ?? false;
 }
 
 export function waitingConfirmMode(state: DetailState): 'loading' | 'v5' | 'legacy' {

@@ -30,7 +30,9 @@ export function GroupResult() {
       <div className="vz-summary-detail__head">
         <h4>{t('summary.detail.contentTitle')}</h4>
         <Tag>{t('summary.common.version', { values: { version: result.version } })}</Tag>
-        <Tag>{t('summary.common.messagesCount', { values: { count: result.total_msg_count } })}</Tag>
+        {result.total_msg_count !== undefined && (
+          <Tag>{t('summary.common.messagesCount', { values: { count: result.total_msg_count } })}</Tag>
+        )}
         {isEdited && <Tag>{t('summary.detail.edited')}</Tag>}
       </div>
       <ResultBody

@@ -26,7 +26,7 @@ export function readCard(task: SummaryTask, uid: string): CardState {
   const waitsForMe = Boolean(task.has_pending_invitation || (isTeam && task.has_pending_submission)) || hasInvitation;
 
   const title = taskHeading(task) || task.task_no;
-  const topic = task.topic.trim();
+  const topic = task.topic?.trim();
   const isOwn = isCreator(viewed);
   return {
     title,

@@ -16,7 +16,7 @@ const MAX_RENDER_CHARS = 100_000;
 export function SummaryShareContent({ snapshot }: { snapshot: SummaryShareSnapshot }) {
   const { t, locale } = useI18n();
   const scope = describeScope(snapshot, locale);
-  const sections = useMemo(() => cutIntoSections(cutText(snapshot.content, MAX_RENDER_CHARS)), [snapshot]);
+  const sections = useMemo(() => cutIntoSections(cutText(snapshot.content ?? '', MAX_RENDER_CHARS)), [snapshot]);
   const drawn = useDrawnSections(sections);
   return (
     <div>

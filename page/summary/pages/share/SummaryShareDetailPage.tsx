@@ -42,7 +42,7 @@ export function SummaryShareDetailPage({ shareId, originChannel }: SummaryShareD
 
 function Snapshot({ snapshot, originChannel }: { snapshot: SummaryShareSnapshot; originChannel?: Channel }) {
   const { t } = useI18n();
-  const title = snapshot.title.trim();
+  const title = snapshot.title?.trim() ?? '';
   useWindowTitle(title);
   return (
     <article className="vz-share-page">

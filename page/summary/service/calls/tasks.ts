@@ -74,7 +74,8 @@ export async function listSummaries(
   query: ListSummariesQuery,
   options?: SummaryRequestOptions,
 ): Promise<SummaryTaskList> {
-  return get('summaries', { ...query }, options);
+  const list = await get<SummaryTaskList>('summaries', { ...query }, options);
+  return { ...list, items: list.items ?? [] };
 }
 
 export async function getSummaryDetail(id: SummaryTaskId): Promise<SummaryTask> {

@@ -40,10 +40,15 @@ afterEach(() => void vi.useRealTimers());
 describe('a message', () => {
   it('is sent again with the same id after a lost connection, and stands in the conversation once', async () => {
     const { controller, service, requestIds, texts } = open();
-    service.sendMessage.mockRejectedValueOnce(lost);
+    service.sendMessage.mockImplementationOnce(async (_context, _message, options) => {
+      options?.onProgress?.({ phase: 'retrieve', step: '' });
+      throw lost;
+    });
     expect(await controller.send('Hi', typed)).toBeUndefined();
     expect(controller.failure).toBe(lost);
+    expect(controller.model.messages[0]?.process?.status).toBe('failed');
     await controller.send('Hi', typed);
+    expect(controller.model.messages[0]?.process).toBeUndefined();
     expect(new Set(requestIds()).size).toBe(1);
     expect(texts()).toEqual(['Hi', 'Here it is']);
     expect(controller.failure).toBeUndefined();

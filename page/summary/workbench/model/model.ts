@@ -12,10 +12,9 @@ export function createSummaryWorkbenchModel(scope: SummaryWorkbenchScope): Summa
   return { scope, scopeVersion: 1, messages: [], currentPreview: null, pendingProposal: null, workflow: null };
 }
 
-/** A repetition of a message that is there already adds nothing. */
+/** A message that is sent again takes the place of its first try, and shows that one's failure no longer. */
 export function addMessage(model: SummaryWorkbenchModel, message: SummaryWorkbenchMessage): SummaryWorkbenchModel {
-  if (model.messages.some(({ id }) => id === message.id)) return model;
-  return { ...model, messages: [...model.messages, message] };
+  return { ...model, messages: [...model.messages.filter(({ id }) => id !== message.id), message] };
 }
 
 /** The service is the authority on the scope and on which artifacts are current, but not on whose template it is. */

@@ -304,5 +304,6 @@ export class WorkbenchVM extends ProviderListener {
 function workbenchFailureText({ httpStatus = 0, kind, message }: SummaryWorkspaceApiError): string {
   if (httpStatus >= 500) return t('summary.workbench.errors.serviceUnavailable');
   if (kind === 'protocol') return t('summary.workbench.errors.protocol');
-  return kind === 'transport' ? t('summary.workbench.errors.network') : message;
+  if (kind === 'transport') return t('summary.workbench.errors.network');
+  return message || t('summary.common.operationFailed');
 }
