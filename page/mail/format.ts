@@ -32,9 +32,12 @@ export function downloadBlob(blob: Blob, name: string): void {
   setTimeout(() => URL.revokeObjectURL(address), 0);
 }
 
+/** A field of one line makes blanks of the line breaks in a pasted column, and Chinese keyboards have their own commas. */
+const BETWEEN_ADDRESSES = /[;,；，\n]|(?<=@\S+)\s+(?=[^\s<]\S*@)/;
+
 export function splitAddresses(text: string): string[] {
   return text
-    .split(/[;,\n]/)
+    .split(BETWEEN_ADDRESSES)
     .map((address) => address.trim())
     .filter((address) => address !== '');
 }

@@ -53,6 +53,13 @@ it('splits addresses at commas, semicolons and line breaks', () => {
     'c@d.test',
     '"E" <e@f.test>',
   ]);
+  expect(splitAddresses('a@b.test，c@d.test；e@f.test')).toHaveLength(3);
+  // A column pasted into a field of one line
+  expect(splitAddresses('a@b.test c@d.test g@h.test <g@h.test>')).toEqual([
+    'a@b.test',
+    'c@d.test',
+    'g@h.test <g@h.test>',
+  ]);
 });
 
 it('knows drafts by their folder or by what holds them', () => {

@@ -5,6 +5,8 @@ import type {
   AgentMailboxRegistrationView,
   AuthorizationApproval,
   DraftUpdateAnswer,
+  MailMessage,
+  MailMessagePage,
   OutboundMode,
 } from './records';
 
@@ -53,6 +55,21 @@ export function requireRegistrationView(answer: unknown): AgentMailboxRegistrati
     maxMailboxes,
     addressDomain: isFilledText(addressDomain) ? addressDomain.trim() : (mailboxes[0]?.address.split('@').at(-1) ?? ''),
   };
+}
+
+/** A list without entries may come as null, or not at all. */
+export function normalizeMailMessage(message: MailMessage): MailMessage {
+  const { to, cc, bcc, keywords, attachments } = message;
+  return {
+    ...message,
+    ...{ to: to ?? [], cc: cc ?? [], bcc: bcc ?? [] },
+    ...{ keywords: keywords ?? [], attachments: attachments ?? [] },
+  };
+}
+
+export function normalizeMessagePage(answer: unknown): MailMessagePage {
+  const { messages, total } = isJsonObject(answer) ? answer : {};
+  return { messages: ((messages ?? []) as MailMessage[]).map(normalizeMailMessage), total: Number(total ?? 0) };
 }
 
 export function requireDraftUpdateResponse(answer: unknown): DraftUpdateAnswer {

@@ -6,6 +6,7 @@ import { signInAgainst } from '@/framework/testing/serviceApp';
 import { resetApp } from '@/framework/testing/testApp';
 import { testAgentMailbox } from '../testing/testMail';
 import {
+  normalizeMessagePage,
   requireAgentMailbox,
   requireAuthorizationApproval,
   requireDraftUpdateResponse,
@@ -61,6 +62,16 @@ describe('an answer that makes no sense is refused', () => {
     const view = { maxMailboxes: 3, registeredCount: 3.5, addressDomain: ' ', mailboxes };
     expect(requireRegistrationView(view)).toMatchObject({ registeredCount: 1, addressDomain: 'agents.acme.test' });
     expect(requireRegistrationView({ maxMailboxes: 3 })).toMatchObject({ mailboxes: [], addressDomain: '' });
+  });
+
+  it('but a mail may have null for an empty list', () => {
+    const draft = { id: 'a', to: null, cc: null, keywords: null };
+    const lists = { to: [], cc: [], bcc: [], keywords: [], attachments: [] };
+    expect(normalizeMessagePage({ messages: [draft], total: 1 })).toEqual({
+      messages: [{ id: 'a', ...lists }],
+      total: 1,
+    });
+    expect(normalizeMessagePage({ messages: null, total: null })).toEqual({ messages: [], total: 0 });
   });
 });
 

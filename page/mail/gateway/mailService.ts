@@ -2,6 +2,8 @@ import { APIClient } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
 import {
   normalizeAgentMailbox,
+  normalizeMailMessage,
+  normalizeMessagePage,
   requireAgentMailbox,
   requireAuthorizationApproval,
   requireDraftUpdateResponse,
@@ -65,11 +67,12 @@ export const MailService = {
   async listMessages(query: MailMessageQuery): Promise<MailMessagePage> {
     const { mailboxContextId, mailbox, search, unread, limit = 30, offset = 0, signal } = query;
     const param = { mailbox: mailbox || null, search: search || null, unread: unread ? true : null, limit, offset };
-    return client().get(mailApiUrl('/messages'), { ...inMailbox(mailboxContextId), param, signal });
+    const request = { ...inMailbox(mailboxContextId), param, signal };
+    return normalizeMessagePage(await client().get(mailApiUrl('/messages'), request));
   },
 
   async getMessage(ctx: string, id: string): Promise<MailMessage> {
-    return client().get(mailApiUrl(apiPath`/messages/${id}`), inMailbox(ctx));
+    return normalizeMailMessage(await client().get(mailApiUrl(apiPath`/messages/${id}`), inMailbox(ctx)));
   },
 
   async getThread(ctx: string, threadId: string): Promise<MailThread> {
@@ -182,10 +185,10 @@ export const MailService = {
 
   async getAgentAuthorization(code: string, spaceId: string): Promise<AgentAuthorization> {
     const path = apiPath`/agent-auth/requests/${code}`;
-    const { request, mailboxes = [] } = await client().get<AgentAuthorization>(mailApiUrl(path), ofLink(spaceId));
+    const { request, mailboxes } = await client().get<AgentAuthorization>(mailApiUrl(path), ofLink(spaceId));
     return {
       request: { ...request, outboundMode: resolveOutboundMode(request) },
-      mailboxes: mailboxes.map(normalizeAgentMailbox),
+      mailboxes: (mailboxes ?? []).map(normalizeAgentMailbox),
     };
   },
 

@@ -1,8 +1,9 @@
 import { MailOpen } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type RefObject, useEffect, useState } from 'react';
 import { afterDialogs } from '@/framework/controls/afterDialogs';
 import { classNames } from '@/framework/controls/classNames';
 import { EmptyState } from '@/framework/controls/EmptyState';
+import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { lateView } from '@/framework/late/lateView';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -38,27 +39,36 @@ export function MailRecordsFeature({
   const composing = useViewModel(() => new ComposingVM(initialCompose));
   // Where only one of the two has room.
   const [isReading, setReading] = useState(false);
+  // A mail that is deleted or sent takes the button along.
+  const panes = useFocusRescue();
   return (
     <div className="vz-mail-records">
-      <div className={classNames('vz-mail-records__panes', isReading && 'is-reading')} inert={!!composing.composer}>
+      <div
+        ref={panes}
+        tabIndex={-1}
+        className={classNames('vz-mail-records__panes', isReading && 'is-reading')}
+        inert={!!composing.composer}
+      >
         <MailRecordsView vm={vm} openManagement={openManagement} onOpen={() => setReading(true)} />
         <Reader vm={vm} composing={composing} onBack={() => setReading(false)} />
       </div>
-      {composing.composer && <Composer key={composing.composer.number} {...composing.composer.props} />}
+      {composing.composer && <Composer key={composing.composer.number} panes={panes} {...composing.composer.props} />}
     </div>
   );
 }
 
-/** Gives the focus back to the button that it was opened with. */
-function Composer(props: ComposerProps) {
+/** Gives the focus back to the button that it was opened with, if that is still there. */
+function Composer({ panes, ...props }: ComposerProps & { panes: RefObject<HTMLElement | null> }) {
   const [opener] = useState(() => document.activeElement);
   useEffect(
     () => () => {
       afterDialogs(() => {
-        if (opener instanceof HTMLElement && document.activeElement === document.body) opener.focus();
+        if (document.activeElement !== document.body) return;
+        const place = opener?.isConnected ? opener : panes.current;
+        if (place instanceof HTMLElement) place.focus();
       });
     },
-    [opener],
+    [opener, panes],
   );
   return <ComposerFeature {...props} />;
 }

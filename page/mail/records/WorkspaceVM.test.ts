@@ -152,7 +152,10 @@ it.each([
   ['its role', FOLDERS, 'Sent'],
   ['nothing, and stays', [testFolder('Inbox'), testFolder('Notes')], 'Inbox'],
 ])('opens the folder for sent mail by %s', async (_by, folders, expected) => {
-  const { vm } = await opened(folders);
+  const { vm, asked } = await opened(folders);
+  vm.setUnreadOnly(true);
   ZERuv.mittBus.emit('mail-open-sent');
   expect(vm.selectedMailbox).toBe(expected);
+  // A filter would hide the mail that was just sent.
+  expect(asked().at(-1)).toMatchObject({ mailbox: expected, unread: expected === 'Inbox' });
 });

@@ -131,7 +131,11 @@ export class WorkspaceVM extends ProviderListener {
   openFolder(requested: RequestedFolder): void {
     this.#requested = requested;
     const folder = findMailbox(this.mailboxes, requested.role, requested.name);
-    if (folder && folder.name !== this.selectedMailbox) this.#selectMailbox(folder.name);
+    if (!folder || folder.name === this.selectedMailbox) return;
+    // They were meant for the folder before, and could hide the mail that the user is led to.
+    this.search = '';
+    this.unreadOnly = false;
+    this.#selectMailbox(folder.name);
   }
 
   /** The mail has been deleted or moved. The next one takes its place at once, before the gateway's list has come. */

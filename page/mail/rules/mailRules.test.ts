@@ -21,7 +21,7 @@ const testRule = (fields: Partial<MailRule> = {}): MailRule => ({
 });
 
 it('reads an older rule as conditions, and stores it so', () => {
-  const older = testRule({ matchFrom: 'b@x.test', matchSubject: 'Hut', conditions: [] });
+  const older = testRule({ matchFrom: 'b@x.test', matchSubject: 'Hut', matchMode: '' as never, conditions: [] });
   expect(
     [older, { ...older, matchMode: 'any' as const }, testRule()].map((rule) => summarizeConditions(rule, t)),
   ).toEqual([

@@ -31,9 +31,10 @@ export function draftOf(rule: MailRule | undefined): RuleDraft {
     const conditions = [conditionRow({ field: 'from', operator: 'contains', value: '' })];
     return { name: '', matchMode: 'all', conditions, targets: [targetRow()], enabled: true, priority: 0 };
   }
-  const { name, matchMode = 'all', forwardTargets, enabled, priority } = rule;
+  const { name, matchMode, forwardTargets, enabled, priority } = rule;
   return {
-    ...{ name, matchMode, enabled, priority },
+    // An older rule has an empty one.
+    ...{ name, matchMode: matchMode || 'all', enabled, priority },
     conditions: effectiveConditions(rule).map(conditionRow),
     targets: (forwardTargets.length > 0 ? forwardTargets : ['']).map(targetRow),
   };
