@@ -141,7 +141,7 @@ export function createSkill(input: SkillInput, scope?: RequestScope): Promise<Sk
 export async function updateSkill(pluginId: string, patch: SkillInput, scope?: RequestScope): Promise<Skill> {
   if (patch.parseTaskId) return storePlugin('/plugins/import', importBody(patch, pluginId), scope);
   const { plugin: stored } = await readDetail(pluginId, scope);
-  const { manifest_json: manifest = {}, plugin_json: content } = stored;
+  const manifest = stored.manifest_json ?? {};
   const pluginName = patch.displayName ?? stored.plugin_name ?? '';
   const tags = patch.tags ?? normalizeTags(stored.tags);
   const plugin = {
@@ -164,7 +164,7 @@ export async function updateSkill(pluginId: string, patch: SkillInput, scope?: R
     },
     plugin_json: {
       $schema: 'crewhall-plugin-package-2.0.json',
-      attachments: (content?.attachments ?? []).filter(isSentBack),
+      attachments: (stored.plugin_json?.attachments ?? []).filter(isSentBack),
     },
   };
   return storePlugin('/plugins/upsert', { plugin, relations: [] }, scope);

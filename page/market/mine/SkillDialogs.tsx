@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { getCategories } from '../client/skillApi';
+import { getCategories, getSkill } from '../client/skillApi';
 import { useBeforeDialog } from '../parts/useBeforeDialog';
 import type { Skill } from '../records/skills';
 import { resolveReviewRowState } from '../rules/rowActions';
@@ -16,16 +16,23 @@ interface Dialog {
 
 export function SkillDialogs({ request, notices, onStored, onDone, onClose }: AssetDialogsProps) {
   const { t } = useI18n();
-  const [{ kind, skill }, show] = useState<Dialog>({ kind: request.action, skill: request.asset });
-  const categories = useBeforeDialog((signal) => getCategories({ signal }), { notices, onClose });
+  const { action, asset } = request;
+  const [dialog, show] = useState<Dialog>();
+  const loaded = useBeforeDialog(
+    // The list may be older than the last change. The detail reads its skill itself.
+    (signal) => Promise.all([getCategories({ signal }), action === 'detail' ? asset : getSkill(asset.id, { signal })]),
+    { notices, onClose },
+  );
 
-  function editFromDetail(loaded: Skill) {
-    const { canEdit, canUpgrade } = resolveReviewRowState(loaded.visibility, loaded.listingState, loaded.displayStatus);
-    if (canEdit || canUpgrade) show({ kind: canEdit ? 'edit' : 'upgrade', skill: loaded });
+  function editFromDetail(shown: Skill) {
+    const { canEdit, canUpgrade } = resolveReviewRowState(shown.visibility, shown.listingState, shown.displayStatus);
+    if (canEdit || canUpgrade) show({ kind: canEdit ? 'edit' : 'upgrade', skill: shown });
     else notices.show(t('skillMarket.review.pendingBlocksEdit'), 'warning');
   }
 
-  if (!categories) return null;
+  if (!loaded) return null;
+  const [categories, requested] = loaded;
+  const { kind, skill } = dialog ?? { kind: action, skill: requested };
   if (kind === 'edit') {
     return (
       <EditSkillModal
@@ -56,7 +63,7 @@ export function SkillDialogs({ request, notices, onStored, onDone, onClose }: As
         skillId={skill.id}
         categories={categories}
         onEdit={editFromDetail}
-        onDelete={(loaded) => show({ kind: 'delete', skill: loaded })}
+        onDelete={(shown) => show({ kind: 'delete', skill: shown })}
         onClose={onClose}
       />
       {kind === 'delete' && (

@@ -32,7 +32,7 @@ export interface MarketPlugin {
   member_count?: number;
   created_at?: string;
   updated_at?: string;
-  manifest_json?: PluginManifest;
+  manifest_json?: PluginManifest | null;
   plugin_json?: PluginPackage;
 }
 

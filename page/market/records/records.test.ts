@@ -15,7 +15,7 @@ afterEach(resetApp);
 
 it('reads a skill whatever is missing or unknown', () => {
   const odd = { plugin_id: 'a', plugin_name: 'Demo', visibility: 'team', listing_state: 'archived', icon: 'i' };
-  expect(mapSkill(odd)).toMatchObject({
+  expect(mapSkill({ ...odd, manifest_json: null })).toMatchObject({
     name: 'Demo',
     visibility: 'private',
     version: '1.0.0',

@@ -84,7 +84,7 @@ export interface ParseResult {
 const DEFAULT_VERSION = '1.0.0';
 
 export function mapSkill(plugin: MarketPlugin): Skill {
-  const { manifest_json: manifest = {} } = plugin;
+  const manifest = plugin.manifest_json ?? {};
   return {
     id: plugin.plugin_id,
     name: manifest.name || plugin.plugin_name || '',

@@ -60,6 +60,7 @@ export function ReasonModal({ deed, pluginName, onConfirm, onClose }: ReasonModa
       visible
       width={460}
       title={texts.title}
+      options={{ maskClosable: reason === '' }}
       onCancel={() => !isBusy && onClose()}
       footerConfig={{
         onOk: () => void confirm(),

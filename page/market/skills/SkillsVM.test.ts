@@ -103,10 +103,13 @@ it('falls back to all skills when the category has none left', async () => {
   expect(vm.categories[0]).toMatchObject({ id: 'all', skillCount: 3 });
 });
 
-it('shows nothing of the space before', async () => {
+it('shows nothing of the space before, nor filters by its categories and tags', async () => {
+  vm.setCategoryId('tools');
+  vm.setTags(['map']);
   answer = () => new Promise(() => {});
   applyImSpaceContext({ space_id: 'b', name: 'B' });
   expect([ids(), vm.list.status]).toEqual(['', 'loading']);
+  expect(asked.at(-1)).toMatchObject({ categoryId: 'all', tags: [] });
 });
 
 it('names them all in the present locale', () => {

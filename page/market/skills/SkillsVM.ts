@@ -48,7 +48,7 @@ export class SkillsVM extends ProviderListener {
   }
 
   override didMount(): void {
-    this.#stopListening = subscribeSpaceEntered(() => this.#startAnew());
+    this.#stopListening = subscribeSpaceEntered(this.#enterSpace);
     this.refresh();
   }
 
@@ -88,6 +88,12 @@ export class SkillsVM extends ProviderListener {
     Zoz.shared.track('market_skill_sorted', { sort_by: sort });
     this.sort = sort;
     this.#startAnew();
+  };
+
+  /** Categories and tags are those of the space before. */
+  readonly #enterSpace = (): void => {
+    this.tags = [];
+    this.#showCategory(ALL_CATEGORIES);
   };
 
   #showCategory(id: string): void {

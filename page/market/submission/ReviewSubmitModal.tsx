@@ -32,7 +32,7 @@ export function ReviewSubmitModal({ target, onSubmitted, onClose }: ReviewSubmit
       visible
       width={520}
       title={title}
-      options={{ closable: !vm.isSubmitting }}
+      options={{ closable: !vm.isSubmitting, maskClosable: vm.changelog === '' }}
       className="vz-review-submission"
       onCancel={close}
       footer={

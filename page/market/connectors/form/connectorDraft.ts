@@ -1,4 +1,5 @@
 // What the connector form holds while it is filled in, and every rule on the way to a stored connector.
+import { cutText } from '@/framework/format/cutText';
 import { t } from '@/framework/text/i18n';
 import type { ChosenVisibility } from '../../parts/VisibilityField';
 import { isSecretKey } from '../../rules/secrets';
@@ -92,7 +93,7 @@ export function planImport(draft: ConnectorDraft, fields: ImportedServerFields) 
   const isBlank = (text: string) => text.trim() === '';
   const reachesRemote = isRemote(transport ?? draft.transport);
 
-  if (name) take(isBlank(draft.name), { name: name.slice(0, MAXLEN.name) });
+  if (name) take(isBlank(draft.name), { name: cutText(name, MAXLEN.name) });
   if (slug) take(!draft.isSlugTyped && isBlank(draft.slug), { slug: slug.slice(0, MAXLEN.name), isSlugTyped: true });
   if (transport) take(transport !== draft.transport, { transport });
   if (command) take(isBlank(draft.command), { command: command.slice(0, MAXLEN.command) });
@@ -183,7 +184,8 @@ export function takeProbedTools(tools: readonly McpTool[]): { tools: McpTool[]; 
   };
 }
 
-/** A server may leave the description out. */
-function clampToolDescription(description: string | undefined = ''): string {
-  return description.length > MAXLEN.text ? `${description.slice(0, MAXLEN.text - 1)}…` : description;
+/** A server may leave the description out, or send null. */
+function clampToolDescription(description: string | null | undefined): string {
+  const text = description ?? '';
+  return text.length > MAXLEN.text ? `${cutText(text, MAXLEN.text - 1)}…` : text;
 }

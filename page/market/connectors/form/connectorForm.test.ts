@@ -76,13 +76,14 @@ describe('the rules', () => {
   });
 
   it('adds pasted tags up to the first that is there already', () => {
-    expect(addTags(['a'], 'b, c,b,d').tags).toEqual(['a', 'b', 'c']);
+    expect(addTags(['a'], 'b，c, b,d').tags).toEqual(['a', 'b', 'c']);
     expect(addTags([], '好'.repeat(25)).problem).toBe('A tag can have at most 24 characters');
   });
 
   it('shortens what a server says of its tools', () => {
-    const { tools, cut } = takeProbedTools([{ name: 'a', description: 'x'.repeat(600) }, { name: 'b' } as never]);
-    expect([tools.map(({ description }) => description.length), cut]).toEqual([[500, 0], 1]);
+    const answered = [{ name: 'a', description: 'x'.repeat(600) }, { name: 'b' }, { name: 'c', description: null }];
+    const { tools, cut } = takeProbedTools(answered as never);
+    expect([tools.map(({ description }) => description.length), cut]).toEqual([[500, 0, 0], 1]);
   });
 
   it.each([

@@ -19,10 +19,10 @@ export function validateMcpTags(tags: readonly string[]): string | undefined {
   return tags.map(validateMcpTag).find((problem) => problem !== undefined);
 }
 
-/** Adds what was typed or pasted, parted by commas, up to the first that can't be added. */
+/** Adds what was typed or pasted, parted by commas of either width, up to the first that can't be added. */
 export function addTags(tags: readonly string[], typed: string): { tags: readonly string[]; problem?: string } {
   const next = [...tags];
-  for (const item of typed.split(',').map((text) => text.trim())) {
+  for (const item of typed.split(/[,，]/).map((text) => text.trim())) {
     if (!item) continue;
     if (next.includes(item)) return { tags: next };
     const problem = next.length >= MAX_MCP_TAGS ? limitText() : validateMcpTag(item);

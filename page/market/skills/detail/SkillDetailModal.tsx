@@ -75,10 +75,12 @@ function Header({ title, skill, categories, onEdit, onDelete }: HeaderProps) {
       </span>
       {publisherText(publisher) && <span aria-hidden>·</span>}
       <PublisherLine {...publisher} />
-      <span aria-hidden>·</span>
-      <span title={formatFullDateTime(updatedAt)}>
-        {t('skillMarket.detail.updatedAt', { values: { time: formatRecentOrDate(updatedAt) } })}
-      </span>
+      {updatedAt && <span aria-hidden>·</span>}
+      {updatedAt && (
+        <span title={formatFullDateTime(updatedAt)}>
+          {t('skillMarket.detail.updatedAt', { values: { time: formatRecentOrDate(updatedAt) } })}
+        </span>
+      )}
     </>
   );
   const actions = isOwner && (

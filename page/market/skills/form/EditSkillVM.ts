@@ -14,13 +14,13 @@ export class EditSkillVM extends SkillFormVM {
   readonly #skill: Skill;
   /** As the service holds it, also after a save whose publication failed. */
   #stored: Skill;
-  #description: string;
+  /** From the package. Without one the stored description stays. */
+  #description = '';
 
   constructor(skill: Skill) {
     super();
     this.#skill = skill;
     this.#stored = skill;
-    this.#description = skill.description;
     this.version = skill.version;
     this.draft = new SkillDraft(skill);
     this.draft.addListener(() => this.notifyListener());
@@ -96,8 +96,9 @@ export class EditSkillVM extends SkillFormVM {
     // What is typed while the save runs belongs to the next one.
     const { version, changelog } = this;
     const { id, name } = this.#skill;
-    const fromPackage = this.#hasPackage && { parseTaskId: this.upload.parseTaskId, changelog };
-    const fields = { name, description: this.#description, version, ...fromPackage };
+    const { parseTaskId } = this.upload;
+    const fromPackage = this.#hasPackage && { parseTaskId, changelog, description: this.#description };
+    const fields = { name, version, ...fromPackage };
     const forSpace = this.draft.visibility === 'space' ? { changelog } : {};
     return this.run(publishes ? 'publish' : 'save', t('skillMarket.form.saveFailed'), async (scope, keep) => {
       this.#stored = await updateSkill(id, { ...fields, ...(await this.draft.toInput(scope)) }, scope);

@@ -108,6 +108,16 @@ it('an old free label can be saved, but not submitted to the organization', () =
   expect(vm.isChanged).toBe(false);
 });
 
+it('an edit without a package keeps the stored description, which may be newer than the list', async () => {
+  const plugin = { plugin_id: 's1', manifest_json: { description: 'New' } };
+  const fetch = vi.fn(async (_address: string, _init: RequestInit) => Response.json({ data: { plugin } }));
+  vi.stubGlobal('fetch', fetch);
+  const vm = new EditSkillVM(skillOf({ description: 'Old' }));
+  await vm.save(false);
+  const sent = fetch.mock.calls.map(([, { body }]) => body).at(-1);
+  expect(JSON.parse(String(sent)).plugin.manifest_json.description).toBe('New');
+});
+
 describe('the tag field', () => {
   it('asks once for a pause in typing, and offers no tag twice', async () => {
     vi.useFakeTimers();
