@@ -1,14 +1,15 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { group, infoOf, person, startFakeSession, thread } from '@/chat/testing/fakeSession';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { notificationUtil } from '@/framework/notification/notificationUtil';
 import { resetApp } from '@/framework/testing/testApp';
 import { setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import { PlainTextContent } from '@/imClient/contents';
 import { StreamFlag } from '@/imClient/frames';
-import { Message } from '@/imClient/records';
+import { type Channel, type ChannelInfo, Message } from '@/imClient/records';
 import { quickMuteStore } from '../quickMute/quickMuteStore';
-import { processMessageAttention } from './attention';
+import { processMessageAttention, scheduleMessageAttention } from './attention';
 import { captureAttentionSession } from './attentionSession';
 import { SingleAlertCoordinator } from './claims/coordinator';
 import { InMemoryAlertClaimStore } from './claims/memoryStore';
@@ -27,15 +28,24 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** The bodies of the pop-ups and the tones that a message brings. `meanwhile` happens while its claim is pending. */
-async function alertsOf(fields: Partial<Message>, meanwhile?: () => void): Promise<unknown[]> {
+function messageOf(fields: Partial<Message>): Message {
+  const stored = { fromUID: 'bo', messageID: '1', header: { reddot: true, noPersist: false } };
+  return Object.assign(new Message(group('g1'), new PlainTextContent('hi')), stored, fields);
+}
+
+/** Notes the bodies of the pop-ups, and the tones. */
+function noteAlerts(): unknown[] {
   const alerts: unknown[] = [];
   vi.spyOn(notificationUtil, 'sendMessageNotification').mockImplementation(async (_, body) => void alerts.push(body));
   vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async () => void alerts.push('tone'));
-  const stored = { fromUID: 'bo', messageID: '1', header: { reddot: true, noPersist: false } };
-  const message = Object.assign(new Message(group('g1'), new PlainTextContent('hi')), stored, fields);
+  return alerts;
+}
+
+/** What a message brings. `meanwhile` happens while its claim is pending. */
+async function alertsOf(fields: Partial<Message>, meanwhile?: () => void): Promise<unknown[]> {
+  const alerts = noteAlerts();
   const coordinator = new SingleAlertCoordinator({ claimStore: new InMemoryAlertClaimStore() });
-  const processed = processMessageAttention(message, captureAttentionSession(), coordinator);
+  const processed = processMessageAttention(messageOf(fields), captureAttentionSession(), coordinator);
   await vi.advanceTimersByTimeAsync(100);
   meanwhile?.();
   await vi.advanceTimersByTimeAsync(1000);
@@ -62,6 +72,24 @@ test.each<[string, () => unknown]>([
   ['a pause', () => quickMuteStore.applyRemoteCMD({ revision: 1, paused: true })],
 ])('%s during the wait cancels the alert', async (_name, meanwhile) => {
   expect(await alertsOf({}, meanwhile)).toEqual([]);
+});
+
+test('an alert in a group names its sender, also one whom no list knows yet', async () => {
+  currentImRuntime().config.provider.channelInfoCallback = async (asked) =>
+    infoOf(asked, { orgData: { displayName: 'Chen' } });
+  expect(await alertsOf({ fromUID: 'chen' })).toEqual(['Chen: hi', 'tone']);
+});
+
+test.each<[string, Channel, Partial<ChannelInfo>, unknown[]]>([
+  ['a new group', group('new'), { orgData: { space_id: 'A' } }, ['Bo: hi', 'tone']],
+  ['another space’s thread', thread('lab____t'), { orgData: { space_id: 'B' } }, []],
+  ['a muted person', person('chen'), { mute: true }, []],
+])('the first message of %s waits until that is known', async (_name, channel, fields, expected) => {
+  const alerts = noteAlerts();
+  currentImRuntime().config.provider.channelInfoCallback = async (asked) => infoOf(asked, fields);
+  scheduleMessageAttention(messageOf({ channel, messageID: channel.channelID }), captureAttentionSession());
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(alerts).toEqual(expected);
 });
 
 test('a window that is hidden just as a message arrives in its open chat does not wait for a frame', async () => {

@@ -1,10 +1,11 @@
-import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { notificationUtil } from '@/framework/notification/notificationUtil';
+import { loadChannelInfo } from '@/im/channels/useChannelInfo';
 import type { MessageAttentionSession } from '@/im/services/readAttention';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
-import type { Message } from '@/imClient/records';
-import { messageDigest } from '@/messages/digest/messageDigest';
+import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
+import { Channel, type Message } from '@/imClient/records';
+import { isSaidBySender, messageDigest, nameIn, personNamedIn } from '@/messages/digest/messageDigest';
 import { inBackground } from '../listeners/backgroundWork';
+import { loadOriginInfo } from '../listeners/originInfo';
 import { isAttentionContextCurrent } from './attentionSession';
 import { getBrowserSingleAlertCoordinator } from './claims/coordinator';
 import { getNotifyDecision, isSilentMessage } from './decision';
@@ -19,7 +20,8 @@ const gate = new FloodGate(ALERTS_AT_ONCE_IN_A_CHAT);
 export function scheduleMessageAttention(message: Message, session: MessageAttentionSession): void {
   if (isSilentMessage(message)) return;
   const attend = async () => {
-    await whenDrawn(message);
+    // The first message of a chat may come before anybody knows its space, or that it is muted.
+    await Promise.all([whenDrawn(message), loadOriginInfo(message.channel)]);
     await processMessageAttention(message, session);
   };
   inBackground('message alert', gate.run(message.channel.getChannelKey(), attend));
@@ -43,6 +45,9 @@ export async function processMessageAttention(
   if (await isSeen()) {
     await coordinator.claimOnly(claim);
   } else if (await isWanted()) {
+    // No list may have asked for the sender's name yet. It is here before the claim is settled.
+    const sender = namesSender(message) && personNamedIn(message);
+    if (sender) void loadChannelInfo(new Channel(sender.channelID, sender.channelType));
     await coordinator.runOnce({
       ...claim,
       shouldSuppress: isSeen,
@@ -57,9 +62,11 @@ export async function processMessageAttention(
   }
 }
 
+function namesSender(message: Message): boolean {
+  return message.channel.channelType === CHANNEL_TYPE_GROUP && isSaidBySender(message);
+}
+
 function notificationBody(message: Message): string {
-  const inGroup = message.channel.channelType === CHANNEL_TYPE_GROUP;
-  const sender = getCurrentImChannelInfo({ channelID: message.fromUID, channelType: CHANNEL_TYPE_PERSON });
-  const name = inGroup && sender?.orgData.displayName;
+  const name = namesSender(message) && nameIn(message);
   return name ? `${name}: ${messageDigest(message)}` : messageDigest(message);
 }

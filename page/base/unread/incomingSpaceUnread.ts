@@ -1,7 +1,6 @@
 import { spaceUnreadStore } from '@/chat/store/spaceUnreadStore';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
-import { loadChannelInfo } from '@/im/channels/useChannelInfo';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { isChannelMuted, isInactiveThread } from '@/im/model/quietChannels';
 import { spaceIdOfMessage } from '@/im/model/spaceRules';
@@ -13,7 +12,8 @@ import {
   owningGroupOf,
   spaceMapKeyOf,
 } from '@/imClient/channelIds';
-import { Channel, type Message } from '@/imClient/records';
+import type { Message } from '@/imClient/records';
+import { loadOriginInfo } from '../listeners/originInfo';
 
 function resolveIncomingMessageSpaceId(message: Message): string | undefined {
   const { channel } = message;
@@ -36,14 +36,9 @@ export async function recordIncomingSpaceUnread(message: Message): Promise<boole
   const knownSpaceId = resolveIncomingMessageSpaceId(message);
   if (knownSpaceId ? knownSpaceId === ZERuv.shared.currentSpaceId : !group) return false;
 
-  // Only the current space's channels are cached, and the information tells a group's space and whether it is muted.
-  const owner = group ? new Channel(group.channelID, group.channelType) : channel;
-  const missing = [owner, channel].filter((each) => !getCurrentImChannelInfo(each));
-  if (missing.length > 0) {
-    const isSameContext = captureCurrentImConversationSyncContext();
-    await Promise.all(missing.map((each) => loadChannelInfo(each)));
-    if (!isSameContext() || !getCurrentImChannelInfo(owner)) return false;
-  }
+  const isSameContext = captureCurrentImConversationSyncContext();
+  await loadOriginInfo(channel);
+  if (!isSameContext() || !getCurrentImChannelInfo(group ?? channel)) return false;
 
   const spaceId = resolveIncomingMessageSpaceId(message);
   if (!spaceId || spaceId === ZERuv.shared.currentSpaceId) return false;

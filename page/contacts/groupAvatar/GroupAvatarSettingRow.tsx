@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
 import { Spinner } from '@/framework/controls/Spinner';
 import { toast } from '@/framework/controls/toast';
@@ -28,6 +28,7 @@ export function GroupAvatarSettingRow({
   canClearUploadedAvatar,
 }: GroupAvatarSettingRowProps) {
   const { t } = useI18n();
+  const frame = useRef<HTMLDivElement>(null);
   const [values, setValues] = useState<GroupAvatarValues>();
   const [isOpening, setOpening] = useState(false);
 
@@ -38,11 +39,13 @@ export function GroupAvatarSettingRow({
     Zoz.shared.track('group_avatar_edit_opened');
     await fetchCurrentImChannelInfo(channel).catch((error) => console.warn('Refresh group avatar info failed:', error));
     setOpening(false);
-    setValues(groupAvatarEditorValuesFromInfo(getCurrentImChannelInfo(channel)));
+    // The user may have closed the settings by now, or gone to another page of them.
+    if (!frame.current?.closest('[inert]'))
+      setValues(groupAvatarEditorValuesFromInfo(getCurrentImChannelInfo(channel)));
   }
 
   return (
-    <>
+    <div ref={frame}>
       <ChannelSettingIconRow
         title={title}
         icon={isOpening ? <Spinner size="sm" label={t('base.common.loading')} /> : icon}
@@ -56,6 +59,6 @@ export function GroupAvatarSettingRow({
           onClose={() => setValues(undefined)}
         />
       )}
-    </>
+    </div>
   );
 }

@@ -17,7 +17,7 @@ export interface ConversationServices {
     ConversationProvider,
     'syncMessages' | 'markConversationUnread' | 'revokeMessage' | 'deleteMessages' | 'editMessage'
   >;
-  readonly channelDataSource: Pick<ChannelDataSource, 'subscribers'>;
+  readonly channelDataSource: Pick<ChannelDataSource, 'subscribers' | 'subscriber'>;
   readonly typing: TypingManager;
   readonly prohibitwords: Pick<ProhibitwordsService, 'maskContent' | 'revision'>;
   readonly unreadSync: Pick<UnreadConversationSync, 'publish'>;
@@ -36,7 +36,10 @@ export type ConversationEnv = SourceScope & ConversationServices;
 export function createPageConversationEnv(): ConversationEnv {
   return Object.assign(Object.create(pageSourceScope), {
     conversationProvider: ZERuv.conversationProvider ?? new ConversationProvider(),
-    channelDataSource: { subscribers: (...request) => ZERuv.dataSource.channelDataSource.subscribers(...request) },
+    channelDataSource: {
+      subscribers: (...request) => ZERuv.dataSource.channelDataSource.subscribers(...request),
+      subscriber: (...request) => ZERuv.dataSource.channelDataSource.subscriber(...request),
+    },
     typing: TypingManager.shared,
     prohibitwords: ProhibitwordsService.shared,
     unreadSync: { publish: (update) => getBrowserUnreadConversationSync().publish(update) },

@@ -8,9 +8,9 @@ const THREAD = new Channel('g1____t', 5);
 
 it.each<[string, Channel, OrgData, OrgData, string[]]>([
   ['a group', GROUP, {}, {}, ['synced g1']],
-  ['a super group', GROUP, { group_type: 1 }, {}, ['bo']],
+  ['a super group', GROUP, { group_type: 1 }, {}, ['bo', 'ann']],
   ['a thread', THREAD, {}, { parentGroupNo: 'g1' }, ['synced g1']],
-  ["a super group's thread", THREAD, { group_type: 1 }, { parentGroupNo: 'g1' }, ['bo']],
+  ["a super group's thread", THREAD, { group_type: 1 }, { parentGroupNo: 'g1' }, ['bo', 'ann']],
   ['a thread that names no group', THREAD, {}, {}, []],
   ['a person chat', new Channel('bo', 1), {}, {}, []],
 ])('loads the members of %s', async (_, channel, ofGroup, ofThread, uids) => {

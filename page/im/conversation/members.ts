@@ -11,7 +11,7 @@ import { Channel, type ChannelInfo, type Subscriber } from '@/imClient/records';
 import type { ConversationHost } from './conversationHost';
 
 const RESYNC_EVERY_MS = 5000;
-/** Such a group is too large to sync; only its first members are loaded. */
+/** Such a group is too large to sync; only its first members are loaded, and the user. */
 const SUPER_GROUP_TYPE = 1;
 const FIRST_PAGE = { limit: 100, page: 1 };
 
@@ -98,9 +98,15 @@ export class Members {
 
   /** Either way the members arrive through the cache, where everybody else finds them too. */
   async #load(group: Channel): Promise<void> {
-    const { im, channelDataSource } = this.#host.env;
+    const { im, uid, channelDataSource } = this.#host.env;
     if (!this.#isSuperGroup(group)) return syncImChannelSubscribers(im, group);
-    setImChannelSubscribersCache(im, group, await channelDataSource.subscribers(group, FIRST_PAGE));
+    const [first, own] = await Promise.all([
+      channelDataSource.subscribers(group, FIRST_PAGE),
+      // Without it, nobody after the first page would have a nickname or a role here.
+      channelDataSource.subscriber(group, uid).catch(() => undefined),
+    ]);
+    const isMissing = own && !first.some((member) => member.uid === own.uid);
+    setImChannelSubscribersCache(im, group, isMissing ? [...first, own] : first);
     notifyImSubscriberChangeListeners(im, group);
   }
 

@@ -65,7 +65,10 @@ export function createFakeWindow({ stored = 0, unread = 0, channel = new Channel
     clock,
     localStorage: createMemoryStorage(),
     conversationProvider: provider,
-    channelDataSource: { subscribers: vi.fn(async () => [{ uid: 'bo', name: 'Bo' }]) },
+    channelDataSource: {
+      subscribers: vi.fn(async () => [{ uid: 'bo', name: 'Bo' }]),
+      subscriber: vi.fn(async (_group, uid) => ({ uid, name: uid })),
+    },
     typing: new TypingManager({ uid: 'ann', clock }),
     prohibitwords: new ProhibitwordsService(wordSource, createMemoryStorage()),
     unreadSync: { publish: vi.fn() },

@@ -1,0 +1,36 @@
+import { act, cleanup, renderHook } from '@testing-library/react';
+import { afterEach, expect, test, vi } from 'vitest';
+import { bus } from '@/framework/app/bus';
+import { resetApp } from '@/framework/testing/testApp';
+import { group, infoOf, startFakeSession, thread } from '../testing/fakeSession';
+import { useRowChannel } from './useRowChannel';
+
+afterEach(() => {
+  cleanup();
+  resetApp();
+  vi.useRealTimers();
+});
+
+test('a row that has got no name in an outage asks again once the service answers', async () => {
+  const { fetches, settle } = startFakeSession();
+  const [menu, crew] = [thread('crew____menu'), group('crew')];
+  const { result } = renderHook(() => useRowChannel(menu));
+  const answer = (title: string) =>
+    act(async () => {
+      for (const { channelID, answer } of fetches.splice(0))
+        await answer(channelID === 'crew' ? infoOf(crew, { title: 'Crew' }) : infoOf(menu, { title }));
+    });
+  const refresh = () =>
+    act(() => {
+      bus.emit('conversation-list-refreshed');
+      return settle();
+    });
+
+  // What the cache holds of a thread that could not be fetched.
+  await answer(menu.channelID);
+  await refresh();
+  await answer('Menu');
+  expect(result.current.name).toBe('Menu');
+  await refresh();
+  expect(fetches).toEqual([]);
+});
