@@ -25,6 +25,7 @@ export class ConversationManager {
   maxExtraVersion = 0;
   /** The conversation that is being read; its messages don't count as unread. */
   openConversation?: ImConversation;
+  readonly #clearedUpTo = new Map<string, number>();
 
   constructor(owner: ConversationOwner & { config: ImConfig }, clock: Clock) {
     this.#owner = owner;
@@ -80,11 +81,17 @@ export class ConversationManager {
     }
   }
 
+  /** The user has cleared the history up to there. The socket may still bring some of that. */
+  noteCleared(channel: ChannelRef, upToSeq: number): void {
+    this.#clearedUpTo.set(this.#keyOf(channel), upToSeq);
+  }
+
   /** A message was received, or handed in for sending. */
   noteMessage(message: Message): void {
     const known = this.findConversation(message.channel);
     // A sync can overtake the socket; then its count includes this message already.
-    if (message.messageSeq > 0 && message.messageSeq <= lastSeqOf(known)) return;
+    const passedSeq = Math.max(lastSeqOf(known), this.#clearedUpTo.get(this.#keyOf(message.channel)) ?? 0);
+    if (message.messageSeq > 0 && message.messageSeq <= passedSeq) return;
 
     const conversation = known ?? new ImConversation(this.#owner, message.channel);
     if (!isSameStream(message, conversation.lastMessage)) this.#showAsLast(conversation, message);
@@ -128,6 +135,10 @@ export class ConversationManager {
     conversation.lastMessage = message;
     conversation.timestamp = message.timestamp;
     if (extra.spaceLastMessage && this.#inCurrentSpace(message)) extra.spaceLastMessage = message;
+  }
+
+  #keyOf({ channelType, channelID }: ChannelRef): string {
+    return [this.#owner.config.uid, channelType, channelID].join(' ');
   }
 
   #countsAsUnread({ send, header, contentType, channel }: Message): boolean {

@@ -71,4 +71,9 @@ test('a chat that was hidden from the list has a history to clear too, less what
   im.conversationManager.conversations = [conversation(ops, { lastMessage: message(8) })];
   await clearChannelSettingMessages(ops);
   expect(told.slice(4)).toEqual([6, 6]);
+
+  // The socket brings the cleared message only now.
+  im.conversationManager.conversations = [];
+  im.conversationManager.noteMessage(message(6));
+  expect(im.conversationManager.conversations).toEqual([]);
 });

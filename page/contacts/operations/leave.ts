@@ -29,6 +29,7 @@ export async function clearChannelSettingMessages(channel: Channel): Promise<voi
   const upToSeq = lastSeqOf(conversation);
   await provider?.clearConversationMessages(conversation);
   Zoz.shared.track('conversation_cleared', trackedChannel(channel));
+  conversations.noteCleared(channel, upToSeq);
   // A sync may have replaced the record during the request.
   const cleared = conversations.findConversation(channel);
   if (cleared && lastSeqOf(cleared) <= upToSeq) {

@@ -1,5 +1,6 @@
 /** The service's records of members, threads and list entries, and what the client makes of them. */
 import { buildThreadChannelId, CHANNEL_TYPE_THREAD, type ChannelRef } from '@/imClient/channelIds';
+import { textOf } from '@/imClient/contents';
 import type { Channel, ChannelInfo, OrgData, Subscriber } from '@/imClient/records';
 
 export interface ServerMember extends OrgData {
@@ -71,7 +72,9 @@ export function toThread(thread: ServerThread, groupNo: string): ThreadRecord {
 
 /** A member of a thread. Being a bot's administrator is a matter of the group. */
 export function toThreadMember(member: ServerMember, avatarOf: (uid: string) => string): Subscriber {
-  const { uid, name, remark, role, version, status } = member;
+  const { uid, remark, role, version, status } = member;
+  // One member without a name must not break the lists that search by it.
+  const name = textOf(member.name);
   const isDeleted = member.is_deleted === 1;
   return { uid, name, remark, role, version, status, isDeleted, avatar: avatarOf(uid), orgData: member };
 }

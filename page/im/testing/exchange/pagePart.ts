@@ -26,6 +26,7 @@ import { MessageReactionService } from '@/im/reactions/messageReactionService';
 import { ForwardService } from '@/im/services/forwardService';
 import { applyUnreadConversationUpdate, getBrowserUnreadConversationSync } from '@/im/services/unreadConversationSync';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { BuiltInContentType, type MessageContent, PlainTextContent, UploadContent } from '@/imClient/contents';
 import { DeviceFlag, type WireMessage } from '@/imClient/frames';
 import { TaskStatus } from '@/imClient/messageTask';
@@ -365,12 +366,17 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
 
     /**
      * The rows of the list, and what they would be in a page that is opened now. A person who has written last in another
-     * space loses their row only with the next sync, and a failed message is known here alone.
+     * space loses their row only with the next sync, and gets one with it once that history is cleared. A failed message
+     * is known here alone.
      */
     listBeside(records: unknown[]): [is: Record<string, string>, shouldBe: Record<string, string>] {
       const synced = records.map((record) => Convert.toConversation(record as ServerConversation));
       const kept = new Set(prepareCurrentImConversationSnapshot(synced));
-      const shown = synced.filter((each) => kept.has(each) || store.findConversation(each.channel));
+      const isEmptyPerson = (each: ImConversation) =>
+        each.channel.channelType === CHANNEL_TYPE_PERSON && !each.lastMessage;
+      const shown = synced.filter(
+        (each) => store.findConversation(each.channel) || (kept.has(each) && !isEmptyPerson(each)),
+      );
       const hasFailed = (channel: Channel) =>
         store.findConversation(channel)?.lastMessage?.status === MessageStatus.failed;
       const rowOf = (conversation: ImConversation): [key: string, row: string] => {
