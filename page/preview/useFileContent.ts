@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { PreviewFile } from '@/messages/files/previewFile';
+import { decodeText } from './decodeText';
 import { type Bytes, readBounded, TooLargeError } from './readBounded';
 import { FILE_SIZE_THRESHOLD, isFileTooLarge } from './sizeRules';
 import { useOutcome } from './useOutcome';
@@ -33,9 +34,9 @@ export function useFileContent(
   return { bytes, size, tooLarge, loading, error, reload };
 }
 
-/** The bytes as UTF-8; empty while there are none. */
+/** Empty while there are no bytes. */
 export function useText(bytes: Bytes | undefined): string {
-  return useMemo(() => new TextDecoder().decode(bytes), [bytes]);
+  return useMemo(() => decodeText(bytes), [bytes]);
 }
 
 /** A `TypeError` is how the browser tells of a lost connection, in English words that aren't meant for the user. */

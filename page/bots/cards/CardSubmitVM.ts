@@ -30,6 +30,8 @@ export class CardSubmitVM extends ProviderListener {
   readonly #with: typeof COLLABORATORS;
   readonly #submission = new LatestAnswer();
   readonly #question = new LatestAnswer();
+  /** By action. Who presses one again, after a failure, doesn't have to write the reason again. */
+  readonly #reasons = new Map<string, string>();
   #timer?: ReturnType<typeof setTimeout>;
 
   constructor(message: CardMessage, collaborators = COLLABORATORS) {
@@ -45,8 +47,9 @@ export class CardSubmitVM extends ProviderListener {
     if (!denied) return this.#send(id, inputs);
 
     const isCurrent = this.#question.begin();
-    const reason = await this.#with.askForReason(denied);
+    const reason = await this.#with.askForReason(denied, this.#reasons.get(id));
     if (reason === null || !isCurrent() || this.submitting) return;
+    this.#reasons.set(id, reason);
     return this.#send(id, { ...inputs, [DOCS_DENY_REASON_INPUT_ID]: reason });
   }
 

@@ -16,11 +16,11 @@ function startForm() {
   const failures: ((error: unknown) => void)[] = [];
   const reasons: ((reason: string) => void)[] = [];
   const send = vi.fn(() => new Promise<never>((_, reject) => failures.push(reject)));
-  const askForReason = () => new Promise<string>((resolve) => reasons.push(resolve));
+  const askForReason = vi.fn((..._asked: unknown[]) => new Promise<string>((resolve) => reasons.push(resolve)));
   const message = { messageID: '1', channel: new Channel('ops', 2), fromUID: 'pilot' };
   const form = new CardSubmitVM(message, { send, askForReason });
   const press = (inputs = {}) => form.submit({ id: 'deny', data: DENY, readInputs: () => inputs });
-  return { form, press, send, failures, reasons };
+  return { form, press, send, failures, askForReason, reasons };
 }
 
 it('shows a failure that comes after the timer, unless a newer submission has started', async () => {
@@ -48,6 +48,17 @@ it('drops a reason for a card that was drawn anew meanwhile', async () => {
   reasons[0]?.('too late');
   await asking;
   expect(send).not.toHaveBeenCalled();
+});
+
+it('keeps a reason that has not got through', async () => {
+  const { press, askForReason, failures, reasons } = startForm();
+  const denying = press({ deny_reason: '' });
+  reasons[0]?.('Not yours');
+  await vi.waitUntil(() => failures.length > 0);
+  failures[0]?.({ status: 409 });
+  await denying;
+  void press({ deny_reason: '' });
+  expect(askForReason.mock.lastCall?.[1]).toBe('Not yours');
 });
 
 it('opens a summary and a webhook’s issue inside the client, and other links in a window', () => {

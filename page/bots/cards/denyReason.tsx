@@ -31,16 +31,16 @@ export function deniedRequestOf(data: unknown): DeniedRequest | undefined {
   };
 }
 
-/** Answers the trimmed reason, or null when the user thinks better of it. */
-export function openDocsDenyReasonDialog(request: DeniedRequest): Promise<string | null> {
+/** Answers the trimmed reason, or null when the user thinks better of it. `given` is one that hasn't got through. */
+export function openDocsDenyReasonDialog(request: DeniedRequest, given = ''): Promise<string | null> {
   return new Promise((resolve) => {
-    let reason = '';
+    let reason = given;
     const note = (text: string) => {
       reason = text.trim();
     };
     vzConfirm({
       title: t('base.message.interactiveCard.denyDialog.title'),
-      content: <DenyReasonBody request={request} onChange={note} />,
+      content: <DenyReasonBody request={request} given={given} onChange={note} />,
       okText: t('base.message.interactiveCard.denyDialog.confirm'),
       cancelText: t('base.message.interactiveCard.denyDialog.cancel'),
       okType: 'danger',
@@ -55,7 +55,13 @@ export function openDocsDenyReasonDialog(request: DeniedRequest): Promise<string
   });
 }
 
-function DenyReasonBody({ request, onChange }: { request: DeniedRequest; onChange(reason: string): void }) {
+interface DenyReasonBodyProps {
+  request: DeniedRequest;
+  given: string;
+  onChange(reason: string): void;
+}
+
+function DenyReasonBody({ request, given, onChange }: DenyReasonBodyProps) {
   const { t } = useI18n();
   const { requestNo, actorName: actor, docTitle: title } = request;
   const field = useRef<HTMLTextAreaElement>(null);
@@ -86,6 +92,7 @@ function DenyReasonBody({ request, onChange }: { request: DeniedRequest; onChang
           maxRows={6}
           maxLength={MAX_REASON}
           placeholder={t('base.message.interactiveCard.denyDialog.placeholder')}
+          defaultValue={given}
           onChange={onChange}
         />
       </Field>

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { normalizeFormulas } from './formulas';
 import { cutIntoSections, hasOutline, labelOf } from './outline';
 
 const itemsOf = (text: string) => cutIntoSections(text).flatMap(({ item }) => item ?? []);
@@ -9,8 +10,19 @@ it.each([
   ['```\n## a\n```\n## b\n```sh\n## c', ['b-0']],
   ['````\n```\n## a\n````\n~~~\n## b\n~~~\n```inline``` and $$x$$\n## c', ['c-0']],
   ['- ```\n  code\n  ```\n## a', ['a-0']],
+  ['$$\\begin{aligned}\r\na\r\n\\end{aligned}$$\r\n## b\r\n$$ dear\r\n## c', ['b-0', 'c-1']],
 ])('finds the headings of %j', (text, ids) => {
   expect(itemsOf(text).map(({ id }) => id)).toEqual(ids);
+});
+
+it.each([
+  ['- $$a\n  +b$$\n- c', '- $$\n  a\n  +b\n  $$\n- c'],
+  ['```\n$$a\nb$$\n```\n$$$ dear', '```\n$$a\nb$$\n```\n\\$\\$\\$ dear'],
+  ['$5 or $6 for $x$, `$a $b` and $$c$$', '\\$5 or \\$6 for $x$, `$a $b` and $$c$$'],
+  ['$ a $ costs US$3-$4 in $HOME', '$ a $ costs US\\$3-\\$4 in $HOME'],
+  ['$$\na\n\n\\text{if $b$}\n$$\n$$c$$', '$$\na\n\n\\text{if $b$}\n$$\n$$c$$'],
+])('writes the formulas of %j as the parser reads them', (text, written) => {
+  expect(normalizeFormulas(text)).toBe(written);
 });
 
 it('has an outline from three chapters on, whose entries read like their headings', () => {

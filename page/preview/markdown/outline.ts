@@ -1,5 +1,6 @@
 // A document is cut at the headings of its outline. So each entry has its own heading, whatever that says, and a long
 // document can be drawn bit by bit.
+import { normalizeFormulas } from './formulas';
 
 export interface TocItem {
   id: string;
@@ -33,7 +34,7 @@ export function cutIntoSections(document: string): Section[] {
   let prose = '';
   let [items, openFence, previous] = [0, '', ''];
 
-  for (const line of document.split(/\r\n?|\n/)) {
+  for (const line of normalizeFormulas(document.replace(/\r\n?/g, '\n')).split('\n')) {
     const [, marks, title] = (!openFence && HEADING.exec(line)) || [];
     if (marks && title) {
       const text = title.trim();

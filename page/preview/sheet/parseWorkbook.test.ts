@@ -18,6 +18,8 @@ it.each([
   ['TABLE_NAME\nusers', ['TABLE_NAME'], [['users']]],
   ['<date>;a\r1;2', ['<date>', 'a'], [['1', '2']]],
   ['sep=|\na,b|c', ['a,b', 'c'], []],
+  ['id,tags\n1,a;b;c', ['id', 'tags'], [['1', 'a;b;c']]],
+  ['a;b;c\n1,5;2,5;x', ['a', 'b', 'c'], [['1,5', '2,5', 'x']]],
 ])('reads the values %j as they are written', (csv, columns, rows) => {
   expect(sheetsOf(new TextEncoder().encode(csv), true)).toEqual([{ name: 'Sheet1', columns, rows }]);
 });
@@ -30,10 +32,20 @@ it.each(['xlsx', 'xls', 'xlml', 'csv'] as const)('reads Chinese from %s without 
   complain.mockRestore();
 });
 
+it('reads a text in GBK too, and one in UTF-8 that a damaged character doesn’t make GBK', () => {
+  const names = [0xd0, 0xd5, 0xc3, 0xfb, 0x2c, 0xb5, 0xe7, 0xbb, 0xb0];
+  expect(sheetsOf(new Uint8Array(names), true)).toMatchObject([{ columns: ['姓名', '电话'] }]);
+  const damaged = new TextEncoder().encode('姓名,电话').slice(1);
+  expect(sheetsOf(damaged, true)).toMatchObject([{ columns: ['\ufffd\ufffd名', '电话'] }]);
+});
+
 it('shows cells as their sheet does', () => {
-  const sheet = { '!ref': 'A1:C3', A1: { t: 's', v: 'Share' }, A2: { t: 'n', v: 0.125, z: '0.0%' } };
+  const A3 = { t: 'n', v: 45_294.75, z: 'm/d/yy h:mm' };
+  const sheet = { '!ref': 'A1:C3', A1: { t: 's', v: 'Share' }, A2: { t: 'n', v: 0.125, z: '0.0%' }, A3 };
   const bytes = write(utils.book_new(sheet, 'Plan'), { type: 'array', bookType: 'xlsx' });
-  expect(sheetsOf(new Uint8Array(bytes))).toEqual([{ name: 'Plan', columns: ['Share'], rows: [['12.5%']] }]);
+  expect(sheetsOf(new Uint8Array(bytes))).toEqual([
+    { name: 'Plan', columns: ['Share'], rows: [['12.5%'], ['2024/1/3 18:00']] },
+  ]);
 });
 
 it.each(['<Row ss:Index="60000000"><Cell>', '<Row><Cell ss:Index="20000">'])(

@@ -95,3 +95,13 @@ test.each([
   });
   expect(asked()).toBe(address);
 });
+
+test('people and groups get their kind where the service leaves it out', async () => {
+  const reply = { friends: [{ channel_id: 'bo' }], groups: [{ channel_id: 'g' }], messages: null };
+  const found = await serviceAnswering(reply).search.searchLegacyGlobal({ page: 1, limit: 20, contentTypes: [] });
+  expect(found).toEqual({
+    friends: [{ channel_id: 'bo', channel_type: 1 }],
+    groups: [{ channel_id: 'g', channel_type: 2 }],
+    messages: [],
+  });
+});

@@ -1,10 +1,11 @@
 // The requests of every search. A failure is the REST client's; an answer of the wrong shape has no hits.
 import { APIClient } from '@/framework/rest/apiClient';
 import { isHttpOrigin, resolveWebOrigin } from '@/framework/rest/webOrigin';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { finiteNumberOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { optionalTextOf, recordOf, recordsOf, textsOf } from '@/messages/payload';
-import type { LegacyGlobalSearchQuery, LegacyGlobalSearchResult } from './legacyRecords';
+import type { LegacyChannelHit, LegacyGlobalSearchQuery, LegacyGlobalSearchResult } from './legacyRecords';
 import { type HitMapper, type MappingContext, mapCombinedHit, mapFileHit, mapMediaHit, mapMessageHit } from './mapHits';
 import { toChannelSearchRequestBody, toGlobalRequestBody } from './requestBodies';
 import type {
@@ -99,9 +100,18 @@ export class SearchService {
     };
     const path = spaceId ? `search/global?space_id=${encodeURIComponent(spaceId)}` : 'search/global';
     const reply = await this.#api.post<Partial<LegacyGlobalSearchResult> | undefined>(path, body);
-    const list = <Hit>(hits: Hit[] | undefined) => (Array.isArray(hits) ? hits : []);
-    return { friends: list(reply?.friends), groups: list(reply?.groups), messages: list(reply?.messages) };
+    return {
+      friends: withChannelType(reply?.friends, CHANNEL_TYPE_PERSON),
+      groups: withChannelType(reply?.groups, CHANNEL_TYPE_GROUP),
+      messages: Array.isArray(reply?.messages) ? reply.messages : [],
+    };
   }
+}
+
+/** People and groups come in lists of their own, so their hits need not name it. */
+function withChannelType<Hit extends LegacyChannelHit>(hits: Hit[] | undefined, channelType: number): Hit[] {
+  if (!Array.isArray(hits)) return [];
+  return hits.map((hit) => ({ ...hit, channel_type: hit.channel_type ?? channelType }));
 }
 
 /** A bare list, or one under `data`. */

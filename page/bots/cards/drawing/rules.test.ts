@@ -42,13 +42,33 @@ it('drops what the validation never saw and every picture that is not https', ()
   ]);
 });
 
+it('makes texts of numbers, where the renderer wants texts', () => {
+  const body = [
+    { type: 'FactSet', facts: [{ title: 'CPU', value: 95 }] },
+    { type: 'Input.Number', value: 5 },
+  ];
+  expect(sanitizeCardTree({ body }).body).toMatchObject([{ facts: [{ value: '95' }] }, { value: 5 }]);
+});
+
 it('keeps of Markdown only emphasis, lists and web links', () => {
   const html = cardMarkdownToSafeHtml('# Head\n\n*a* `b` <u>c</u> [d](mailto:d@a.test) [e](/e) [f](https://a.test)');
   expect(html).toContain(
     'Head\n<p><em>a</em> b c <span>d</span> <span>e</span> <a href="https://a.test" target="_blank" rel="noopener noreferrer">f</a></p>',
   );
-  const asTyped = ['1.9.0 - live', '*a'.repeat(9000)];
+  const asTyped = ['1.9.0 - live', '*a'.repeat(9000), '-', '>', '---'];
   expect([...asTyped, '1. a', '- a', 'a &amp; b'].filter((text) => !cardMarkdownToSafeHtml(text))).toEqual(asTyped);
+});
+
+it.each([
+  ['> 90%', '> 90%'],
+  ['- >=5 *s*', '>=5 s'],
+  ['[FIRING]: disk', '[FIRING]: disk'],
+  ['30*20*10 `3*4` <https://a.test/1*2>', '30*20*10 3*4 https://a.test/1*2'],
+  ['[log][1]\n\n[1]: https://a.test', 'log'],
+])('loses no sign of %j, and adds none', (text, shown) => {
+  const drawing = document.createElement('div');
+  drawing.innerHTML = cardMarkdownToSafeHtml(text) ?? '';
+  expect(drawing.textContent?.trim()).toBe(shown);
 });
 
 it('copies what shows of a table, each cell on one line and in its column', () => {

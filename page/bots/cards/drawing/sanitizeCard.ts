@@ -3,6 +3,8 @@ import { isSafeInlineImageDataUrl } from './inlineSvg';
 
 /** The first two would make the renderer draw what the validation has never seen. */
 const DROPPED_KEYS = new Set(['fallback', 'requires', '__proto__']);
+/** The renderer leaves out a text that is written as a number, such as the value of a fact. */
+const TEXT_KEYS = new Set(['text', 'title', 'value']);
 /** The renderer writes a background's address into `url('…')`, where these would start another one. */
 const ENDS_CSS_URL = /["'()\\\s]/g;
 
@@ -16,6 +18,7 @@ export function sanitizeCardTree(card: JsonObject): JsonObject {
 }
 
 function sanitizeEntry({ type }: JsonObject, key: string, value: unknown): unknown {
+  if (typeof value === 'number' && TEXT_KEYS.has(key) && type !== 'Input.Number') return String(value);
   const isPicture = key === 'url' && type === 'Image';
   const isIcon = key === 'iconUrl' && typeof type === 'string' && type.startsWith('Action.');
   if (isPicture || isIcon) return renderableImageUrl(value);
