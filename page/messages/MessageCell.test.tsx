@@ -192,6 +192,24 @@ describe('a text', () => {
     expect(texts.slice(199)).toEqual(['x', 'x'.repeat(100)]);
   });
 
+  it('shows each masked word as such, and none as a mark of Markdown', () => {
+    for (const written of ['fool', '你fool我fool他']) {
+      const message = said({ content: written });
+      Object.assign(message.content, { unmaskedText: written, text: written.replaceAll('fool', '****') });
+      const { row } = draw(message);
+      expect(row).toHaveTextContent(written.replaceAll('fool', '∗∗∗∗'));
+      expect(row.querySelector('hr, strong, em')).toBeNull();
+    }
+  });
+
+  it('knows mentions and emoji whatever marks they hold', async () => {
+    const mention = { entities: [{ uid: 'li', offset: 3, length: 5 }] };
+    const { context } = draw(said({ content: 'hi @_li_ *and* [有品位](bye)', mention }));
+    expect(screen.getByAltText('[有品位]').parentElement).toHaveTextContent('hi @_li_ and (bye)');
+    await userEvent.click(screen.getByRole('button', { name: '@_li_' }));
+    expect(context.showUser).toHaveBeenCalledWith('li');
+  });
+
   it('of one custom emoji is a large picture', () => {
     const widths = ['[有品位]', '[有品位]!', '👍'].map((content) =>
       draw(said({ content })).row.querySelector('.vz-msg-row__body img')?.getAttribute('width'),

@@ -24,7 +24,9 @@ export function isOfOtherSpace(conversation: ImConversation): boolean {
 
 /** Masks the prohibited words of a conversation's last message. */
 export function maskPreview(message: Message | undefined): void {
-  if (message && ProhibitwordsService.shared.maskContent(message.content)) message.revision++;
+  if (!message) return;
+  const said = [message.content, message.remoteExtra.contentEdit];
+  if (said.filter((content) => ProhibitwordsService.shared.maskContent(content)).length > 0) message.revision++;
 }
 
 /** What the current space shows of a synced list. */

@@ -1,10 +1,13 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { addCurrentImChannelInfoListener, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { SidebarTargetType } from '@/im/sidebar/sidebarRecords';
 import { SidebarService } from '@/im/sidebar/sidebarServices';
 import type { ThreadRecord } from '@/im/sources/sourceRecords';
+import { isJsonObject } from '@/imClient/frames';
+import type { ChannelInfo } from '@/imClient/records';
 
 const FIRST_PAGE = { page_index: 1, page_size: 100, status: 'all' };
 
@@ -35,6 +38,7 @@ export class ThreadListVM extends ProviderListener {
   readonly #stored = new Set<Edit>();
   #loaded: ListedThread[] | undefined;
   #mounted = false;
+  #stopListening: (() => void) | undefined;
 
   constructor(groupNo: string, request = requestThreads) {
     super();
@@ -44,11 +48,13 @@ export class ThreadListVM extends ProviderListener {
 
   override didMount(): void {
     this.#mounted = true;
+    this.#stopListening = addCurrentImChannelInfoListener(this.#onChannelInfo);
     void this.load();
   }
 
   override didUnMount(): void {
     this.#mounted = false;
+    this.#stopListening?.();
     this.#latest.drop();
   }
 
@@ -99,6 +105,13 @@ export class ThreadListVM extends ProviderListener {
   isChanging(shortId: string, field: keyof ListedThread): boolean {
     return [...this.#sending].some((edit) => edit.shortId === shortId && field in edit.fields);
   }
+
+  /** What others rename or archive is announced for the channel. It may have been cached long ago, so the list asks. */
+  readonly #onChannelInfo = ({ channel }: ChannelInfo): void => {
+    const row = this.threads?.find((thread) => thread.channel_id === channel.channelID);
+    const known = getCurrentImChannelInfo(channel)?.orgData.thread;
+    if (row && isJsonObject(known) && (known.name !== row.name || known.status !== row.status)) void this.load();
+  };
 
   #publish(): void {
     const edits = [...this.#stored, ...this.#sending];

@@ -35,6 +35,8 @@ describe('pasting', () => {
     [{ plainText: 'task-abcdefghijkl sk-abcdefghijk' }, 'default'],
     [{ html: '<style>p{}</style><img src="x">', files }, 'files'],
     [{ html: '<p>text</p>', files }, 'default'],
+    [{ plainText: '/home/li/a.png', files }, 'files'],
+    [{ plainText: 'a.png\nand more', files }, 'default'],
     [{ html: '<table><tr><td>a</td></tr></table>', plainText: 'a', files }, 'plain-text'],
   ])('%o is %s', (clipboard, kind) => {
     expect(decideComposerPaste({ plainText: '', html: '', files: [], ...clipboard }).kind).toBe(kind);

@@ -4,6 +4,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { t } from '@/framework/text/i18n';
 import { InteractiveCardForwardBlockedError } from '@/im/conversation/sending/mergeforward';
 import { isSummaryTipContent } from '@/im/services/messageClasses';
+import { PlainTextContent } from '@/imClient/contents';
 import { Card } from '../invitations/cardContent';
 import { CardCell, JoinOrganizationCell } from '../invitations/cells';
 import { JoinOrganizationContent } from '../invitations/joinOrganizationContent';
@@ -41,6 +42,22 @@ it('names the trusted origin of a forwarded card, and leaves that of an unknown 
   const again = getEffectiveContent(fakeMessage(getEffectiveContent(fromBot), { fromUID: 'tess' }).message);
   expect(again.encodePayload()).toMatchObject({ type: 17, card: content.card, forwarded_from_uid: 'helper' });
   expect(content.encodeJSON()).not.toHaveProperty('forwarded_from_uid');
+});
+
+it('forwards a quote without its place, which means another message in another chat', () => {
+  const reply = {
+    messageID: '7',
+    messageSeq: 7,
+    fromUID: 'li',
+    fromName: 'Li',
+    content: new PlainTextContent('when?'),
+  };
+  const { message } = fakeMessage(Object.assign(new PlainTextContent('now'), { reply }));
+  expect(getEffectiveContent(message).encodePayload()).toMatchObject({
+    content: 'now',
+    reply: { message_seq: 0, from_name: 'Li', payload: { content: 'when?' } },
+  });
+  expect(message.content.reply).toBe(reply);
 });
 
 it('submits an action under a new token each time, and tells a busy service from a refusal', async () => {

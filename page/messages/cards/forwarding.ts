@@ -19,13 +19,20 @@ export class SummaryCardForwardBlockedError extends Error {
 export function getEffectiveContent(message: Message): MessageContent {
   const content = getShownContent(message);
   if (content instanceof SummaryCardContent && content.shareId) throw new SummaryCardForwardBlockedError();
-  if (!(content instanceof InteractiveCardContent)) return content;
+  if (!(content instanceof InteractiveCardContent)) return withPlacelessQuote(content);
 
   if (!isInteractiveCardForwardable(content)) throw new InteractiveCardForwardBlockedError();
   const origin = [message.fromUID, content.forwardedFromUID].find((uid) =>
     isTrustedCardSender(classifyCardSender(uid)),
   );
   return origin ? cloneInteractiveCardContentForForward(content, origin) : content;
+}
+
+/** A quote names the place of its message in the chat that it was sent to. Elsewhere, another message stands there. */
+function withPlacelessQuote(content: MessageContent): MessageContent {
+  if (!content.reply) return content;
+  const forwarded: MessageContent = Object.create(content);
+  return Object.assign(forwarded, { reply: { ...content.reply, messageSeq: 0 } });
 }
 
 export function isInteractiveCardForwardable({ card }: InteractiveCardContent): boolean {

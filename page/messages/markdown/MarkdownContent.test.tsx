@@ -22,8 +22,27 @@ describe('Markdown', () => {
     ['<b>x</b>', '<p>&lt;b&gt;x&lt;/b&gt;</p>'],
     ['<iframe>\n</iframe>', '<p>&lt;iframe&gt;<br>&lt;/iframe&gt;</p>'],
     ['![plan](data:image/png,x)', '<p><span class="vz-markdown__unsafe-image">plan</span></p>'],
+    ['4. a\n6. b\n7. c\n2. d', '<ol start="4"><li>a</li><li value="6">b</li><li>c</li><li value="2">d</li></ol>'],
+    [
+      '**注意：**请看**“a”**和`**b：**了`',
+      '<p><strong>注意：</strong>请看<strong>“a”</strong>和<code>**b：**了</code></p>',
+    ],
+    ['1. a\n1. b', '<ol><li>a</li><li>b</li></ol>'],
   ])('draws %j', (content, html) => {
     expect(draw(content).innerHTML.replaceAll('\n', '')).toBe(html);
+  });
+
+  it.each([
+    ...['2024.', '#', '>_<', 'Regards\n--\n\nLi', 'd*mn, d*mn', '2*3=6, 30*20*10, 2**8 or 3**8', 'steps[i](event)'],
+    ...['[Plan]: https://a.io', 'See\n\n[Plan]: b', '[Li]: ok~~~\n[Wu]: ok\n[Li]: bye'],
+  ])('loses nothing of %j', (typed) => {
+    const lines = (text: string | null) => text?.split(/\n+/);
+    expect(lines(draw(typed).textContent)).toEqual(lines(typed));
+  });
+
+  it('leaves code alone that looks like a footnote, also while it is written', () => {
+    const member = '[key: string]: number;\n';
+    for (const fence of ['```', '~~~']) expect(textsOf(draw(`${fence}\n${member}`), 'code')).toEqual([member]);
   });
 
   it.each([

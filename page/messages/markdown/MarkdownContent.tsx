@@ -9,7 +9,7 @@ import { linkedText } from '@/framework/markdown/linkedText';
 import { Markdown } from '@/framework/markdown/Markdown';
 import { DefaultEmojiService } from '@/im/emoji/emojiService';
 import { MarkdownImage } from './MarkdownImage';
-import { marksPlugin, rawHtmlAsTextPlugin, SEGMENT_TAG, streamCursorPlugin } from './messageSteps';
+import { CHAT_READING, marksPlugin, rawHtmlAsTextPlugin, SEGMENT_TAG, streamCursorPlugin } from './messageSteps';
 import { isPlainLine, MAY_HOLD_FORMULA, normalizeContent } from './normalizeContent';
 import { MentionClick, SegmentView } from './SegmentView';
 import { splitIntoSections } from './sections';
@@ -67,7 +67,7 @@ const Text = memo(function Text(props: TextProps) {
   const emojis = isStreamed ? undefined : emojiTable;
   const mayHoldFormula = MAY_HOLD_FORMULA.test(content) || (allowSingleDollarMath && content.includes('$'));
   const math = useLateCode(typesetter, enableMarkdown && enableMath && mayHoldFormula);
-  const text = enableMarkdown ? normalizeContent(content) : content;
+  const text = enableMarkdown ? normalizeContent(content, !allowSingleDollarMath) : content;
 
   // Most messages are one plain line, and a list draws dozens at once.
   if (!enableMarkdown || (isPlainLine(text) && !isStreaming)) {
@@ -78,11 +78,13 @@ const Text = memo(function Text(props: TextProps) {
     return <p>{linkedText(text, draw)}</p>;
   }
 
-  const markdownSteps = allowSingleDollarMath ? math?.SINGLE_DOLLAR_STEPS : math?.CHAT_STEPS;
+  const markdownSteps = allowSingleDollarMath
+    ? (math?.SINGLE_DOLLAR_STEPS ?? [rawHtmlAsTextPlugin])
+    : (math?.CHAT_STEPS ?? CHAT_READING);
   return (
     <Markdown
       text={text}
-      markdownSteps={markdownSteps ?? [rawHtmlAsTextPlugin]}
+      markdownSteps={markdownSteps}
       allowList={ALLOW_LIST}
       htmlSteps={[
         [marksPlugin, { mentions, emojis }],

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { parseStickerUploadLimits } from '@/framework/config/remoteValues';
-import { refusalOfStickerFile } from './stickerRules';
+import { isBitmapStickerFormat, refusalOfStickerFile } from './stickerRules';
 
 const FORMATS = 'Only gif, png, jpg, jpeg, webp are supported';
 
@@ -12,4 +12,8 @@ test.each([
   ['png', 1, 1024, FORMATS],
 ])('%s of %i bytes under a limit of %i KB: %s', (name, size, maxSizeKB, refusal) => {
   expect(refusalOfStickerFile({ name, size }, { ...parseStickerUploadLimits(undefined), maxSizeKB })).toBe(refusal);
+});
+
+test('a format that the service gives as null is no bitmap', () => {
+  expect([null, undefined, 'lim', 'PNG'].map(isBitmapStickerFormat)).toEqual([false, false, false, true]);
 });

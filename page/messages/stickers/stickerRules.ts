@@ -1,11 +1,12 @@
 import type { StickerUploadLimits } from '@/framework/config/remoteValues';
 import { t } from '@/framework/text/i18n';
+import { textOf } from '@/imClient/contents';
 
 const BITMAP_STICKER_FORMATS = ['gif', 'png', 'jpg', 'jpeg', 'webp'];
 
-/** Every other format is an animation. */
-export function isBitmapStickerFormat(format = ''): boolean {
-  return BITMAP_STICKER_FORMATS.includes(format.toLowerCase());
+/** Every other format is an animation. The service may know none, and give null. */
+export function isBitmapStickerFormat(format: unknown): boolean {
+  return BITMAP_STICKER_FORMATS.includes(textOf(format).toLowerCase());
 }
 
 /** Why the file can't become a sticker, as far as its name and size tell. */

@@ -2,12 +2,15 @@ import { DefaultEmojiService } from '@/im/emoji/emojiService';
 import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { buildMessageMentions, readMentionFlags } from '@/im/message/mentions';
 import type { MessageWrap } from '@/im/message/messageWrap';
-import { PartType } from '@/im/message/parts';
+import { type Part, PartType } from '@/im/message/parts';
+import { PlainTextContent } from '@/imClient/contents';
 import { MarkdownContent } from '../markdown/MarkdownContent';
 import { isTooCostlyToParse } from '../markdown/parseCost';
 import './text.css';
 
 const LARGE_EMOJI_SIZE = 230;
+/** Looks like the asterisk of the word filter, and is no mark of Markdown. */
+const MASK = '∗';
 
 /** What a text message says: as edited, or as far as it has arrived. */
 export function MessageText({
@@ -18,8 +21,9 @@ export function MessageText({
   onMentionClick?: (uid: string) => void;
 }) {
   const isStreamed = message.streamOn && !message.remoteExtra.isEdit;
-  const parts = isStreamed ? [] : message.parts;
+  const parts = isStreamed ? [] : partsOf(message);
   const content = isStreamed ? message.fullStreamContent : parts.map(({ text }) => text).join('');
+  const enableMarkdown = !isTooCostlyToParse(content);
 
   const emojis = DefaultEmojiService.shared;
   const isOneEmoji = parts.length === 1 && parts[0]?.type === PartType.emoji;
@@ -39,18 +43,37 @@ export function MessageText({
   return (
     <div className="vz-msg-text">
       <MarkdownContent
-        content={content}
+        content={isStreamed || !enableMarkdown ? content : parts.map(toMarkdown).join('')}
         isStreaming={isStreamed && message.isStreaming}
-        mentions={isStreamed ? [] : mentionsOf(message)}
+        mentions={isStreamed ? [] : mentionsOf(message, parts)}
         isStreamed={isStreamed}
-        enableMarkdown={!isTooCostlyToParse(content)}
+        enableMarkdown={enableMarkdown}
         onMentionClick={onMentionClick}
       />
     </div>
   );
 }
 
-function mentionsOf(message: MessageWrap) {
+/** Names and emoji are no markup: "_li_" would lose its ends, and "[有品位](!)" be a link; neither would be known again. */
+function toMarkdown({ type, text }: Part): string {
+  const isWhole = type === PartType.mention || type === PartType.emoji;
+  return isWhole ? text.replace(/[\\*_~`[\]<]/g, '\\$&') : text;
+}
+
+/** Two masked words would make what stands between them bold, and one alone a line across the message. */
+function partsOf(message: MessageWrap): Part[] {
+  const content = getEffectiveContent(message);
+  const written = content instanceof PlainTextContent ? content.unmaskedText : undefined;
+  if (written === undefined) return message.parts;
+  let end = 0;
+  return message.parts.map((part) => {
+    const start = end;
+    end += part.text.length;
+    return { ...part, text: part.text.replace(/\*/g, (star, at) => (written[start + at] === star ? star : MASK)) };
+  });
+}
+
+function mentionsOf(message: MessageWrap, parts: readonly Part[]) {
   const flags = readMentionFlags(getEffectiveContent(message)) ?? readMentionFlags(message.content);
-  return buildMessageMentions(message.parts, flags, PartType.mention);
+  return buildMessageMentions(parts, flags, PartType.mention);
 }

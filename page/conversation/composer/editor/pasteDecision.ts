@@ -31,9 +31,16 @@ export function decideComposerPaste({ plainText, html, files }: ClipboardSnapsho
   if (value) return { kind: 'block-secret', value };
   if (payload) return { kind: 'zuno-rich-text', payload };
   // A browser copies a picture as a file together with its element; a spreadsheet its cells together with a picture.
-  if (files.length > 0 && !plainText.trim() && !visibleText.trim()) return { kind: 'files', files };
+  const isFilesAlone = !visibleText.trim() && (!plainText.trim() || namesFiles(plainText, files));
+  if (files.length > 0 && isFilesAlone) return { kind: 'files', files };
   // The editor has no cells and would run them together, whereas the plain text keeps them apart.
   return plainText && body.querySelector('table') ? { kind: 'plain-text', text: plainText } : { kind: 'default' };
+}
+
+/** File managers add the names or paths of the files that were copied, one in each line. */
+function namesFiles(text: string, files: readonly File[]): boolean {
+  const lines = text.trim().split(/\r\n?|\n/);
+  return lines.every((line) => files.some(({ name }) => line.split(/[\\/]/).at(-1) === name));
 }
 
 function visibleBodyOf(html: string): HTMLElement {

@@ -48,6 +48,12 @@ it.each<[ChatSendRequest, string[]]>([
   );
 });
 
+it('sends a picture that no browser draws as a file, with the text behind it', () => {
+  const photo = { id: 'p', file: new File([], 'p.heic', { type: 'image/heic' }) };
+  const plan = buildChatSendPlan({ ...reply([], [text]), topFiles: [photo] });
+  expect(plan.map(({ kind }) => kind)).toEqual(['send_media', 'send_text']);
+});
+
 async function outcomeOf(request: ChatSendRequest, ...failing: string[]) {
   const enqueued = await executeChatSendPlan(
     buildChatSendPlan(request),

@@ -130,6 +130,7 @@ export class MessageChanges {
   #setExtra(message: MessageWrap, extra: MessageExtra): void {
     const held = message.remoteExtra;
     if (extra.extraVersion < held.extraVersion) return;
+    this.#host.env.prohibitwords.maskContent(extra.contentEdit);
     message.message.remoteExtra = extra;
     // A revoke comes as a command without a version, so an extra that was read before it must not undo it.
     if (held.revoke || extra.revoke) this.#markRevoked(message, extra.revoker ?? held.revoker);

@@ -13,7 +13,7 @@ import {
 export interface DisplayRules {
   isInSpace(message: MessageWrap): boolean;
   /** Masks prohibited words; true when that changed the text. */
-  mask(content: MessageContent): boolean;
+  mask(content: MessageContent | undefined): boolean;
   /** The message after which the unread ones begin; 0 for no marker. */
   splitAfterSeq: number;
 }
@@ -42,7 +42,8 @@ export class DisplayList {
     message.preMessage = undefined;
     message.nextMessage = undefined;
     if (!this.#rules.isInSpace(message) || !this.#keepNotice(message)) return [];
-    if (this.#rules.mask(message.content)) message.resetParts();
+    const said = [message.content, message.remoteExtra.contentEdit];
+    if (said.filter((content) => this.#rules.mask(content)).length > 0) message.resetParts();
 
     const previous = this.#lastMessage();
     const rows = previous && isSameDay(previous, message) ? [message] : [getTimeMessage(message), message];

@@ -125,6 +125,9 @@ it('masks words that came in after the page, and sends what was written', async 
   await say('my abc');
   expect(shown().map(shownTextOf)).toEqual(['x***x', 'my ***']);
   expect(window.socket().sent[0]?.payload.content).toBe('my abc');
+  const content_edit = { type: 1, content: 'new abc' };
+  await window.announceExtras({ message_id_str: 'id1', extra_version: 1, content_edit });
+  expect(shownTextOf(shown()[0])).toBe('new ***');
 });
 
 it('joins the chunks of a stream into one message: repeated, out of order, pending, or ahead of a page', async () => {

@@ -2,7 +2,7 @@
 import rehypeKatex from 'rehype-katex';
 import remarkMath from 'remark-math';
 import type { Steps } from '@/framework/markdown/steps';
-import { rawHtmlAsTextPlugin } from '../messageSteps';
+import { CHAT_READING, rawHtmlAsTextPlugin } from '../messageSteps';
 import { escapeMaskPlugin, restoreSentinelPlugin } from './escapeMask';
 import { guardMarkdownMathPlugin, guardMathFencePlugin, mathErrorToTextPlugin } from './guards';
 import { TYPESETTER_OPTIONS } from './renderedLength';
@@ -10,7 +10,7 @@ import { mathScanPlugin } from './scan';
 import 'katex/dist/katex.min.css';
 import './math.css';
 
-export const CHAT_STEPS: Steps = [escapeMaskPlugin, rawHtmlAsTextPlugin, mathScanPlugin, restoreSentinelPlugin];
+export const CHAT_STEPS: Steps = [escapeMaskPlugin, ...CHAT_READING, mathScanPlugin, restoreSentinelPlugin];
 
 export const SINGLE_DOLLAR_STEPS: Steps = [rawHtmlAsTextPlugin, remarkMath, guardMarkdownMathPlugin];
 

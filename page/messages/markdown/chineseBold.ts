@@ -1,0 +1,35 @@
+import type { Nodes, Root } from 'mdast';
+import { replaceNodes } from '@/framework/markdown/steps';
+
+/** A mark that no chat holds. It leaves the tree again. */
+const JOINT = '\ua8ce';
+const BOLD_EDGE = /(?<![*\\])\*\*(?!\*)/g;
+const LETTER = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/u;
+const MARK = /[\p{P}\p{S}]/u;
+
+/**
+ * The parser tells the two ends of bold text apart by blanks, which Chinese has none of: it leaves the stars of
+ * "**注意：**请看" where they are. With another mark between the stars and the letter it knows.
+ */
+export function jointBoldText(text: string): string {
+  if (!text.includes('**') || text.includes(JOINT)) return text;
+  return text.split('\n').map(jointLine).join('\n');
+}
+
+function jointLine(line: string): string {
+  let isInside = false;
+  return line.replace(BOLD_EDGE, (stars, at: number) => {
+    isInside = !isInside;
+    const [before, after] = [line.charAt(at - 1), line.charAt(at + stars.length)];
+    if (isInside) return LETTER.test(before) && MARK.test(after) ? JOINT + stars : stars;
+    return MARK.test(before) && LETTER.test(after) ? stars + JOINT : stars;
+  });
+}
+
+export const withoutJointsPlugin = () => (tree: Root) =>
+  replaceNodes<Nodes>(tree, (node) => {
+    if ('value' in node) node.value = node.value.replaceAll(JOINT, '');
+    if ('url' in node) node.url = node.url.replaceAll(JOINT, '');
+    if ('alt' in node) node.alt = node.alt?.replaceAll(JOINT, '');
+    return undefined;
+  });
