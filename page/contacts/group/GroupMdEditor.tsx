@@ -13,6 +13,7 @@ import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import type { Channel } from '@/imClient/records';
 import { MarkdownContent } from '@/messages/markdown/MarkdownContent';
+import { normalizeFormulas } from '@/preview/markdown/formulas';
 import { VoiceInputButton } from '@/voice/controls/VoiceInputButton';
 import { PageFailure } from '../channelSettings/PageFailure';
 import { GroupMdVM } from './GroupMdVM';
@@ -107,7 +108,7 @@ function Preview({ content }: { content: string }) {
   if (!content) return <EmptyState icon={<BookOpen />} title={t('base.groupMd.empty')} />;
   return (
     <div className="vz-group-md__preview">
-      <MarkdownContent content={content} allowSingleDollarMath />
+      <MarkdownContent content={normalizeFormulas(content)} allowSingleDollarMath />
     </div>
   );
 }

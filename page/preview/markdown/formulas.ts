@@ -16,7 +16,8 @@ const BLOCK = new RegExp(
  * Code, an escaped sign, a dollar whose next one can't close a formula, and last a formula. Code has a limit, or a file of
  * nothing but backticks would take for ever.
  */
-const INLINE = /(?<!`)(`+)(?!`)[\s\S]{0,1000}?(?<!`)\1(?!`)|\\.|(?<!\$)\$(?!\$)(?=[^$]*(?:\s\$[\w\\{($]|\$\d))|(\$+)[^$]*\2/g;
+const INLINE =
+  /(?<!`)(`+)(?!`)[\s\S]{0,1000}?(?<!`)\1(?!`)|\\.|(?<!\$)\$(?!\$)(?=[^$]*(?:\s\$[\w\\{($]|\$\d))|(\$+)[^$]*\2/g;
 
 /**
  * Writes a document's formulas as the parser reads them. It knows dollars around several lines only on lines of their
