@@ -164,7 +164,7 @@ test('a field in a dialog takes dictation at its caret, and Escape ends only the
   service,
 }) => {
   const page = await newProfile(annWith({}, LAB_MODE));
-  await service.voice({ say: ['brief'] });
+  await service.voice({ say: ['brief', 'very '] });
   await openPersonas(page);
   await meButton(page, '+ New persona').click();
   await meButton(page, 'Helper helper').click();
@@ -175,6 +175,15 @@ test('a field in a dialog takes dictation at its caret, and Escape ends only the
   await dictate(page);
   await page.keyboard.type(' now');
   expect(await prompt.inputValue()).toBe('Be brief now.');
+
+  for (const _ of 'brief now') await page.keyboard.press('ArrowLeft');
+  await page.keyboard.press('AltRight');
+  await speak(page);
+  await page.keyboard.press('End');
+  await page.keyboard.press('AltRight');
+  await page.locator('.vz-voice-pill').waitFor({ state: 'detached' });
+  await page.keyboard.type('!');
+  expect(await prompt.inputValue()).toBe('Be very brief now.!');
 
   await meButton(page, 'Voice input').hover();
   await page.getByRole('menu').waitFor();
@@ -190,5 +199,5 @@ test('a field in a dialog takes dictation at its caret, and Escape ends only the
   await panel(page).getByRole('status', { name: 'Voice input' }).waitFor();
   await page.keyboard.press('Escape');
   await meButton(page, 'Voice input').and(page.locator(':focus')).waitFor();
-  expect(await service.requests('voice/transcribe')).toHaveLength(1);
+  expect(await service.requests('voice/transcribe')).toHaveLength(2);
 });

@@ -73,11 +73,11 @@ async function setUp(
   signInApp({ uid: 'ann', token: 't' });
   voiceSettingsStore.set({ enabled: true, localEnabled: false, ...settings });
 
-  const input = { value: 'keep this', focused: true };
+  const input = { value: 'keep this', selection: { from: 5, to: 9 }, focused: true };
   const field: DictationField = {
     hasFocus: () => input.focused,
     text: () => input.value,
-    selection: () => ({ from: 5, to: 9 }),
+    selection: () => input.selection,
     textIn: ({ from, to }) => input.value.slice(from, to),
     find(text) {
       const from = input.value.indexOf(text);
@@ -133,6 +133,35 @@ it.each([
   expect(input.value).toBe(result);
 });
 
+it.each([
+  ['keep this too', 'keep NEWthis too'],
+  ['do keep this', 'do keep thisNEW'],
+])('dictated words split none that was typed meanwhile, as in "%s"', async (typed, result) => {
+  const { vm, input } = await setUp(TAP);
+  vm.press();
+  await pass(2000);
+  vm.press();
+  Object.assign(input, { value: typed, selection: { from: typed.length, to: typed.length } });
+  await pass(1000);
+  expect(input.value).toBe(result);
+});
+
+it('waits for the end of a word that an input method composes', async () => {
+  const { vm, input } = await setUp(TAP);
+  vm.press();
+  await pass(2000);
+  vm.press();
+  await pass(ANSWER_MS / 2);
+  const texts: string[] = [];
+  for (const step of ['compositionupdate', 'compositionend', 'compositionupdate', 'compositionend']) {
+    window.dispatchEvent(new Event(step));
+    await pass(step === 'compositionupdate' ? ANSWER_MS : 20);
+    texts.push(input.value);
+  }
+  await pass(100);
+  expect([texts, input.value, vm.phase]).toEqual([Array(4).fill('keep this'), 'keep NEWthis', 'idle']);
+});
+
 it.each<[string, (vm: VoiceControlVM) => unknown]>([
   ['a cancel', (vm) => vm.cancel()],
   ['a change of space', () => enterSpace(`${ZERuv.shared.currentSpaceId}+`)],
@@ -171,7 +200,7 @@ it.each<[string, number, () => unknown, number]>([
 });
 
 it('starts by key only with the focus, and never by AltGr or in a chord', async () => {
-  const { input, getUserMedia } = await setUp({ shortcutWindows: 'alt-right' });
+  const { vm, input, getUserMedia } = await setUp({ shortcutWindows: 'alt-right' });
   for (const more of [{ key: 'AltGraph' }, { ctrlKey: true }, { repeat: true }])
     key('keydown', { key: 'Alt', code: 'AltRight', ...more });
   input.focused = false;
@@ -180,6 +209,7 @@ it('starts by key only with the focus, and never by AltGr or in a chord', async 
   input.focused = true;
   key('keydown', { key: 'Alt', code: 'AltRight' });
   expect(getUserMedia).toHaveBeenCalledOnce();
+  expect(vm.isPreparing).toBe(true);
 });
 
 it('records nothing behind another window, when the tap was the start of a switch to it', async () => {

@@ -44,9 +44,9 @@ export class VoiceControlVM extends DictationVM implements Talker {
     return navigator.onLine || this.runtime.localAvailable;
   }
 
-  /** The key is held, and the recording has yet to begin. */
+  /** The key is held, or the microphone is being opened: a wireless one takes seconds, and nobody speaks to it yet. */
   get isPreparing(): boolean {
-    return this.#isPreparing && (this.phase === 'idle' || this.phase === 'opening');
+    return this.phase === 'opening' || (this.#isPreparing && this.phase === 'idle');
   }
 
   get canEdit(): boolean {

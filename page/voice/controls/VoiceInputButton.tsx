@@ -66,11 +66,14 @@ function fieldOf({ inputRef, ...props }: VoiceInputButtonProps): DictationField 
     apply(dictated, target, { from, to }) {
       const { length } = text();
       const range = { from: Math.min(from, length), to: Math.min(to, length) };
-      const keptAtEnd = target === 'all' ? 0 : length - (target === 'selection' ? range.to : range.from);
+      const caret = input?.selectionStart ?? 0;
+      const start = target === 'all' ? 0 : range.from;
+      const end = { insert: range.from, selection: range.to, all: length }[target];
       flushSync(() => props.onTranscribed(dictated, target, range));
-      // A new value sends the caret to the end. It belongs behind the words, where the next ones will go.
-      const caret = Math.max(0, (input?.value.length ?? 0) - keptAtEnd);
-      input?.setSelectionRange(caret, caret);
+      // A new value sends the caret to the end. It belongs behind the words, or where the user types by now.
+      const grown = (input?.value.length ?? 0) - length;
+      const place = caret < start ? caret : Math.max(caret, end) + grown;
+      input?.setSelectionRange(place, place);
     },
   };
 }

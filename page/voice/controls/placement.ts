@@ -16,13 +16,16 @@ export interface DictationField {
 /** The field as it was when a recording began. */
 export interface Capture {
   text: string;
+  textBefore: string;
   range: TextRange;
   selectedText: string;
 }
 
+const before = ({ from }: TextRange): TextRange => ({ from: 0, to: from });
+
 export function capture(field: DictationField): Capture {
   const range = field.selection();
-  return { text: field.text(), range, selectedText: field.textIn(range) };
+  return { text: field.text(), textBefore: field.textIn(before(range)), range, selectedText: field.textIn(range) };
 }
 
 export function textToEdit({ selectedText, text }: Capture): string {
@@ -31,7 +34,11 @@ export function textToEdit({ selectedText, text }: Capture): string {
 
 /** Where a result belongs. The user may have typed meanwhile, and only what the recogniser has seen is replaced. */
 export function placeResult(field: DictationField, mode: VoiceMode, then: Capture): [DictationTarget, TextRange] {
-  if (mode === 'append_only') return ['insert', then.range];
+  if (mode === 'append_only') {
+    // An edit further ahead has moved the place, which may now lie inside a word.
+    const isInPlace = field.textIn(before(then.range)) === then.textBefore;
+    return ['insert', isInPlace ? then.range : field.selection()];
+  }
   if (then.selectedText && field.textIn(then.range) === then.selectedText) return ['selection', then.range];
   if (!then.selectedText && field.text() === then.text) return ['all', then.range];
   const heard = textToEdit(then);

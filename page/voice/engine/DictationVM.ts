@@ -6,6 +6,7 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import type { VoiceChatContext, VoiceMode } from '../clients/utterance';
 import { voiceSettingsStore } from '../settings/voiceSettingsStore';
+import { followComposition } from './composition';
 import { type Recording, startRecorder } from './recorder';
 import { transcribe } from './transcribe';
 import { type VoiceRuntime, voiceRuntime } from './voiceRuntime';
@@ -82,6 +83,7 @@ export class DictationVM extends ProviderListener {
   }
 
   async #dictate(request: DictationRequest, signal: AbortSignal): Promise<void> {
+    const whenComposed = followComposition(signal);
     const personalContext = this.#personalContext();
     const audio = await this.#record(request, signal);
     if (!audio || signal.aborted) return;
@@ -93,6 +95,8 @@ export class DictationVM extends ProviderListener {
       signal.throwIfAborted();
       const utterance = { ...chat, audio, mode, contextText, personalContext: personal };
       const result = await transcribe(this.runtime, utterance, signal);
+      await whenComposed();
+      signal.throwIfAborted();
       if ('failure' in result) toast.error(t(`base.voiceInput.error.${result.failure}`));
       else if (result.text) request.onTranscribed(result.text);
     } catch {

@@ -30,3 +30,17 @@ it('tells the recogniser the text as it reads, and keeps the pictures through an
   field.apply('new', 'selection', { from: 0, to: editor.state.doc.content.size });
   expect(editor.document.content).toMatchObject([{ content: [{ text: 'new' }, { attrs: { id: 'picture' } }] }]);
 });
+
+it('takes the focus from a button, but from nobody who types elsewhere', () => {
+  const editor = new ComposerEditor({ extensions: [Mention], editorProps: {}, onChange() {}, onBlur() {} });
+  const place = document.body.appendChild(document.createElement('div'));
+  onTestFinished(editor.mount(place));
+  const focused = ['input', 'button'].map((tag) => {
+    const other = place.appendChild(document.createElement(tag));
+    other.focus();
+    applyTranscription(editor, { text: 'hi' }, []);
+    return document.activeElement !== other;
+  });
+  place.remove();
+  expect(focused).toEqual([false, true]);
+});

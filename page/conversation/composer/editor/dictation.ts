@@ -54,7 +54,8 @@ export function applyTranscription(
     editor.collapseSelection();
     editor.insert(nodes);
   }
-  editor.focus();
+  // Whoever types elsewhere by now would go on in this editor, and send the rest to the wrong chat.
+  if (!document.activeElement?.matches('input, textarea, [contenteditable="true"]')) editor.focus();
 }
 
 function wholeOf(doc: Node): TextRange {
