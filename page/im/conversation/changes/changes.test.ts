@@ -43,6 +43,17 @@ it('asks again for a change that a bad line has kept from it', async () => {
   expect(shownTextOf(shown()[0])).toBe('new');
 });
 
+it('takes two pages that a jump asks for at once for as old as the list before', async () => {
+  const window = createFakeWindow({ stored: 100 });
+  const { vm } = await window.open();
+  window.store({ message_extra: { message_id_str: 'id101', extra_version: 9 } });
+  await vm.requestMessagesAroundMessageSeq(90);
+  const sync = vi.spyOn(window.im.chatManager, 'syncMessageExtras');
+  await window.announceExtras();
+  expect(sync).toHaveBeenCalledWith(window.channel, 0);
+  expect(vm.messages.at(-1)?.remoteExtra.extraVersion).toBe(9);
+});
+
 const card = (text: string) => ({
   type: 17,
   card: {

@@ -74,11 +74,11 @@ export class MessageChanges {
   }
 
   /** Brings a page that is about to enter the list up to date. */
-  catchUp(page: Page, replacesAll: boolean): void {
+  catchUp(page: Page, isWhole: boolean): void {
     page.messages = page.messages.filter(({ messageID }) => !this.isDeleted(messageID));
     for (const message of page.messages) {
       const record = message.message;
-      if (replacesAll) {
+      if (isWhole) {
         this.#extraVersion = Math.max(this.#extraVersion, record.remoteExtra.extraVersion);
         this.#reactionSeq = Math.max(this.#reactionSeq, maxMessageReactionSeq(record.zunoReactions));
       }

@@ -9,14 +9,16 @@ import { sendQueueOf } from '../sending/sendQueue';
 import { locatedPageStart } from './pageRules';
 
 interface PagerEvents {
-  /** A page is about to enter the list; `replacesAll` when it takes the place of everything loaded. */
-  beforePage(page: Page, replacesAll: boolean): void;
+  /** A page is about to enter the list; `isWhole` when all that is held afterwards was read at one moment. */
+  beforePage(page: Page, isWhole: boolean): void;
   afterPage(page: Page): void;
 }
 
 interface Answer {
   messages: Message[];
   hasNewer: boolean;
+  /** It is made of two answers, and something may have changed between them. */
+  isJoined?: boolean;
 }
 
 /** Loads the history page by page. One request counts at a time: a jump makes every earlier answer void. */
@@ -52,7 +54,11 @@ export class Pager {
     const start = messageSeq - 1;
     // Towards older messages, 0 could be taken for "from the newest".
     const halves = Promise.all([start > 0 ? this.#ask(start, PullMode.down) : [], this.#askNewer(start)]);
-    const answer = halves.then(([older, newer]) => ({ ...newer, messages: [...older, ...newer.messages] }));
+    const answer = halves.then(([older, newer]) => ({
+      ...newer,
+      messages: [...older, ...newer.messages],
+      isJoined: true,
+    }));
     return this.#replace(answer, 0, afterRender);
   }
 
@@ -97,8 +103,8 @@ export class Pager {
   #replace(answer: Promise<Answer>, splitAfterSeq: number, afterRender: () => void): Promise<boolean> {
     const { channel, env } = this.#host;
     const newestSeqAtRequest = this.#timeline.newestSeq;
-    const apply = ({ messages, hasNewer }: Answer) => {
-      const page = this.#pageOf(messages, true);
+    const apply = ({ messages, hasNewer, isJoined }: Answer) => {
+      const page = this.#pageOf(messages, !isJoined);
       const unsent = sendQueueOf(env.im).unsentCopies(channel, env);
       this.hasPage = true;
       this.pulldownFinished = page.firstSeq <= 1;
@@ -149,7 +155,7 @@ export class Pager {
     return { messages, hasNewer: messages.length >= this.#host.env.pageSize };
   }
 
-  #pageOf(answer: Message[], replacesAll: boolean): Page {
+  #pageOf(answer: Message[], isWhole: boolean): Page {
     const { channel, env } = this.#host;
     sendQueueOf(env.im).forgetStored(channel, answer);
     const page = {
@@ -159,7 +165,7 @@ export class Pager {
       firstSeq: answer[0]?.messageSeq ?? 0,
       lastSeq: answer.at(-1)?.messageSeq ?? 0,
     };
-    this.#events.beforePage(page, replacesAll);
+    this.#events.beforePage(page, isWhole);
     return page;
   }
 }

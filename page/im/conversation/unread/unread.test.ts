@@ -21,7 +21,7 @@ it('counts down as the user reads, and clears the count everywhere at the end', 
   expect([window.conversation.unread, window.storedCounts(), reloadSidebar.mock.calls.length]).toEqual([0, [0], 1]);
 });
 
-it('tells the list and the other windows of a message only when it isn’t read at once', async () => {
+it('tells the list of a message only when it isn’t read at once, and leaves the other windows to count for themselves', async () => {
   const window = createFakeWindow({ stored: 10 });
   const { vm } = await window.open();
   const redrawList = vi.fn();
@@ -34,8 +34,7 @@ it('tells the list and the other windows of a message only when it isn’t read 
 
   window.receive();
   window.clock.advance(100);
-  const published = window.env.unreadSync.publish.mock.calls.map(([{ unread }]) => unread);
-  expect([window.conversation.unread, published]).toEqual([1, [1]]);
+  expect([window.conversation.unread, window.env.unreadSync.publish.mock.calls]).toEqual([1, []]);
 });
 
 it('never tells of a message that was read in another window right away', async () => {

@@ -160,7 +160,7 @@ export class UnreadCounter {
   /**
    * `reconcileRead` says that the user looks at the furthest message read, so that what others count is cleared too.
    * `mayBeSeen` holds a raised count back for a moment: who reads at the end sees a message with the next frame, and
-   * each would blink in the list, in the titles and in the other windows.
+   * each would blink in the list and in the titles.
    */
   async recount(reconcileRead = false, mayBeSeen = false): Promise<void> {
     if (!this.#isCurrent) return;
@@ -292,15 +292,18 @@ export class UnreadCounter {
 
   #publish(conversation: ImConversation): void {
     const { channel, env } = this.#host;
+    // The other windows count what arrives themselves, and may know better how much of a page has been read.
+    const isRaised = this.count > this.#countIn(conversation);
     setConversationUnread(conversation, this.count);
-    env.unreadSync.publish({
-      accountId: env.uid,
-      spaceId: env.currentSpaceId,
-      channelId: channel.channelID,
-      channelType: channel.channelType,
-      unread: this.count,
-      upToSeq: this.#newestSeq,
-    });
+    if (!isRaised)
+      env.unreadSync.publish({
+        accountId: env.uid,
+        spaceId: env.currentSpaceId,
+        channelId: channel.channelID,
+        channelType: channel.channelType,
+        unread: this.count,
+        upToSeq: this.#newestSeq,
+      });
     env.im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
   }
 }
