@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { conversations, open, start } from '../chat/steps';
+import { conversations, open, row, start } from '../chat/steps';
 import { journeyWithModule } from '../support/journeyWithModule';
 import { button, press, shows } from '../support/steps';
 import { buttonIn, chat, chooseInMenu, composerIn, hasFocus, openThread, openThreads, panel } from './steps';
@@ -43,7 +43,9 @@ test('a panel stands beside the chat where there is room, then covers it, then t
   await conversations(page).waitFor();
 });
 
-test('the settings close the threads, keep the focus and give it back', async ({ newProfile }) => {
+test('the settings close the threads, keep the focus and give it back, and the row of the open chat gives it to the field', async ({
+  newProfile,
+}) => {
   const page = await openThreads(await newProfile({ user: 'ann' }));
   await panel(page).waitFor();
   await press(page, 'Chat info');
@@ -64,6 +66,11 @@ test('the settings close the threads, keep the focus and give it back', async ({
   await page.keyboard.press('Escape');
   await drawer.waitFor({ state: 'hidden' });
   expect(await hasFocus(button(page, 'Chat info'))).toBe(true);
+
+  await press(page, 'Threads');
+  await panel(page).waitFor();
+  await row(page, 'Launch').click();
+  await expect.poll(() => hasFocus(composerIn(chat(page)))).toBe(true);
 });
 
 test('a preview returns to the thread that it covered, and answers in the chat that its file is from', async ({

@@ -35,11 +35,15 @@ export function ChatContentPage({
   useEffect(() => {
     if (initialShowChannelSearch) panels.openSearch();
   }, [panels, initialShowChannelSearch]);
-  // An embedding has nothing to show here, so it is shown at once.
   useImperativeHandle(
     ref,
     () => ({
-      updateWorkspaceEmbedding: (_embedding, onShown) => onShown?.(),
+      // The conversation was opened once more. An embedding has nothing to show here, so it is shown at once.
+      updateWorkspaceEmbedding(_embedding, onShown) {
+        onShown?.();
+        // After the panel that this may close, which gives its focus back.
+        panels.notifyListener(() => vm.view?.focusComposer());
+      },
       canLeave: panels.canLeave,
       locateMessage(messageSeq) {
         if (panels.coversConversation) panels.close();

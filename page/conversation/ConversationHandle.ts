@@ -16,6 +16,7 @@ export interface FileMessageReference {
 export interface ConversationHandle extends MessageConversationContext {
   /** False while leaving would lose attachments, or something that is still being prepared for sending. */
   canLeave(): boolean;
+  focusComposer(): void;
   sendMessage(content: MessageContent, channel?: Channel): Promise<Message>;
   deleteMessages(messages: Message[]): Promise<void>;
   getCheckedMessageCount(): number;

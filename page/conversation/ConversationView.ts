@@ -108,6 +108,10 @@ export class ConversationView implements ConversationHandle {
     return this.getPendingAttachments().length === 0 && !this.composer.live?.pendingPreEnqueueCount();
   }
 
+  focusComposer(): void {
+    this.composer.focus();
+  }
+
   channel(): Channel {
     return this.vm.channel;
   }

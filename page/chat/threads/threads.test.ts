@@ -1,9 +1,12 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
+import { notifyCurrentImChannelInfoListeners, setCurrentImChannelInfoCache } from '@/framework/im/currentImChannels';
 import { resetApp } from '@/framework/testing/testApp';
 import { buildThreadStub, ThreadStatus } from '@/im/model/threads';
+import { threadToChannelInfo } from '@/im/sources/callbacks/channelInfoRecords';
 import { ChannelDataSource } from '@/im/sources/channelDataSource';
+import { threadChannel } from '@/im/threads/archiveState';
 import { RowArchiving } from './archiving';
 import { categoryToMoveTo } from './following';
 import { type ListedThread, ThreadListVM } from './ThreadListVM';
@@ -68,6 +71,19 @@ describe('the list', () => {
     void list.load();
     await answer(2, thread('a'));
     expect(list.find('a')?.is_followed).toBe(false);
+  });
+
+  it.each([
+    ['is still the same', {}, 1],
+    ['has another name', { name: 'b' }, 2],
+    ['is archived', { status: ThreadStatus.Archived }, 2],
+  ])('asks once for a thread and again only if it is announced otherwise: %s', async (_, fields, count) => {
+    const { loads, answer } = mountList();
+    await answer(0, thread('a'));
+    const info = threadToChannelInfo(thread('a', fields), threadChannel('g____a'));
+    setCurrentImChannelInfoCache(info);
+    notifyCurrentImChannelInfoListeners(info);
+    expect(loads).toHaveLength(count);
   });
 });
 
