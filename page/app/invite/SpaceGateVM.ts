@@ -26,7 +26,7 @@ export class SpaceGateVM extends JoinVM {
   override didMount(): void {
     this.#isMounted = true;
     const check = async () => {
-      if (!(await this.checkSpaces())) throw new Error('The spaces are unknown');
+      if (!(await this.checkSpaces()) && this.#isMounted) throw new Error('The spaces are unknown');
     };
     void loadUntilDone('space gate', check, () => this.#isMounted);
     // An administrator may let the user into a space while the card is open.

@@ -1,8 +1,12 @@
 import { type ReactNode, useLayoutEffect } from 'react';
 import { ZERuv } from '../app/ZERuv';
 
+/** Counted over all menus: by its number React tells a page from the one of another menu in whose place it stands. */
+let pagesPut = 0;
+
 /** The pages that one main menu puts into the right pane. */
 export class MenuPane {
+  /** The number of the page that was put there last. */
   #opened = 0;
   /** The number of the page that stands there now. */
   #standing: number | undefined;
@@ -18,7 +22,8 @@ export class MenuPane {
 
   /** The page stands alone and starts afresh, even in the place of one of its kind. */
   put(page: ReactNode): void {
-    const number = ++this.#opened;
+    const number = ++pagesPut;
+    this.#opened = number;
     ZERuv.routeRight.replaceToRoot(
       <StandingPage key={number} onChange={(isThere) => this.#mark(number, isThere)}>
         {page}
