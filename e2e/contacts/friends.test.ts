@@ -12,8 +12,12 @@ test('a friend request is accepted, another arrives, and nobody is found by a wr
   const page = await openContacts(await newProfile({ user: 'mia' }));
   const requests = await openContactList(page, 'New friends');
   await expect.poll(() => rowsIn(requests)).toEqual(['Nora New Hello Confirm']);
+  const other = await openContactList(await openContacts(await newProfile({ user: 'mia' })), 'New friends');
+  const confirm = other.getByRole('button', { name: 'Confirm' });
+  await confirm.waitFor();
   await press(page, 'Confirm');
   await shows(page, 'No friend requests');
+  await confirm.waitFor({ state: 'detached' });
   const changes = (await service.requests('friend/')).filter(({ method }) => method !== 'GET');
   expect(changes.map(({ method, path }) => `${method} ${path}`)).toEqual([
     'POST friend/sure',

@@ -90,7 +90,7 @@ function Panel({ scope }: { scope: WebhookScope }) {
             setForm(undefined);
             vm.saved(created);
           }}
-          onSavedUnseen={vm.refresh}
+          onOutdated={vm.refresh}
         />
       )}
       {vm.pushUrls && <WebhookUrlModal response={vm.pushUrls} onClose={vm.closePushUrls} />}

@@ -3,6 +3,7 @@ import { toast } from '@/framework/controls/toast';
 import { getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
 import { subscriberDisplayName } from '@/framework/people/displayName';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { isNotFound } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import {
@@ -147,6 +148,8 @@ export class WebhookListVM extends ProviderListener {
       return this.#mounted ? { answer } : undefined;
     } catch (error) {
       if (this.#mounted) reportFailure(error, failure);
+      // Somebody else has deleted it.
+      if (isNotFound(error)) this.refresh();
       return undefined;
     }
   }

@@ -1,5 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { closeAllOverlays } from '@/framework/controls/overlays';
+import { HttpError } from '@/framework/rest/http';
+import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import { type IncomingWebhook, IncomingWebhookService } from '@/im/sources/incomingWebhookService';
 import { Channel } from '@/imClient/records';
 import { buildMemberOptions } from './edit/memberOptions';
@@ -126,15 +128,26 @@ it('shows a saved switch although the list can’t be read again, and no address
   expect(vm.pushUrls).toBeUndefined();
 });
 
+it('reads the list again when a webhook turns out to be gone', async () => {
+  const { vm, service, a, b } = startList();
+  await vi.advanceTimersByTimeAsync(0);
+  service.list.mockResolvedValue([b]);
+  const response = { status: 404, data: null, headers: new Headers() };
+  service.update.mockRejectedValue(new ApiFailure(new HttpError('Gone', { response })));
+  await vm.toggle(a, false);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(vm.items).toEqual([b]);
+});
+
 it('lets the list know of a webhook whose form was closed while it saved, and shows no address', async () => {
   const scope = { channel: new Channel('ops', 2), isManager: true };
-  const editing: WebhookEditing = { scope, onClose: vi.fn(), onSaved: vi.fn(), onSavedUnseen: vi.fn() };
+  const editing: WebhookEditing = { scope, onClose: vi.fn(), onSaved: vi.fn(), onOutdated: vi.fn() };
   const service = Object.assign(new IncomingWebhookService(), { create: async () => ({ url: '/secret' }) });
   const form = new WebhookEditorVM(() => editing, service);
   form.didMount();
   const saved = form.save();
   form.didUnMount();
   await saved;
-  expect(editing.onSavedUnseen).toHaveBeenCalledOnce();
+  expect(editing.onOutdated).toHaveBeenCalledOnce();
   expect(editing.onSaved).not.toHaveBeenCalled();
 });

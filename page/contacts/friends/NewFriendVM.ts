@@ -7,6 +7,9 @@ import { SpaceDataVM } from '../lists/SpaceDataVM';
 
 const PAGE_SIZE = 999;
 
+/** The second also comes when another window of the user has accepted a request. */
+const FRIEND_COMMANDS = ['friendRequest', 'friendAccept'];
+
 export interface ReceivedRequest {
   /** Who asks. */
   to_uid: string;
@@ -38,7 +41,7 @@ export class NewFriendVM extends SpaceDataVM<ReceivedRequest[]> {
   protected override follow() {
     return [
       currentImRuntime().chatManager.addCommandListener(({ content }) => {
-        if (content.cmd === 'friendRequest') void this.load();
+        if (FRIEND_COMMANDS.includes(content.cmd)) void this.load();
       }),
     ];
   }

@@ -86,6 +86,21 @@ it.each<[ComposerProps['mode'], string, string[]]>([
   expect(events).toEqual(mode === 'new' ? ['mail-refresh', 'mail-open-sent'] : ['mail-refresh']);
 });
 
+it('goes where the user has asked to go while the mail was on its way, unless that failed', async () => {
+  const { vm, answers, onClose, events } = mounted('new');
+  const goOn = vi.fn();
+  vm.edit({ to: 'a@x.test', body: 'Hello' });
+  for (const answer of [failure({ status: 500 }), async () => undefined]) {
+    answers.sendMessage = answer;
+    const sent = vm.send();
+    requestMailWorkspaceSwitch(goOn);
+    await sent;
+    vi.advanceTimersByTime(450);
+  }
+  expect([goOn, onClose].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+  expect(events).not.toContain('mail-open-sent');
+});
+
 it('asks for what is missing, and keeps the text when the mail does not go out', async () => {
   const { vm, calls, answers } = mounted('new');
   const failures: unknown[] = [];

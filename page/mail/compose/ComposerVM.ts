@@ -64,6 +64,8 @@ export class ComposerVM extends ProviderListener {
   #question?: ReturnType<typeof askBeforeLeaving>;
   #removals?: (() => void)[];
   #closeTimer?: ReturnType<typeof setTimeout>;
+  /** Where the user has asked to go while the mail was on its way. */
+  #goOn?: () => void;
 
   constructor(props: ComposerProps, gateway = MailService, ask = askBeforeLeaving) {
     super();
@@ -153,6 +155,7 @@ export class ComposerVM extends ProviderListener {
       return;
     }
     this.activity = 'sending';
+    this.#goOn = undefined;
     this.#tell('mail.status.sending');
     try {
       await this.#deliver();
@@ -163,9 +166,13 @@ export class ComposerVM extends ProviderListener {
     }
     this.activity = 'sent';
     this.#tell('mail.status.sent');
-    if (this.#removals) this.#closeTimer = setTimeout(onClose, SENT_NOTICE_MS);
+    const leave = () => {
+      onClose();
+      this.#goOn?.();
+    };
+    if (this.#removals) this.#closeTimer = setTimeout(leave, SENT_NOTICE_MS);
     ZERuv.mittBus.emit('mail-refresh');
-    if (isWholeMail(mode)) ZERuv.mittBus.emit('mail-open-sent');
+    if (isWholeMail(mode) && !this.#goOn) ZERuv.mittBus.emit('mail-open-sent');
   };
 
   readonly saveAndClose = (): Promise<void> => this.save().then(this.#props.onClose, () => undefined);
@@ -301,10 +308,12 @@ export class ComposerVM extends ProviderListener {
     if (this.#isUnsaved && !ZERuv.shared.isLoggingOut) event.preventDefault();
   };
 
-  /** While a mail is on its way, a switch is dropped: the user may ask again. */
+  /** While a mail is on its way, a switch waits for it, and is dropped when that fails. */
   #holdSwitch(proceed: () => boolean): boolean {
     let hasPassed = false;
-    if (!this.activity) {
+    if (this.activity) {
+      this.#goOn = proceed;
+    } else {
       this.#leave('switch', () => {
         hasPassed = proceed();
       });

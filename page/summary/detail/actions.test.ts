@@ -60,6 +60,18 @@ it('saves an edit once, keeps its text over a refusal, and gives way to a newer 
   expect([vm.state.edit, warn.mock.lastCall?.[0]]).toEqual([undefined, 'Content has changed. Please refresh.']);
 });
 
+it('keeps an edit whose page ends before its save has been answered', async () => {
+  const { vm, actions } = await open({}, { 'PUT summaries/7/edit': () => new Promise<Response>(() => {}) });
+  actions.editing.start('result');
+  actions.editing.type('Mine');
+  void actions.editing.save();
+  window.dispatchEvent(new Event('pagehide'));
+  vm.patch({ edit: undefined });
+  const nextPage = createDetailActions(vm);
+  expect(vm.state.edit?.content).toBe('Mine');
+  nextPage.editing.cancel();
+});
+
 it('lays a refinement over the old text, and replaces that only by a whole outcome', async () => {
   const bodies = [
     [event({ type: 'delta', delta: 'Half' })],

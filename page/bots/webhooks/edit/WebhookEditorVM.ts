@@ -2,6 +2,7 @@ import { isBotMember } from '@/contacts/members/memberFacts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { getCurrentImChannelSubscribers, syncCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
+import { isNotFound } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import {
@@ -29,8 +30,8 @@ export interface WebhookEditing {
   onClose(): void;
   /** With the addresses of a webhook that was just made. */
   onSaved(created?: WebhookPushUrls): void;
-  /** The form was closed while it saved, which has no other consequence. */
-  onSavedUnseen(): void;
+  /** Another list would come now: the form was closed while it saved, or its webhook is gone. */
+  onOutdated(): void;
 }
 
 /** The form of one webhook. After a failure it stays as it was typed. */
@@ -85,11 +86,12 @@ export class WebhookEditorVM extends ProviderListener {
     this.#setSaving(true);
     try {
       const created = await this.#send(body);
-      if (!this.#mounted) return this.#editing().onSavedUnseen();
+      if (!this.#mounted) return this.#editing().onOutdated();
       toast.success(t(webhook ? 'base.channelWebhook.toast.updated' : 'base.channelWebhook.toast.created'));
       this.#editing().onSaved(created);
     } catch (error) {
       if (this.#mounted) reportFailure(error, webhook ? 'updateFailed' : 'createFailed');
+      if (isNotFound(error)) this.#editing().onOutdated();
     } finally {
       this.#setSaving(false);
     }

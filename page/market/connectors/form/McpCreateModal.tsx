@@ -3,6 +3,7 @@ import type { MouseEvent } from 'react';
 import { Segments } from '@/framework/controls/Segments';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useAskBeforeUnload } from '@/framework/navigation/useAskBeforeUnload';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { type SaveHost, tellOutcome } from '../../parts/saveOutcome';
@@ -38,6 +39,7 @@ const STEP_VIEWS = { basics: BasicsStep, connection: ConnectionStep, docs: DocsS
 export function McpCreateModal({ editing, reviewMode, ...host }: McpCreateModalProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new ConnectorFormVM(editing, reviewMode));
+  useAskBeforeUnload(vm.isTouched);
   const isImport = vm.entryMode === 'json';
   const StepView = STEP_VIEWS[vm.step];
   const close = () => !vm.isSaving && host.onClose();

@@ -62,6 +62,9 @@ export class EditingVM {
     if (taskId === undefined || !edit || edit.isSaving) return;
     forgetDraft(this.#key);
     this.#vm.patch({ edit: { ...edit, isSaving: true } });
+    // A session that has expired may take the page away before the failure arrives here.
+    const keepAtPageEnd = () => this.#keep(edit);
+    window.addEventListener('pagehide', keepAtPageEnd);
     try {
       await store(taskId, edit, isByPerson(state));
       toast.success(t('summary.editor.saveSuccess'));
@@ -74,6 +77,8 @@ export class EditingVM {
       }
       const isDraft = edit.target === 'draft';
       toast.warning(t(isDraft ? 'summary.editor.draftAlreadySubmitted' : 'summary.editor.contentUpdated'));
+    } finally {
+      window.removeEventListener('pagehide', keepAtPageEnd);
     }
     this.#vm.patch({ edit: undefined });
     void this.#vm.loadDetail();

@@ -1,6 +1,7 @@
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { withTranscription } from '@/framework/format/dictatedText';
+import { useAskBeforeUnload } from '@/framework/navigation/useAskBeforeUnload';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { VoiceInputButton } from '@/voice/controls/VoiceInputButton';
 import { useDetail } from '../detailContext';
@@ -14,14 +15,7 @@ export function SummaryEditor() {
   const { vm, state, actions } = useDetail();
   const { edit } = state;
   const area = useRef<HTMLTextAreaElement>(null);
-  const isChanged = edit !== undefined && edit.content !== edit.initialContent;
-
-  useEffect(() => {
-    if (!isChanged) return;
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault();
-    window.addEventListener('beforeunload', ask);
-    return () => window.removeEventListener('beforeunload', ask);
-  }, [isChanged]);
+  useAskBeforeUnload(edit !== undefined && edit.content !== edit.initialContent);
 
   if (!edit) return null;
   return (
