@@ -11,6 +11,7 @@ export type SubscriberChangeListener = (channel: Channel) => void;
 export class ChannelManager {
   readonly #config: ImConfig;
   readonly #infos = new Map<string, ChannelInfo>();
+  #outdated = new Set<string>();
   readonly #infoListeners = new Listeners<[ChannelInfo]>();
   readonly #infoWatchers = new KeyedListeners();
   readonly #subscriberListeners = new Listeners<[Channel]>();
@@ -38,6 +39,17 @@ export class ChannelManager {
 
   setChannelInfoForCache(info: ChannelInfo): void {
     this.#infos.set(channelKeyOf(info.channel), info);
+    this.#outdated.delete(channelKeyOf(info.channel));
+  }
+
+  /** The socket replays nothing, so what changed while it was down is not in the cache. */
+  noteOutage(): void {
+    this.#outdated = new Set(this.#infos.keys());
+  }
+
+  /** True when the record is from before the last outage. */
+  isOutdated(channel: ChannelRef): boolean {
+    return this.#outdated.has(channelKeyOf(channel));
   }
 
   deleteChannelInfo(channel: ChannelRef): void {

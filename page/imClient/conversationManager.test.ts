@@ -96,6 +96,18 @@ describe('conversations', () => {
     expect(conversation.lastMessage).toBe(own);
   });
 
+  it('show no own message that went with the history before it was acknowledged', async () => {
+    const { im, manager, socket, conversation } = setUp();
+    const [first, second] = [
+      await im.chatManager.send(new PlainTextContent('one'), group),
+      await im.chatManager.send(new PlainTextContent('two'), group),
+    ];
+    manager.noteCleared(group, 2);
+    socket.acknowledge(first, 1);
+    socket.acknowledge(second, 2);
+    expect([conversation.lastMessage, conversation.lastStored]).toEqual([undefined, undefined]);
+  });
+
   it('take newer drafts from other devices', async () => {
     const { im, manager, conversation } = setUp();
     manager.maxExtraVersion = 4;

@@ -86,12 +86,16 @@ export class ConversationManager {
     this.#clearedUpTo.set(this.#keyOf(channel), upToSeq);
   }
 
+  isCleared({ messageSeq, channel }: { messageSeq: number; channel: ChannelRef }): boolean {
+    return messageSeq > 0 && messageSeq <= (this.#clearedUpTo.get(this.#keyOf(channel)) ?? 0);
+  }
+
   /** A message was received, or handed in for sending. */
   noteMessage(message: Message): void {
     const known = this.findConversation(message.channel);
     // A sync can overtake the socket; then its count includes this message already.
-    const passedSeq = Math.max(lastSeqOf(known), this.#clearedUpTo.get(this.#keyOf(message.channel)) ?? 0);
-    if (message.messageSeq > 0 && message.messageSeq <= passedSeq) return;
+    if (message.messageSeq > 0 && message.messageSeq <= lastSeqOf(known)) return;
+    if (this.isCleared(message)) return;
 
     const conversation = known ?? new ImConversation(this.#owner, message.channel);
     if (!isSameStream(message, conversation.lastMessage)) this.#showAsLast(conversation, message);
@@ -116,8 +120,17 @@ export class ConversationManager {
       return;
     }
     // While it waited others may have written, and the server has put it before or after them.
-    const { lastMessage: last, lastStored } = conversation;
-    if (last === message && message.messageSeq > 0 && lastStored && lastSeqOf(conversation) > message.messageSeq) {
+    const { lastMessage: last, lastStored, extra } = conversation;
+    if (this.isCleared(message)) {
+      // A page had brought it before its acknowledgement came.
+      if (last === message) Object.assign(conversation, { lastMessage: lastStored, lastStored: undefined });
+      if (extra.spaceLastMessage === message) extra.spaceLastMessage = undefined;
+    } else if (
+      last === message &&
+      message.messageSeq > 0 &&
+      lastStored &&
+      lastSeqOf(conversation) > message.messageSeq
+    ) {
       this.#showAsLast(conversation, lastStored);
     } else if (!last || last === message || (last.messageSeq && last.messageSeq < message.messageSeq)) {
       this.#showAsLast(conversation, message);

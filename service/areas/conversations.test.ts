@@ -37,6 +37,7 @@ it('sets the unread count both ways, and tells all windows', async () => {
       ...design,
       unread,
       message_seq: 130,
+      cleared_seq: 0,
     });
   }
 });

@@ -125,6 +125,7 @@ export function setUnread(service: Service, room: Room, uid: string, count: numb
     unread,
     // By these a window can tell whether it has heard of something later, and a person's count of another space.
     message_seq: lastSeqOf(service, room),
+    cleared_seq: marksOf(service, room, uid).clearedSeq,
     ...(room.kind === 'direct' && spaceId && { space_id: spaceId }),
   };
   roomCommand(service, room, 'unreadClear', { to: [uid], param });

@@ -159,6 +159,22 @@ describe('syncing', () => {
     expect([store.freshness, listed()]).toEqual(['stale', ['g1']]);
   });
 
+  test('a thread that was renamed during an outage gets its new name, and is asked for once', async () => {
+    const { conversation, syncs, fetches, im, clock, latestSocket } = session;
+    const both = () => [conversation(group('g1')), conversation(thread('g1____t'))];
+    const socket = await startWith(...both());
+    for (const { channel } of both()) setImChannelInfoCache(im, infoOf(channel));
+    socket.drop();
+    clock.advance(1000);
+    latestSocket().accept();
+    await syncs[1]?.answer(both());
+    await fetches[0]?.answer(infoOf(thread('g1____t'), { title: 'renamed' }));
+    store.refreshInBackground(true);
+    await syncs[2]?.answer(both());
+    expect(fetches.map(({ channelID }) => channelID)).toEqual(['g1____t']);
+    expect(store.findConversation(thread('g1____t'))?.channelInfo?.title).toBe('renamed');
+  });
+
   test('a list that could not be brought up to date is asked for again by itself', async () => {
     const { conversation, syncs } = session;
     await startWith();

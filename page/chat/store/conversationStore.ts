@@ -12,6 +12,7 @@ import type { Unsubscribe } from '@/imClient/listeners';
 import type { ImConversation } from '@/imClient/records';
 import { ChangeQueue } from './changeQueue';
 import { sortConversations } from './conversationRules';
+import { renewOutdatedThreads } from './outdatedThreads';
 import { createConversationRealtimeHandlers } from './realtimeHandlers';
 import { attemptSync } from './syncAttempt';
 
@@ -184,6 +185,7 @@ export class CurrentImConversationStore {
     const onConnectStatus = (status: ConnectStatus) => {
       if (!isRunning()) return;
       if (status === ConnectStatus.connected) {
+        sdk.channelManager.noteOutage();
         // One from before the line was up may lack messages that the line will never bring.
         startOver();
       } else {
@@ -352,6 +354,7 @@ export class CurrentImConversationStore {
     if (!isCurrent()) return;
     ZERuv.menus.refresh();
     ZERuv.mittBus.emit('conversation-list-refreshed');
+    void renewOutdatedThreads(this.sdk, list, isCurrent);
   }
 
   /** The IM client goes on counting the messages of a group whose space isn't known yet. */

@@ -52,16 +52,20 @@ type Clearable = Pick<ImConversation, 'channel' | 'lastMessage' | 'lastStored'>;
  * after them. Of a conversation that was hidden from the list, nothing is known here, but it still has its history.
  */
 async function clearableOf(channel: Channel, known: ImConversation | undefined): Promise<Clearable> {
+  const im = currentImRuntime();
+  const unsent = sendQueueOf(im).get(channel.getChannelKey()) ?? [];
   const knownSeq = lastSeqOf(known);
-  const unsent = new Set(
-    sendQueueOf(currentImRuntime())
-      .get(channel.getChannelKey())
-      ?.map((own) => own.clientMsgNo),
-  );
-  if (known && knownSeq > 0 && unsent.size === 0) return known;
-  const page = (await ZERuv.conversationProvider?.syncMessages(channel)) ?? [];
+  if (known && knownSeq > 0 && unsent.length === 0) return known;
+
+  const staying = new Set(unsent.map(({ clientMsgNo }) => clientMsgNo));
+  // Also what is written during the request.
+  const stop = im.chatManager.addMessageListener((message) => {
+    if (channel.isEqual(message.channel)) staying.add(message.clientMsgNo);
+  });
+  const asked = ZERuv.conversationProvider?.syncMessages(channel) ?? Promise.resolve([]);
+  const page = await asked.finally(stop);
   const firstToStay = page.findIndex(
-    ({ clientMsgNo, messageSeq }) => unsent.has(clientMsgNo) || (knownSeq > 0 && messageSeq > knownSeq),
+    ({ clientMsgNo, messageSeq }) => staying.has(clientMsgNo) || (knownSeq > 0 && messageSeq > knownSeq),
   );
   return { channel, lastMessage: firstToStay < 0 ? page.at(-1) : page[firstToStay - 1] };
 }

@@ -24,6 +24,19 @@ it.each<[string, Channel, OrgData, OrgData, string[]]>([
   expect(vm.subscribers.map(({ uid }) => uid)).toEqual(uids);
 });
 
+it('loads the members of a thread whose information comes only in the foreground', async () => {
+  const window = createFakeWindow({ channel: THREAD });
+  const thread = { channel: THREAD, title: 'T', orgData: { parentGroupNo: 'g1' } };
+  const answer = vi.fn(async () => thread).mockRejectedValueOnce(new Error('503'));
+  window.im.config.provider.channelInfoCallback = answer;
+  window.im.config.provider.syncSubscribersCallback = async () => [{ uid: 'bo', name: 'Bo' }];
+  const { vm } = await window.open();
+  expect(vm.subscribers).toEqual([]);
+  window.env.bus.emit('vz:app-foreground');
+  await settle();
+  expect(vm.subscriberWithUID('bo')?.name).toBe('Bo');
+});
+
 it('stops waiting for members that fail to load, and asks again in the foreground, once in five seconds', async () => {
   const window = createFakeWindow();
   const sync = vi.fn(async () => [{ uid: 'bo', name: 'Bo' }]).mockRejectedValueOnce(new Error('503'));

@@ -62,7 +62,12 @@ export class Members {
     const now = this.#host.env.clock.now();
     if (now - this.#lastResyncAt < RESYNC_EVERY_MS) return;
     this.#lastResyncAt = now;
-    const group = this.#watchGroup();
+    const { channel, env } = this.#host;
+    const run = this.#run;
+    // Only its information tells whose members a thread has, and that may have failed to come.
+    const isUnknown = channel.channelType === CHANNEL_TYPE_THREAD && !getImChannelInfo(env.im, channel);
+    if (isUnknown) await fetchImChannelInfo(env.im, channel, true).catch(() => undefined);
+    const group = run === this.#run ? this.#watchGroup() : undefined;
     if (!group) return;
     await this.#load(group).catch((failure) => console.warn('[ConversationVM] resyncSubscribers failed', failure));
   }

@@ -15,6 +15,7 @@ import {
 import { applyMsgLevelExternalFieldsWithFallback } from '../convert/senderSpace';
 import { MessageWrap } from '../message/messageWrap';
 import { MessageContentTypeConst } from '../model/contentTypes';
+import { isFromOtherSpace } from '../model/spaceRules';
 import { isImReadAttentionAllowed, subscribeImReadAttention } from '../services/readAttention';
 import { readUnreadClear } from '../services/unreadClear';
 import { MessageChanges } from './changes/messageChanges';
@@ -156,13 +157,15 @@ export class OpenConversation {
       for (const message of messages) env.onMessageDeleted(message, last);
     };
     const { hasNewer, loaded } = this.timeline;
+    // The list of chats shows it as the last one of this space.
+    const isLeft = (message: Message) => !message.isDeleted && !isFromOtherSpace(channel, message, env);
     if (!hasNewer) {
-      announce(loaded.list.at(-1)?.message);
+      announce(loaded.list.findLast(({ message }) => isLeft(message))?.message);
       return;
     }
     // The view has gone to older messages in the meantime, and the last one isn't among them.
     env.conversationProvider.syncMessages(channel).then(
-      (page) => announce(page.findLast(({ isDeleted }) => !isDeleted)),
+      (page) => announce(page.findLast(isLeft)),
       () => {},
     );
   }
@@ -235,6 +238,7 @@ export class OpenConversation {
     const { channel, env, notify } = this.#host;
     if (!channel.isEqual(record.channel) || record.header.noPersist) return;
     this.navigator.freshness.onMessage();
+    if (env.im.conversationManager.isCleared(record)) return;
     applyMsgLevelExternalFieldsWithFallback(record, undefined, env.im);
     if (record.contentType === MessageContentTypeConst.rtcData) {
       this.timeline.noteSeq(record.messageSeq);
@@ -242,7 +246,9 @@ export class OpenConversation {
     } else if (this.timeline.continueStream(record)) {
       notify();
     } else if (!this.#changes.isDeleted(record.messageID)) {
-      this.#append(new MessageWrap(record, env));
+      const message = new MessageWrap(record, env);
+      this.#changes.catchUpOn(message);
+      this.#append(message);
     }
   }
 

@@ -13,12 +13,14 @@ it.each([
   ['takes that of its own space', { ...bo, unread: 1, space_id: 'A', message_seq: 8 }, 1],
   ['leaves a count of another space alone', { ...bo, unread: 1, space_id: 'B' }, 5],
   ['keeps what a sync has brought since the clear', { ...bo, unread: 1, message_seq: 7 }, 5],
+  ['believes no count from before a clearing', { ...bo, unread: 1, message_seq: 8, cleared_seq: 0 }, 5],
   ['concerns no other chat', { channel_id: 'chen', channel_type: 1, unread: 1 }, 5],
 ])('%s', (_, param, unread) => {
   const scope = createTestScope({ currentSpaceId: 'A' });
   const conversation = new ImConversation(scope.im, new Channel('bo', 1));
   const lastMessage = Object.assign(new Message(conversation.channel), { messageSeq: 8 });
   scope.im.conversationManager.conversations = [Object.assign(conversation, { unread: 5, lastMessage })];
+  scope.im.conversationManager.noteCleared(conversation.channel, 6);
   const redrawList = vi.fn();
   scope.im.conversationManager.addConversationListener(redrawList);
   for (const _ of ['its first word', 'the same again']) {

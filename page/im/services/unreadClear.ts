@@ -10,17 +10,22 @@ interface UnreadClear extends ChannelRef {
   upToSeq?: number;
 }
 
-/** Nothing for any other command, and for a person's count in another space than the current one. */
+/**
+ * Nothing for any other command, for a person's count in another space than the current one, and for a count that was made
+ * before the history was cleared here.
+ */
 export function readUnreadClear(
   { content: { cmd, param } }: Pick<CommandMessage, 'content'>,
-  { currentSpaceId }: Pick<ImScope, 'currentSpaceId'>,
+  { im, currentSpaceId }: Pick<ImScope, 'im' | 'currentSpaceId'>,
 ): UnreadClear | undefined {
   if (cmd !== 'unreadClear') return undefined;
   const channelType = Number(param.channel_type);
   const spaceId = channelType === CHANNEL_TYPE_PERSON ? textOf(param.space_id) : '';
   if (spaceId && currentSpaceId && spaceId !== currentSpaceId) return undefined;
-  const unread = Math.max(Number(param.unread) || 0, 0);
-  return { channelID: textOf(param.channel_id), channelType, unread, upToSeq: finiteNumberOf(param.message_seq) };
+  const channel = { channelID: textOf(param.channel_id), channelType };
+  const firstSeq = (finiteNumberOf(param.cleared_seq) ?? Number.POSITIVE_INFINITY) + 1;
+  if (im.conversationManager.isCleared({ channel, messageSeq: firstSeq })) return undefined;
+  return { ...channel, unread: Math.max(Number(param.unread) || 0, 0), upToSeq: finiteNumberOf(param.message_seq) };
 }
 
 export function applyUnreadClear(command: Pick<CommandMessage, 'content'>, scope = pageScope): void {

@@ -1,11 +1,12 @@
 // @vitest-environment node
 import { afterEach, expect, it, vi } from 'vitest';
 import { resetApp } from '@/framework/testing/testApp';
-import { getImChannelInfo } from '@/imClient/cache/channelInfo';
+import { fetchImChannelInfo, getImChannelInfo, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import type { ChannelInfo } from '@/imClient/records';
 import { threadStatusOf } from '../model/quietChannels';
 import { pageSourceScope } from '../sources/sourceScope';
 import { HurriedClock } from '../testing/hurriedClock';
-import { awaitThreadReactivation, threadChannel } from './archiveState';
+import { awaitThreadReactivation, syncThreadArchiveState, threadChannel } from './archiveState';
 
 afterEach(() => resetApp());
 
@@ -23,4 +24,19 @@ it.each([
 
   expect([thread?.status, clock.waits]).toEqual([status, waits]);
   expect(threadStatusOf(getImChannelInfo(pageSourceScope.im, threadChannel('g____t')))).toBe(status);
+});
+
+it('keeps a new status against a fetch that left before the change', async () => {
+  const { im } = pageSourceScope;
+  const channel = threadChannel('g____t');
+  const infoWith = (status: number) => ({ channel, title: 'T', orgData: { thread: { status } } });
+  let answer = (_: ChannelInfo) => {};
+  im.config.provider.channelInfoCallback = () => new Promise((resolve) => (answer = resolve));
+  setImChannelInfoCache(im, infoWith(1));
+
+  const fetched = fetchImChannelInfo(im, channel);
+  syncThreadArchiveState(channel, 2);
+  answer(infoWith(1));
+  await fetched;
+  await vi.waitFor(() => expect(threadStatusOf(getImChannelInfo(im, channel))).toBe(2));
 });

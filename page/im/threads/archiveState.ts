@@ -1,6 +1,8 @@
 // How a thread's new status reaches everybody who reads it from the channel information.
 import {
   getImChannelInfo,
+  getImChannelInfoRevision,
+  getPendingImChannelInfoFetch,
   notifyImChannelInfoListeners,
   patchImChannelInfoOrgData,
   setImChannelInfoCache,
@@ -8,6 +10,7 @@ import {
 import { CHANNEL_TYPE_THREAD, type ChannelRef } from '@/imClient/channelIds';
 import { isJsonObject } from '@/imClient/frames';
 import { Channel } from '@/imClient/records';
+import { threadStatusOf } from '../model/quietChannels';
 import { ThreadStatus } from '../model/threads';
 import { wait } from '../services/wait';
 import { threadToChannelInfo } from '../sources/callbacks/channelInfoRecords';
@@ -24,13 +27,23 @@ export function threadChannel(channelId: string): Channel {
 export function syncThreadArchiveState(thread: ChannelRef | string, status: number, scope = pageSourceScope): void {
   const channel = typeof thread === 'string' ? threadChannel(thread) : thread;
   if (!channel.channelID) return;
-  const info = getImChannelInfo(scope.im, channel);
-  if (info) {
-    const known = isJsonObject(info.orgData.thread) ? info.orgData.thread : {};
-    setImChannelInfoCache(scope.im, patchImChannelInfoOrgData(info, { thread: { ...known, status } }));
-    notifyImChannelInfoListeners(scope.im, info);
-  }
+  const pending = getPendingImChannelInfoFetch(scope.im, channel);
+  cacheStatus(channel, status, scope);
+  const revision = getImChannelInfoRevision(scope.im, channel);
+  // A fetch that left before the change brings the old status back, and doesn't count as a write.
+  void pending?.then(() => {
+    const isUndone = threadStatusOf(getImChannelInfo(scope.im, channel)) !== status;
+    if (isUndone && getImChannelInfoRevision(scope.im, channel) === revision) cacheStatus(channel, status, scope);
+  });
   scope.bus.emit('sidebar-reload');
+}
+
+function cacheStatus(channel: ChannelRef, status: number, { im } = pageSourceScope): void {
+  const info = getImChannelInfo(im, channel);
+  if (!info) return;
+  const known = isJsonObject(info.orgData.thread) ? info.orgData.thread : {};
+  setImChannelInfoCache(im, patchImChannelInfoOrgData(info, { thread: { ...known, status } }));
+  notifyImChannelInfoListeners(im, info);
 }
 
 /** For headers and rows, which read a thread's name and status from the cache. */

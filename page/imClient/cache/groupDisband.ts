@@ -27,7 +27,7 @@ export function syncGroupDisbandState(im: ImClient, channel: Channel): void {
   if (!channel.channelID) return;
   const info = channel.channelType === CHANNEL_TYPE_GROUP ? getImChannelInfo(im, channel) : undefined;
   if (!info) {
-    void fetchImChannelInfo(im, channel);
+    fetchImChannelInfo(im, channel).catch(() => {});
     return;
   }
   setImChannelInfoCache(im, patchImChannelInfoOrgData(info, { status: GroupStatusDisband }));

@@ -23,6 +23,18 @@ it('applies the newest edit to a message and its quotes, and raises the revision
   expect([edited, other, quoting].map((message) => Boolean(message?.revision))).toEqual([true, false, true]);
 });
 
+it('shows the last message in the list of chats as the open chat does, edited before it opened or since', async () => {
+  const window = createFakeWindow({ stored: 1 });
+  const heard = vi.fn();
+  window.im.conversationManager.addConversationListener(heard);
+  const shown = () => window.conversation.lastMessage?.remoteExtra.contentEdit;
+  Object.assign(window.history[0] ?? {}, { message_extra: edit(1, 'before') });
+  await window.open();
+  expect([shown(), heard.mock.calls.length]).toMatchObject([{ text: 'before' }, 1]);
+  await window.announceExtras(edit(2, 'since'));
+  expect([shown(), heard.mock.calls.length]).toMatchObject([{ text: 'since' }, 2]);
+});
+
 it('keeps a message revoked when an extra from before arrives late', async () => {
   const window = createFakeWindow({ stored: 1 });
   const { shown } = await window.open();
@@ -52,6 +64,14 @@ it('takes two pages that a jump asks for at once for as old as the list before',
   await window.announceExtras();
   expect(sync).toHaveBeenCalledWith(window.channel, 0);
   expect(vm.messages.at(-1)?.remoteExtra.extraVersion).toBe(9);
+});
+
+it('shows a message as it was edited, also when the socket brings it after the edit', async () => {
+  const window = createFakeWindow();
+  const { shown } = await window.open();
+  await window.announceExtras(edit(1, 'new'));
+  window.receive();
+  expect(shown().map(shownTextOf)).toEqual(['new']);
 });
 
 const card = (text: string) => ({

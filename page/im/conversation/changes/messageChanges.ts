@@ -1,5 +1,10 @@
 import { textOf } from '@/imClient/contents';
-import type { CommandMessage, MessageExtra, MessageReactionRecord } from '@/imClient/records';
+import {
+  type CommandMessage,
+  ConversationAction,
+  type MessageExtra,
+  type MessageReactionRecord,
+} from '@/imClient/records';
 import { SerialRuns } from '@/imClient/serialRuns';
 import { isFlameContent } from '../../message/flame';
 import type { MessageWrap } from '../../message/messageWrap';
@@ -82,11 +87,18 @@ export class MessageChanges {
         this.#extraVersion = Math.max(this.#extraVersion, record.remoteExtra.extraVersion);
         this.#reactionSeq = Math.max(this.#reactionSeq, maxMessageReactionSeq(record.zunoReactions));
       }
-      const { extra, revoker, reactions = [] } = this.#heard.get(message.messageID) ?? {};
-      if (extra) this.#setExtra(message, extra);
-      if (revoker !== undefined) this.#markRevoked(message, revoker);
-      for (const reaction of reactions) record.zunoReactions = mergeMessageReaction(record.zunoReactions, reaction);
+      this.catchUpOn(message);
     }
+    this.#updateListed(page.messages.map(({ remoteExtra }) => remoteExtra));
+  }
+
+  /** What has changed in a message can be heard before the message itself. */
+  catchUpOn(message: MessageWrap): void {
+    const { extra, revoker, reactions = [] } = this.#heard.get(message.messageID) ?? {};
+    if (extra) this.#setExtra(message, extra);
+    if (revoker !== undefined) this.#markRevoked(message, revoker);
+    const record = message.message;
+    for (const reaction of reactions) record.zunoReactions = mergeMessageReaction(record.zunoReactions, reaction);
   }
 
   applyExtras(extras: readonly MessageExtra[]): void {
@@ -100,6 +112,7 @@ export class MessageChanges {
       if (message) this.#setExtra(message, extra);
       if (message && isCardEdit(extra)) this.#progress.noteEdit(message);
     }
+    this.#updateListed(extras);
     if (extras.length > 0) this.#host.notify();
   }
 
@@ -135,6 +148,23 @@ export class MessageChanges {
     // A revoke comes as a command without a version, so an extra that was read before it must not undo it.
     if (held.revoke || extra.revoke) this.#markRevoked(message, extra.revoker ?? held.revoker);
     message.resetParts();
+  }
+
+  /** The list of chats holds a record of its own of the last message, and hears of no edit. */
+  #updateListed(extras: readonly MessageExtra[]): void {
+    const { channel, env } = this.#host;
+    const { conversationManager } = env.im;
+    const conversation = conversationManager.findConversation(channel);
+    if (!conversation) return;
+    // A person chat may show another message than its last one: the last one of this space.
+    for (const last of new Set([conversation.lastMessage, conversation.extra.spaceLastMessage])) {
+      const extra = extras.find(({ messageID, isEdit }) => isEdit && messageID === last?.messageID);
+      if (!last || !extra || last.remoteExtra.revoke) continue;
+      if (extra !== last.remoteExtra && extra.extraVersion <= last.remoteExtra.extraVersion) continue;
+      last.remoteExtra = extra;
+      last.revision++;
+      conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+    }
   }
 
   #updateQuotes({ messageID, isEdit, contentEdit }: MessageExtra): void {

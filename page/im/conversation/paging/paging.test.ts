@@ -190,6 +190,14 @@ it('empties a cleared channel for good, also after another conversation has clos
   expect(EndpointManager.shared.get('clearChannelMessages')).toBeUndefined();
 });
 
+it('shows nothing that the socket still brings of a history that was cleared before it was opened', async () => {
+  const window = createFakeWindow();
+  window.im.conversationManager.noteCleared(window.channel, 1);
+  const { seqs } = await window.open();
+  for (const _ of [1, 2]) window.receive();
+  expect(seqs()).toEqual([2]);
+});
+
 it('loads what came after a cleared history when it was opened during the request', async () => {
   const window = createFakeWindow({ stored: 40 });
   window.holdsPages = true;

@@ -1,4 +1,4 @@
-import type { MessageContent } from '@/imClient/contents';
+import { type MessageContent, UploadContent } from '@/imClient/contents';
 import { Message } from '@/imClient/records';
 import { getEffectiveContent } from '../../message/effectiveContent';
 import type { MessageWrap } from '../../message/messageWrap';
@@ -18,13 +18,17 @@ export interface MergeforwardKit<Content> {
   create(channelType: number, users: { uid: string; name?: string }[], messages: Message[]): Content;
 }
 
-/** Forwards each message as it reads now. Throws when one is a card that may not be forwarded. */
+/** Forwards each message as it reads now. Throws when one may not be forwarded, or can't be yet. */
 export function buildMergeforwardContent<Content>(
   channelType: number,
   selected: readonly MessageWrap[],
   kit: MergeforwardKit<Content>,
 ): Content {
   const messages = selected.map(({ message }) => asItReads(message));
+  // It would travel without an address, and be a broken picture for everybody else.
+  if (messages.some(({ content }) => content instanceof UploadContent && content.file && !content.isStored)) {
+    throw new Error('a file that is not uploaded yet cannot be forwarded');
+  }
   const cards = messages.filter(({ contentType }) => contentType === MessageContentTypeConst.interactiveCard);
   if (!cards.every(({ content }) => kit.isCardForwardable(content))) throw new InteractiveCardForwardBlockedError();
   const users = new Map(selected.map(({ fromUID: uid, from }) => [uid, { uid, name: from?.title }]));

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, it, vi } from 'vitest';
-import { MessageContent } from '@/imClient/contents';
+import { MessageContent, UploadContent } from '@/imClient/contents';
 import { Channel, type Message } from '@/imClient/records';
 import { forwardPlainText } from '../../services/forwardService';
 import { createFakeWindow, settle } from '../testing/fakeWindow';
@@ -99,6 +99,16 @@ it('deletes only what the service has deleted, and names the message that is las
   expect(window.env.onMessageDeleted.mock.calls).toEqual([[third, second]]);
 });
 
+it('names the last message of this space, whatever the same person has written in another since', async () => {
+  const window = createFakeWindow({ channel: new Channel('bo', 1), spaceId: 'a' });
+  for (const space_id of ['a', 'a', 'b']) window.store({ payload: { type: 1, content: 'hi', space_id } });
+  const { vm, shown } = await window.open();
+  const [first, second] = shown().map(({ message }) => message);
+  if (!second) return expect.unreachable();
+  await vm.deleteMessages([second]);
+  expect(window.env.onMessageDeleted.mock.calls).toEqual([[second, first]]);
+});
+
 it('names the last message also when the view has gone to older ones during the deletion', async () => {
   const window = createFakeWindow({ stored: 100 });
   const { vm, shown } = await window.open();
@@ -127,6 +137,17 @@ it('forwards messages as they read now, but no card that takes input', async () 
   window.receive({ payload: { type: 17 } });
   expect(() => vm.buildMergeforwardContent(shown(), kit)).toThrow(InteractiveCardForwardBlockedError);
   expect(kit.isCardForwardable).toHaveBeenCalledWith(expect.any(MessageContent));
+});
+
+it('forwards a picture in a history only once its address is known', async () => {
+  const window = createFakeWindow();
+  const { vm, shown } = await window.open();
+  const picture = Object.assign(new UploadContent(), { file: new File([], 'a.png') });
+  const kit = { isCardForwardable: () => true, create: () => 'history' };
+  await vm.sendMessage(picture);
+  expect(() => vm.buildMergeforwardContent(shown(), kit)).toThrow('not uploaded');
+  picture.remoteUrl = '/a.png';
+  expect(vm.buildMergeforwardContent(shown(), kit)).toBe('history');
 });
 
 it('keeps a waiting message that is stored while the first page of a reopened conversation is under way', async () => {

@@ -2,7 +2,7 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { serveSampleData } from '@service/testing/sampleService';
 import { expect, it, vi } from 'vitest';
-import { fetchImChannelInfo } from '@/imClient/cache/channelInfo';
+import { fetchImChannelInfo, getImChannelInfo } from '@/imClient/cache/channelInfo';
 import { Channel } from '@/imClient/records';
 import { HurriedClock } from '../../testing/hurriedClock';
 import { startTestClient } from '../../testing/testClient';
@@ -105,16 +105,27 @@ it.each([
   });
 });
 
-it('keeps what it knows of a thread through a failure, and names an unknown one by its id', async () => {
+it('keeps what it knows of a thread that is refused, and names an unknown one by its id', async () => {
   const { clock, infoOf } = await setUp();
   const thread = new Channel('launch____press-kit', 5);
   const known = { title: 'Press kit', logo: 'groups/launch/avatar', orgData: { parentGroupNo: 'launch' } };
   expect(await infoOf(thread)).toMatchObject(known);
 
-  await service().fault({ path: 'groups/launch/threads', status: 503 });
+  await service().fault({ path: 'groups/launch/threads', status: 403 });
   expect(await infoOf(thread)).toMatchObject(known);
   for (const id of ['launch____release-notes', 'no-separator']) {
     expect(await infoOf(new Channel(id, 5))).toMatchObject({ title: id });
   }
   expect(clock.waits).toEqual([]);
+});
+
+it('tries a thread again after a passing failure, and caches nothing in its place', async () => {
+  const { ann, clock, infoOf } = await setUp();
+  const thread = new Channel('launch____press-kit', 5);
+  await service().fault({ path: 'groups/launch/threads', status: 503, times: 4 });
+  await expect(infoOf(thread)).rejects.toMatchObject({ status: 503 });
+  expect(getImChannelInfo(ann.im, thread)).toBeUndefined();
+
+  clock.time += 30_000;
+  expect((await infoOf(thread))?.title).toBe('Press kit');
 });

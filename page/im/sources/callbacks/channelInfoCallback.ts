@@ -4,7 +4,12 @@ import type { Clock } from '@/imClient/clock';
 import { Channel, type ChannelInfo, type Subscriber } from '@/imClient/records';
 import type { ThreadRecord } from '../sourceRecords';
 import { type ServerChannel, serverChannelToInfo, threadToChannelInfo } from './channelInfoRecords';
-import { type ChannelInfoRequest, createChannelInfoRequest, InvalidChannelInfoError } from './channelInfoRequest';
+import {
+  type ChannelInfoRequest,
+  createChannelInfoRequest,
+  InvalidChannelInfoError,
+  isRetryable,
+} from './channelInfoRequest';
 
 interface Operations {
   getChannel(path: string): Promise<ServerChannel | undefined>;
@@ -26,14 +31,18 @@ export function createChannelInfoCallback(operations: Operations): ChannelInfoRe
   );
 }
 
-/** Never fails. The answer is cached, so after a failure it must not be poorer than what is known already. */
+/**
+ * A refused thread is named by its id, unless more is known already, and so isn't asked for again. A passing failure
+ * must not end like that: in the cache, an archived or muted thread would then count as neither.
+ */
 async function fetchThread(channel: Channel, operations: Operations): Promise<ChannelInfo> {
   const stub = { channel, title: channel.channelID, orgData: {} };
   const id = parseThreadChannelId(channel.channelID);
   if (!id) return stub;
   try {
     return threadToChannelInfo(await operations.threadGet(id.groupNo, id.shortId), channel);
-  } catch {
+  } catch (failure) {
+    if (isRetryable(failure)) throw failure;
     (operations.warn ?? console.warn)(`thread info not found: ${channel.channelID}`);
     return operations.getCachedChannelInfo(channel) ?? stub;
   }

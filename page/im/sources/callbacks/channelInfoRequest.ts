@@ -19,7 +19,7 @@ interface Entry {
   promise: Promise<ChannelInfo>;
 }
 
-function isRetryable(error: unknown): boolean {
+export function isRetryable(error: unknown): boolean {
   if (!isJsonObject(error)) return true;
   if (error.retryable === false) return false;
   const status = Number(error.status);
