@@ -47,6 +47,20 @@ it('never tells of a message that was read in another window right away', async 
   expect([vm.unreadCount, window.conversation.unread, window.env.unreadSync.publish.mock.calls]).toEqual([0, 0, []]);
 });
 
+it('clears once more when the service takes an older count for the newest', async () => {
+  const window = createFakeWindow({ stored: 3, unread: 1 });
+  const { vm } = await window.open();
+  window.provider.markConversationUnread.mockImplementationOnce(async () => {
+    window.conversation.unread = 1;
+    window.im.conversationManager.notifyConversationListeners(window.conversation, ConversationAction.update);
+  });
+  await vm.markVisibleAsRead();
+  expect(window.conversation.unread).toBe(0);
+  window.clock.advance(1000);
+  await settle();
+  expect(window.storedCounts()).toEqual([0, 0]);
+});
+
 it('sends one clear in a second, none that a newer message made void, and a failed one again', async () => {
   const window = createFakeWindow({ stored: 3, unread: 1 });
   const { vm } = await window.open();

@@ -28,6 +28,7 @@ export class UnreadClear {
   readonly #host: ConversationHost;
   readonly #reading: Reading;
   #pendingSeq?: number;
+  #objections = 0;
   #running?: Promise<void>;
   #cancelPause?: Cancel;
 
@@ -40,6 +41,12 @@ export class UnreadClear {
   request(messageSeq: number): void {
     this.isNeeded = true;
     this.#pendingSeq = messageSeq;
+  }
+
+  /** The service counts again what was read, perhaps since a clear that is still on its way. */
+  noteObjection(): void {
+    this.isNeeded = true;
+    this.#objections++;
   }
 
   /** Resolves when the service knows, or at once when it will be told after the pause. */
@@ -59,6 +66,7 @@ export class UnreadClear {
     const { channel, env } = this.#host;
     const { isCurrent, isAllowed, isAllReadAt } = this.#reading;
     const clearedSeq = this.#pendingSeq;
+    const objections = this.#objections;
     try {
       if (!isCurrent() || !isAllowed() || clearedSeq === undefined || !isAllReadAt(clearedSeq)) return;
       // An attempt to store the count from the opening would come after this.
@@ -69,7 +77,7 @@ export class UnreadClear {
         this.#cancelPause = undefined;
         void this.persist();
       });
-      if (this.#pendingSeq !== clearedSeq) return;
+      if (this.#pendingSeq !== clearedSeq || this.#objections !== objections) return;
       this.#pendingSeq = undefined;
       this.isNeeded = false;
       if (isAllReadAt(clearedSeq)) env.bus.emit('sidebar-reload');

@@ -150,7 +150,7 @@ export class UnreadCounter {
     this.#followSync();
     const isAllRead = this.#isAllowed && this.lastMessage !== undefined && this.position.seq >= this.#newestSeq;
     if (isAllRead && this.#countIn(conversation) > 0) {
-      this.#clear.isNeeded = true;
+      this.#clear.noteObjection();
       setConversationUnread(conversation, 0);
     }
     this.count = this.#countIn(conversation);
