@@ -61,6 +61,12 @@ it('counts and clears a direct chat in each space apart', async () => {
   await inAcme.put('conversation/clearUnread', { channel_id: 'chen', channel_type: 1, unread: 0 });
   expect(await inAcme.conversation('chen')).toMatchObject({ unread: 2, space_unread: 0 });
   expect(await inBlueLab.conversation('chen')).toMatchObject({ space_unread: 2 });
+
+  // The one from Acme lies among the four, and stays read. What names no space is unread in both.
+  await (await as('ann')).put('conversation/clearUnread', { channel_id: 'chen', channel_type: 1, unread: 0 });
+  await inBlueLab.put('conversation/clearUnread', { channel_id: 'chen', channel_type: 1, unread: 4 });
+  expect(await inBlueLab.conversation('chen')).toMatchObject({ space_unread: 4 });
+  expect(await inAcme.conversation('chen')).toMatchObject({ space_unread: 2 });
 });
 
 it('hides a deleted conversation until its next message', async () => {

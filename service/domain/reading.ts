@@ -10,6 +10,8 @@ export interface Marks {
   readSeq: number;
   /** A direct chat runs through several spaces and is read in each of them apart. */
   readSeqInSpace: Record<string, number>;
+  /** Up to here it is read in the spaces that aren't named there. */
+  readSeqElsewhere?: number;
   /** The history up to here was cleared. */
   clearedSeq: number;
   /** The conversation was deleted at this point; a later message brings it back. */
@@ -51,14 +53,14 @@ export function* newestFirst(service: Service, room: Room, uid: string, afterSeq
 
 /** The unread messages, newest first: all of them, or those that show in one space. */
 export function unreadMessages(service: Service, room: Room, uid: string, spaceId = ''): StoredMessage[] {
-  const { readSeq, readSeqInSpace } = marksOf(service, room, uid);
+  const { readSeq, readSeqInSpace, readSeqElsewhere = 0 } = marksOf(service, room, uid);
   const readIn = new Map(Object.entries(readSeqInSpace));
   // What shows in every space is read as soon as it was read in one.
   readIn.set('', Math.max(0, ...readIn.values()));
 
   const unread: StoredMessage[] = [];
   for (const message of newestFirst(service, room, uid, readSeq)) {
-    const isRead = message.seq <= (readIn.get(spaceOfMessage(room, message)) ?? 0);
+    const isRead = message.seq <= (readIn.get(spaceOfMessage(room, message)) ?? readSeqElsewhere);
     if (!isRead && countsAsUnread(room, message, uid, spaceId)) unread.push(message);
   }
   return unread;
@@ -76,12 +78,13 @@ export function leaveUnread(service: Service, room: Room, uid: string, count: nu
   }
 
   if (!spaceId || room.kind !== 'direct') {
-    changeMarks(service, room, uid, { readSeq: seq, readSeqInSpace: {} });
+    changeMarks(service, room, uid, { readSeq: seq, readSeqInSpace: {}, readSeqElsewhere: 0 });
     return;
   }
-  const { readSeq, readSeqInSpace } = marksOf(service, room, uid);
+  const { readSeq, readSeqInSpace, readSeqElsewhere = 0 } = marksOf(service, room, uid);
   changeMarks(service, room, uid, {
     readSeq: Math.min(readSeq, seq),
+    readSeqElsewhere: Math.max(readSeq, readSeqElsewhere),
     readSeqInSpace: { ...readSeqInSpace, [spaceId]: seq },
   });
 }

@@ -267,7 +267,10 @@ export class OpenConversation {
 
   #onAck(ack: SendAck): void {
     const stored = this.sender.acknowledge(ack);
-    if (stored) this.unread.noteMessage(stored);
+    if (stored) {
+      this.#changes.catchUpOn(stored);
+      this.unread.noteMessage(stored);
+    }
     this.#host.notify();
   }
 

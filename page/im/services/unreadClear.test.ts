@@ -13,7 +13,8 @@ it.each([
   ['takes that of its own space', { ...bo, unread: 1, space_id: 'A', message_seq: 8 }, 1],
   ['leaves a count of another space alone', { ...bo, unread: 1, space_id: 'B' }, 5],
   ['keeps what a sync has brought since the clear', { ...bo, unread: 1, message_seq: 7 }, 5],
-  ['believes no count from before a clearing', { ...bo, unread: 1, message_seq: 8, cleared_seq: 0 }, 5],
+  ['is not raised by a count from before a clearing', { ...bo, unread: 9, message_seq: 8, cleared_seq: 0 }, 5],
+  ['is lowered by such a count', { ...bo, unread: 1, message_seq: 8, cleared_seq: 0 }, 1],
   ['concerns no other chat', { channel_id: 'chen', channel_type: 1, unread: 1 }, 5],
 ])('%s', (_, param, unread) => {
   const scope = createTestScope({ currentSpaceId: 'A' });

@@ -10,10 +10,7 @@ interface UnreadClear extends ChannelRef {
   upToSeq?: number;
 }
 
-/**
- * Nothing for any other command, for a person's count in another space than the current one, and for a count that was made
- * before the history was cleared here.
- */
+/** Nothing for any other command, and for a person's count in another space than the current one. */
 export function readUnreadClear(
   { content: { cmd, param } }: Pick<CommandMessage, 'content'>,
   { im, currentSpaceId }: Pick<ImScope, 'im' | 'currentSpaceId'>,
@@ -23,9 +20,13 @@ export function readUnreadClear(
   const spaceId = channelType === CHANNEL_TYPE_PERSON ? textOf(param.space_id) : '';
   if (spaceId && currentSpaceId && spaceId !== currentSpaceId) return undefined;
   const channel = { channelID: textOf(param.channel_id), channelType };
+  const unread = Math.max(Number(param.unread) || 0, 0);
   const firstSeq = (finiteNumberOf(param.cleared_seq) ?? Number.POSITIVE_INFINITY) + 1;
-  if (im.conversationManager.isCleared({ channel, messageSeq: firstSeq })) return undefined;
-  return { ...channel, unread: Math.max(Number(param.unread) || 0, 0), upToSeq: finiteNumberOf(param.message_seq) };
+  // Some of what was unread then may have been cleared since, so the count can only lower the one here.
+  const isFromBefore = im.conversationManager.isCleared({ channel, messageSeq: firstSeq });
+  const { unread: all = 0, extra } = im.conversationManager.findConversation(channel) ?? {};
+  const most = isFromBefore ? (extra?.spaceUnread ?? all) : unread;
+  return { ...channel, unread: Math.min(unread, most), upToSeq: finiteNumberOf(param.message_seq) };
 }
 
 export function applyUnreadClear(command: Pick<CommandMessage, 'content'>, scope = pageScope): void {

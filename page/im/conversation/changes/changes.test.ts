@@ -66,12 +66,13 @@ it('takes two pages that a jump asks for at once for as old as the list before',
   expect(vm.messages.at(-1)?.remoteExtra.extraVersion).toBe(9);
 });
 
-it('shows a message as it was edited, also when the socket brings it after the edit', async () => {
+it('shows a message as it was edited, also when the socket brings it or its acknowledgement after the edit', async () => {
   const window = createFakeWindow();
-  const { shown } = await window.open();
-  await window.announceExtras(edit(1, 'new'));
+  const { shown, say } = await window.open();
+  await window.announceExtras(edit(1, 'new'), { ...edit(2, 'mine, too'), message_id_str: 'id2' });
   window.receive();
-  expect(shown().map(shownTextOf)).toEqual(['new']);
+  window.socket().acknowledge(await say('mine'), 2);
+  expect(shown().map(shownTextOf)).toEqual(['new', 'mine, too']);
 });
 
 const card = (text: string) => ({
