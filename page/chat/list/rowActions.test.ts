@@ -42,20 +42,26 @@ test.each([
 });
 
 test('"Mark as read" has the last word over the count with which the chat was closed offline', async () => {
-  const { im, connect, settle } = startFakeSession();
+  const { im, connect } = startFakeSession();
   connect().deliver(fromBo(1));
   const [conversation] = im.conversationManager.conversations;
   if (!conversation) throw new Error('Bo is not listed');
 
   const mark = vi.fn().mockRejectedValueOnce(new Error('offline'));
-  const syncMessages = async () => [];
+  let answerCount = () => {};
+  const syncMessages = () => new Promise<[]>((resolve) => (answerCount = () => resolve([])));
   const provider: Partial<ConversationProvider> = { markConversationUnread: mark, syncMessages };
   ZERuv.conversationProvider = provider as ConversationProvider;
   const closed = { spaceId: 'A', unread: 1, upToSeq: 1, isSignedIn: () => true };
   reportUnread({ channel: conversation.channel, env: createPageConversationEnv() }, closed);
-  await settle();
-  await markAsRead(new ConversationWrap(conversation));
+  await vi.advanceTimersByTimeAsync(1000);
+  mark.mockImplementationOnce(() => {
+    answerCount();
+    return new Promise<void>((resolve) => setTimeout(resolve, 100));
+  });
+  const marked = markAsRead(new ConversationWrap(conversation));
   await vi.advanceTimersByTimeAsync(60_000);
+  await marked;
   expect(mark.mock.calls.map(([, count]) => count)).toEqual([1, 0]);
 });
 

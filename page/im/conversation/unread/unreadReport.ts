@@ -76,9 +76,12 @@ export function reportUnread(host: Host, report: Report, options?: Pick<HttpRequ
 
   let isFirst = true;
   const send = async () => {
-    // Only for a reason: a page that ends has no time to wait.
-    if (telling.overruling) await telling.overruling;
-    const count = isFirst ? unread : unread + (await countNewer());
+    let count = unread;
+    do {
+      // Only for a reason: a page that ends has no time to wait.
+      if (telling.overruling) await telling.overruling;
+      if (!isFirst) count = unread + (await countNewer());
+    } while (telling.overruling);
     isFirst = false;
     if (attempts.signal.aborted || !isSignedIn()) return;
     const request = env.conversationProvider.markConversationUnread(channel, count, spaceId, options);
