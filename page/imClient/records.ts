@@ -276,8 +276,10 @@ export class ImConversation {
   }
 }
 
+type Placed = Pick<Message, 'messageSeq'>;
+
 /** The highest sequence that the record knows of, also while an own message waits behind it. */
-export function lastSeqOf(conversation: Pick<ImConversation, 'lastMessage' | 'lastStored'> | undefined): number {
+export function lastSeqOf(conversation: Partial<Record<'lastMessage' | 'lastStored', Placed>> | undefined): number {
   return Math.max(conversation?.lastMessage?.messageSeq ?? 0, conversation?.lastStored?.messageSeq ?? 0);
 }
 

@@ -72,6 +72,11 @@ test('a chat that was hidden from the list has a history to clear too, less what
   await clearChannelSettingMessages(ops);
   expect(told.slice(4)).toEqual([6, 6]);
 
+  // An earlier attempt got through, but its answer did not.
+  Object.assign(ZERuv.conversationProvider ?? {}, { syncMessages: async () => [] });
+  await clearChannelSettingMessages(ops);
+  expect(told.slice(6)).toEqual([8, 8]);
+
   // The socket brings the cleared message only now.
   im.conversationManager.conversations = [];
   im.conversationManager.noteMessage(message(6));

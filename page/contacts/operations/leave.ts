@@ -25,9 +25,8 @@ export async function clearChannelSettingMessages(channel: Channel): Promise<voi
   const conversations = currentImRuntime().conversationManager;
   const provider = ZERuv.conversationProvider;
   const known = conversations.findConversation(channel);
-  const conversation = await clearableOf(channel, known);
-  const upToSeq = lastSeqOf(conversation);
-  await provider?.clearConversationMessages(conversation);
+  const upToSeq = await lastSeqToClear(channel, known);
+  await provider?.clearConversationMessages({ channel, lastMessage: { messageSeq: upToSeq } });
   Zoz.shared.track('conversation_cleared', trackedChannel(channel));
   conversations.noteCleared(channel, upToSeq);
   // A sync may have replaced the record during the request.
@@ -45,17 +44,15 @@ export async function clearChannelSettingMessages(channel: Channel): Promise<voi
   ZERuv.endpointManager.invoke(EndpointID.clearChannelMessages, { ...channel, upToSeq });
 }
 
-type Clearable = Pick<ImConversation, 'channel' | 'lastMessage' | 'lastStored'>;
-
 /**
- * Ends with the last message that goes. The user's own that are only about to be acknowledged stay, and so does what came
- * after them. Of a conversation that was hidden from the list, nothing is known here, but it still has its history.
+ * The user's own messages that are only about to be acknowledged stay, and so does what came after them. Of a conversation
+ * that was hidden from the list, nothing is known here, but it still has its history.
  */
-async function clearableOf(channel: Channel, known: ImConversation | undefined): Promise<Clearable> {
+async function lastSeqToClear(channel: Channel, known: ImConversation | undefined): Promise<number> {
   const im = currentImRuntime();
   const unsent = sendQueueOf(im).get(channel.getChannelKey()) ?? [];
   const knownSeq = lastSeqOf(known);
-  if (known && knownSeq > 0 && unsent.length === 0) return known;
+  if (knownSeq > 0 && unsent.length === 0) return knownSeq;
 
   const staying = new Set(unsent.map(({ clientMsgNo }) => clientMsgNo));
   // Also what is written during the request.
@@ -64,10 +61,10 @@ async function clearableOf(channel: Channel, known: ImConversation | undefined):
   });
   const asked = ZERuv.conversationProvider?.syncMessages(channel) ?? Promise.resolve([]);
   const page = await asked.finally(stop);
-  const firstToStay = page.findIndex(
+  const firstToStay = page.find(
     ({ clientMsgNo, messageSeq }) => staying.has(clientMsgNo) || (knownSeq > 0 && messageSeq > knownSeq),
   );
-  return { channel, lastMessage: firstToStay < 0 ? page.at(-1) : page[firstToStay - 1] };
+  return firstToStay ? firstToStay.messageSeq - 1 : (page.at(-1)?.messageSeq ?? knownSeq);
 }
 
 export async function exitChannelSettingGroup(channel: Channel): Promise<void> {

@@ -98,7 +98,7 @@ export class ConversationProvider {
 
   /** Clears this user's history up to the conversation's last message. */
   async clearConversationMessages(
-    conversation: Pick<ImConversation, 'channel' | 'lastMessage' | 'lastStored'>,
+    conversation: Pick<ImConversation, 'channel'> & Parameters<typeof lastSeqOf>[0],
   ): Promise<void> {
     const body = { ...channelFields(conversation.channel), message_seq: lastSeqOf(conversation) };
     await this.#scope.api.post('message/offset', body);
