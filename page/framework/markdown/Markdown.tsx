@@ -8,6 +8,7 @@ import { useI18n } from '../text/I18nProvider';
 import { type AllowList, BASE_ALLOW_LIST } from './allowList';
 import { autolinkPunctuationPlugin } from './autolinks';
 import { CodeBlock } from './CodeBlock';
+import { jointBoldText, withoutJointsPlugin } from './chineseBold';
 import { lineBreaksPlugin } from './lineBreaks';
 import { linkRulePlugin } from './links';
 import type { Steps } from './steps';
@@ -44,6 +45,7 @@ export function Markdown({
     <ReactMarkdown
       remarkPlugins={[
         [remarkGfm, { singleTilde: false }],
+        withoutJointsPlugin,
         ...markdownSteps,
         lineBreaksPlugin,
         autolinkPunctuationPlugin,
@@ -61,7 +63,7 @@ export function Markdown({
       ]}
       components={{ a: Link, input: TaskMark, pre: CodeBlock, table: Table, ...elements }}
     >
-      {text}
+      {jointBoldText(text)}
     </ReactMarkdown>
   );
 }

@@ -1,4 +1,5 @@
 import type { Link, Nodes, Root } from 'mdast';
+import { withoutJoints } from './chineseBold';
 import { linkifySafeUrls, startsAsAddress, startsWithWww } from './linkify';
 import { type Run, rangeOf, replaceNodes } from './steps';
 
@@ -14,7 +15,7 @@ function splitAutolink(link: Link, source: string): Nodes[] | undefined {
   if (child?.type !== 'text' || others.length > 0) return undefined;
   // A written link always has offsets. One that the parser found later, behind a Chinese mark for instance, has none.
   const range = rangeOf(link);
-  const raw = range ? source.slice(...range) : child.value;
+  const raw = range ? withoutJoints(source.slice(...range)) : child.value;
   if (!startsAsAddress(raw) || raw !== child.value || (link.url !== raw && link.url !== `http://${raw}`)) {
     return undefined;
   }

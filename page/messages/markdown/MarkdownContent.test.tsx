@@ -50,6 +50,7 @@ describe('Markdown', () => {
     ['[a](javascript:alert(1)) [a](//h/s) [a](../x) [a](?sid=1) [a](irc://h) [a](#top) [a](https:x)', []],
     ['https://a.io/x请看www.b.io。', ['https://a.io/x bare', 'http://www.b.io bare']],
     ['官网：www.a.example/x，请看', ['http://www.a.example/x bare']],
+    ['**https://a.io/x。**请看', ['https://a.io/x bare']],
     ['`https://a.io` <https://a.io/x,>', ['https://a.io/x,']],
   ])('links only what is safe in %j', (content, expected) => {
     const links = [...draw(content).querySelectorAll('a')];

@@ -4,7 +4,6 @@ import type { List, Nodes, Root } from 'mdast';
 import { htmlNodeText } from '@/framework/markdown/htmlNodeText';
 import { isUrlLike } from '@/framework/markdown/linkify';
 import { classesOf, type Run, rangeOf, replaceNodes, type Steps } from '@/framework/markdown/steps';
-import { withoutJointsPlugin } from './chineseBold';
 import { type EmojiTable, type MentionItem, type Segment, Segmenter } from './segments';
 import { textIn } from './textIn';
 
@@ -59,7 +58,7 @@ const codeAsTypedPlugin = () => (tree: Root, run: Run) =>
   });
 
 /** What people write in a chat means less than the parser reads in it. */
-export const CHAT_READING: Steps = [withoutJointsPlugin, rawHtmlAsTextPlugin, blocksAsTypedPlugin, codeAsTypedPlugin];
+export const CHAT_READING: Steps = [rawHtmlAsTextPlugin, blocksAsTypedPlugin, codeAsTypedPlugin];
 
 interface Marks {
   mentions: readonly MentionItem[];

@@ -1,5 +1,3 @@
-import { jointBoldText } from './chineseBold';
-
 const FENCED = /(```[\s\S]*?```)/;
 const LABEL = /\[[^[\]\n]{1,999}\]/g;
 /** A definition's label, or a code block, even one that is still being written. */
@@ -16,7 +14,7 @@ export const MAY_HOLD_FORMULA = /\$[^$\\^_]*[\\^_][^$]*\$|\$\$|(?:```|~~~)[ \t]*
  * chat an address that is given like a footnote stays in sight, though nothing refers to it.
  */
 export function normalizeContent(text: string, isChat = false): string {
-  return (isChat ? jointBoldText(keepUnusedDefinitions(text)) : text)
+  return (isChat ? keepUnusedDefinitions(text) : text)
     .split(FENCED)
     .map((stretch, place) => (place % 2 === 1 ? stretch : setRulesApart(stretch)))
     .join('')

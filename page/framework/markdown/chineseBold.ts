@@ -1,7 +1,7 @@
 import type { Nodes, Root } from 'mdast';
-import { replaceNodes } from '@/framework/markdown/steps';
+import { replaceNodes } from './steps';
 
-/** A mark that no chat holds. It leaves the tree again. */
+/** A mark that no text holds. It leaves the tree again. */
 const JOINT = '\ua8ce';
 const BOLD_EDGE = /(?<![*\\])\*\*(?!\*)/g;
 const LETTER = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/u;
@@ -26,10 +26,12 @@ function jointLine(line: string): string {
   });
 }
 
+export const withoutJoints = (text: string) => text.replaceAll(JOINT, '');
+
 export const withoutJointsPlugin = () => (tree: Root) =>
   replaceNodes<Nodes>(tree, (node) => {
-    if ('value' in node) node.value = node.value.replaceAll(JOINT, '');
-    if ('url' in node) node.url = node.url.replaceAll(JOINT, '');
-    if ('alt' in node) node.alt = node.alt?.replaceAll(JOINT, '');
+    if ('value' in node) node.value = withoutJoints(node.value);
+    if ('url' in node) node.url = withoutJoints(node.url);
+    if ('alt' in node && node.alt) node.alt = withoutJoints(node.alt);
     return undefined;
   });
