@@ -116,6 +116,12 @@ it('asks for what is missing, and keeps the text when the mail does not go out',
   expect([vm.texts.body, vm.activity, vm.failure?.error]).toEqual(['Hello', undefined, { status: 500 }]);
 });
 
+it('has the text again after a reload', () => {
+  mounted('reply', {}).vm.edit({ body: 'Hello' });
+  window.dispatchEvent(new Event('pagehide'));
+  expect(mounted('reply', {}).vm.texts.body).toBe('Hello');
+});
+
 const agentDraft = { draftId: 'd', draftVersion: 3, draftType: 'agent_reply_draft' };
 const draft = { agentDraft, to: ['a@x.test'], bodyText: 'Hi', bodyHtml: '<b>Hi</b>' };
 

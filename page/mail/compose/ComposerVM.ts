@@ -94,12 +94,12 @@ export class ComposerVM extends ProviderListener {
 
   override didMount(): void {
     window.addEventListener('beforeunload', this.#askBeforeUnload);
+    window.addEventListener('pagehide', this.#keepUnsaved);
     this.#removals = [
       () => window.removeEventListener('beforeunload', this.#askBeforeUnload),
+      () => window.removeEventListener('pagehide', this.#keepUnsaved),
       registerAgentMailboxSwitchGuard((proceed) => this.#holdSwitch(proceed)),
-      subscribeBus('vz:auth-state-changed', () => {
-        if (!ZERuv.shared.isLogined() && this.#isUnsaved) this.#keptTexts.keep(this.texts);
-      }),
+      subscribeBus('vz:auth-state-changed', () => ZERuv.shared.isLogined() || this.#keepUnsaved()),
     ];
     if (this.#draftObstacle === 'loading') void this.#loadDraftFiles();
   }
@@ -302,6 +302,10 @@ export class ComposerVM extends ProviderListener {
   get #isUnsaved(): boolean {
     return this.activity !== 'sent' && this.#hasChanged;
   }
+
+  readonly #keepUnsaved = (): void => {
+    if (this.#isUnsaved) this.#keptTexts.keep(this.texts);
+  };
 
   /** The browser asks in its own words. A logout has to get through. */
   readonly #askBeforeUnload = (event: BeforeUnloadEvent): void => {

@@ -1,5 +1,5 @@
-// What was typed outlives a session that expires, as it does in the chats: the same composer has it again after the
-// sign-in. Files don't, for they are too large.
+// What was typed outlives a reload and a session that expires, as it does in the chats: the same composer has it again
+// afterwards. Files don't, for they are too large.
 import { forgetDraft, keepDraft, keptDraft } from '@/conversation/drafts/keptDrafts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { ComposerProps } from '../composing';

@@ -58,6 +58,9 @@ it('saves an edit once, keeps its text over a refusal, and gives way to a newer 
   expect(vm.state.edit?.content).toBe('Mine');
   await reopened.editing.save();
   expect([vm.state.edit, warn.mock.lastCall?.[0]]).toEqual([undefined, 'Content has changed. Please refresh.']);
+  const copied = vi.spyOn(navigator.clipboard, 'writeText');
+  warn.mock.lastCall?.[1]?.action?.onClick();
+  expect(copied).toHaveBeenCalledWith('Mine');
 });
 
 it('keeps an edit whose page ends before its save has been answered', async () => {
@@ -97,14 +100,27 @@ it('lays a refinement over the old text, and replaces that only by a whole outco
   await broken;
   expect(vm.state).toMatchObject({ refinement: undefined, detail: { result: { content: 'On time [1].' } } });
 
-  actions.regenerate.open();
-  expect(actions.regenerate.text).toBe('shorter');
-  await actions.regenerate.confirm();
+  const { regenerate } = createDetailActions(vm);
+  regenerate.open();
+  expect(regenerate.text).toBe('shorter');
+  await regenerate.confirm();
   expect(vm.state.detail).toMatchObject({ result_id: 72, result: { content: 'Short', version: 3 } });
   expect(success).toHaveBeenLastCalledWith('Refinement successful, updated to version 3');
   expect(sent('POST', 'summaries/7/refine/stream')).toHaveLength(2);
-  actions.regenerate.open();
-  expect(actions.regenerate.text).toBe('');
+  const next = createDetailActions(vm).regenerate;
+  next.open();
+  expect(next.text).toBe('');
+});
+
+it('answers an invitation once, also when it is pressed again before the page shows the answer', async () => {
+  const { actions, sent } = await open({});
+  vi.spyOn(toast, 'success').mockImplementationOnce(() => {
+    actions.task.respond('accept');
+    return { close() {} };
+  });
+  actions.task.respond('accept');
+  await vi.waitFor(() => expect(actions.task.isBusy).toBe(false));
+  expect(sent('POST', 'summaries/7/respond')).toHaveLength(1);
 });
 
 it('looks at an older version and brings it back once', async () => {

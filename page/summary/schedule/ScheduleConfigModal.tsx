@@ -42,7 +42,8 @@ function OpenModal({
   onDisable,
 }: Omit<ScheduleConfigModalProps, 'visible'>) {
   const { t } = useI18n();
-  const [rhythm, setRhythm] = useState<Rhythm>({ ...DEFAULT_CONFIG, ...value });
+  const [initial] = useState<Rhythm>({ ...DEFAULT_CONFIG, ...value });
+  const [rhythm, setRhythm] = useState(initial);
 
   function confirm() {
     const config = toScheduleConfig(rhythm);
@@ -66,7 +67,15 @@ function OpenModal({
   );
 
   return (
-    <VZModal visible title={t('summary.schedule.config.title')} width={560} footer={footer} onCancel={onCancel}>
+    <VZModal
+      visible
+      title={t('summary.schedule.config.title')}
+      width={560}
+      footer={footer}
+      // A press beside the form must not cost what was typed.
+      options={{ maskClosable: rhythm === initial }}
+      onCancel={onCancel}
+    >
       <div className="vz-schedule">
         <p className="vz-schedule__hint">{t('summary.schedule.config.desc')}</p>
         {rhythm.legacyCron && <Notice tone="warning">{t('summary.schedule.config.legacyCronWarning')}</Notice>}

@@ -125,7 +125,13 @@ function EditDialog({ schedule, vm }: ScheduleProps) {
   const { t } = useI18n();
   const close = () => vm.edit(undefined);
   return (
-    <VZModal visible title={t('summary.schedule.editModalTitle')} width={560} onCancel={close}>
+    <VZModal
+      visible
+      title={t('summary.schedule.editModalTitle')}
+      width={560}
+      options={{ maskClosable: false }}
+      onCancel={close}
+    >
       {scheduleItemToConfig(schedule).legacyCron && (
         <Notice tone="warning" className="vz-schedules__legacy">
           {t('summary.schedule.config.legacyCronWarning')}

@@ -11,14 +11,14 @@ const legacy = {
 } as const;
 
 function openDialog(value = {}) {
-  const onConfirm = vi.fn();
-  const { rerender } = render(<ScheduleConfigModal visible value={value} onConfirm={onConfirm} onCancel={vi.fn()} />);
+  const [onConfirm, onCancel] = [vi.fn(), vi.fn()];
+  const { rerender } = render(<ScheduleConfigModal visible value={value} onConfirm={onConfirm} onCancel={onCancel} />);
   const choose = (name: string, value: string) => fireEvent.change(screen.getByLabelText(name), { target: { value } });
   const save = () => {
     fireEvent.click(screen.getByRole('button', { name: 'Save' }));
     return onConfirm.mock.lastCall?.[0];
   };
-  return { rerender, choose, save, onConfirm };
+  return { rerender, choose, save, onConfirm, onCancel };
 }
 
 it('keeps an older rule until its days are changed', () => {
@@ -41,4 +41,13 @@ it('takes an empty count for 1 and refuses one that is too large', () => {
   choose('Every', '');
   expect(save()).toMatchObject({ every: 1, unit: 'week', time: '09:00' });
   expect(onConfirm).toHaveBeenCalledOnce();
+});
+
+it('a press beside the dialog closes it, but doesn’t cost a change', () => {
+  const { choose, onCancel } = openDialog();
+  const pressBeside = () => fireEvent.click(document.querySelector('.vz-modal-mask') as Element);
+  pressBeside();
+  choose('Every', '3');
+  pressBeside();
+  expect(onCancel).toHaveBeenCalledOnce();
 });

@@ -44,6 +44,17 @@ it('at the limit only chosen chats can be changed, and one that is not on offer 
   expect(screen.queryByRole('tablist')).toBeNull();
 });
 
+it('a press beside the dialog closes it, but doesn’t cost a choice', async () => {
+  stubSummary(() => envelope([chat('Design')]));
+  const onCancel = vi.fn();
+  render(<ChatSelectorModal visible groupOnly selected={[]} onConfirm={vi.fn()} onCancel={onCancel} />);
+  const pressBeside = () => fireEvent.click(document.querySelector('.vz-modal-mask') as Element);
+  pressBeside();
+  await userEvent.click(await box('Design'));
+  pressBeside();
+  expect(onCancel).toHaveBeenCalledOnce();
+});
+
 it('members that the caller loads can be confirmed once they are there, and strangers are dropped', async () => {
   const onConfirmMembers = vi.fn();
   const [ann, bo] = [

@@ -606,6 +606,7 @@ export default {
   'editor.contentUpdated': 'Content has changed. Please refresh.',
   'editor.draftAlreadySubmitted': 'This summary was already submitted; the page has been refreshed.',
   'editor.saveFailed': 'Failed to save. Please retry.',
+  'editor.copyMine': 'Copy my text',
   'editor.placeholder': 'Edit summary content...',
 
   'content.empty': 'No summary content',

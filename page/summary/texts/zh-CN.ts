@@ -566,6 +566,7 @@ export default {
   'editor.contentUpdated': '内容已更新，请刷新',
   'editor.draftAlreadySubmitted': '该总结已提交，已为你刷新',
   'editor.saveFailed': '保存失败，请重试',
+  'editor.copyMine': '复制我的内容',
   'editor.placeholder': '编辑总结内容...',
 
   'content.empty': '暂无总结内容',

@@ -1,4 +1,5 @@
 import { forgetDraft, keepDraft, keptDraft } from '@/conversation/drafts/keptDrafts';
+import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import { editSummary, personalDraftSummary, personalEditSummary } from '../../service/calls/results';
@@ -76,7 +77,7 @@ export class EditingVM {
         return;
       }
       const isDraft = edit.target === 'draft';
-      toast.warning(t(isDraft ? 'summary.editor.draftAlreadySubmitted' : 'summary.editor.contentUpdated'));
+      offerCopy(t(isDraft ? 'summary.editor.draftAlreadySubmitted' : 'summary.editor.contentUpdated'), edit.content);
     } finally {
       window.removeEventListener('pagehide', keepAtPageEnd);
     }
@@ -88,6 +89,15 @@ export class EditingVM {
     keepDraft(this.#key, { draft: JSON.stringify(edit), replaces: '' });
     this.#vm.patch({ edit });
   }
+}
+
+/** A text that came too late has no place on the page any more, but its author may still want it. */
+function offerCopy(message: string, content: string): void {
+  const copy = async () => {
+    if (await copyToClipboard(content)) toast.success(t('summary.detail.copySuccess'));
+    else offerCopy(t('summary.detail.copyFailed'), content);
+  };
+  toast.warning(message, { duration: 0, action: { label: t('summary.editor.copyMine'), onClick: () => void copy() } });
 }
 
 function store(taskId: number, { target, content, baseResultId }: SummaryEdit, isForPeople: boolean): Promise<void> {

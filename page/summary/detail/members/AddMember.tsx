@@ -50,6 +50,8 @@ function AddMemberDialog({ vm, task }: AddMemberProps) {
       className="vz-add-member"
       width={420}
       title={t('summary.detail.addMember')}
+      // A press beside the dialog must not cost the choice.
+      options={{ maskClosable: uids.length === 0 }}
       onCancel={task.closeAddMember}
       footer={
         <>

@@ -30,9 +30,9 @@ export class TaskActions extends ProviderListener {
       'summary.common.operationFailed',
       () => {
         toast.success(t(answer === 'accept' ? 'summary.action.accepted' : 'summary.action.rejected'));
-        void this.#vm.loadDetail();
         this.#vm.sendStatusChange();
         this.#tellLists();
+        return this.#vm.loadDetail();
       },
     );
   }
@@ -40,8 +40,8 @@ export class TaskActions extends ProviderListener {
   submitPersonal(): void {
     void this.#run(submitPersonalResult, 'summary.detail.submitFailed', () => {
       toast.success(t('summary.detail.submitSuccess'));
-      void this.#vm.loadDetail();
       this.#tellLists();
+      return this.#vm.loadDetail();
     });
   }
 
@@ -51,7 +51,7 @@ export class TaskActions extends ProviderListener {
       'summary.common.operationFailed',
       () => {
         toast.success(t('summary.detail.cancelSuccess'));
-        void this.#vm.loadDetail();
+        return this.#vm.loadDetail();
       },
     );
   }
@@ -95,7 +95,7 @@ export class TaskActions extends ProviderListener {
       'summary.detail.removeMemberFailed',
       () => {
         toast.success(t('summary.detail.removeMemberSuccess'));
-        void this.#vm.loadDetail();
+        return this.#vm.loadDetail();
       },
     );
   }
@@ -113,25 +113,27 @@ export class TaskActions extends ProviderListener {
       () => {
         toast.success(t('summary.detail.addMemberSuccess'));
         this.closeAddMember();
-        void this.#vm.loadDetail();
+        return this.#vm.loadDetail();
       },
     );
   }
 
-  /** What the page says and does afterwards concerns nobody once it has closed. */
-  async #run(deed: (taskId: number) => Promise<void>, failedText: TextKey, onDone: () => void): Promise<void> {
+  /**
+   * What the page says and does afterwards concerns nobody once it has closed. The buttons rest until it shows the
+   * outcome, or a double click would do the same again, and fail.
+   */
+  async #run(deed: (taskId: number) => Promise<void>, failedText: TextKey, onDone: () => unknown): Promise<void> {
     const { taskId } = this.#vm;
     if (taskId === undefined || this.isBusy) return;
     this.#set({ isBusy: true });
     try {
       await deed(taskId);
+      if (this.#vm.isOpen) await onDone();
     } catch (failure) {
       if (this.#vm.isOpen) toastSummaryFailure(failure, failedText);
-      return;
     } finally {
       this.#set({ isBusy: false });
     }
-    if (this.#vm.isOpen) onDone();
   }
 
   #tellLists(): void {

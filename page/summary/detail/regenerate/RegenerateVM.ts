@@ -1,3 +1,4 @@
+import { forgetDraft, keepDraft, keptDraft } from '@/conversation/drafts/keptDrafts';
 import { Zoz } from '@/framework/analytics/zoz';
 import { toast } from '@/framework/controls/toast';
 import { cutText } from '@/framework/format/cutText';
@@ -54,14 +55,18 @@ export class RegenerateVM extends ProviderListener {
   isSubmitting = false;
 
   readonly #vm: SummaryDetailVM;
-  /** Typed and not carried out yet. Neither closing the dialog nor a failure loses it. */
-  #unsent: Partial<Record<RegenerateMode, string>> = {};
+  readonly #key: string;
+  /** Typed and not carried out yet. Neither closing the dialog nor a failure or a reload loses it. */
+  #unsent: Partial<Record<RegenerateMode, string>>;
   /** In which a dictation began: the text belongs there, whatever is chosen meanwhile. */
   #dictationMode?: RegenerateMode;
 
   constructor(vm: SummaryDetailVM) {
     super();
     this.#vm = vm;
+    this.#key = `summary-regenerate:${vm.state.uid}:${vm.props.taskId}`;
+    const kept = keptDraft(this.#key);
+    this.#unsent = kept ? JSON.parse(kept.draft) : {};
   }
 
   open(): void {
@@ -137,7 +142,13 @@ export class RegenerateVM extends ProviderListener {
   #setText(text: string, mode = this.form?.mode): void {
     if (!this.form || !mode) return;
     this.#unsent = { ...this.#unsent, [mode]: text };
+    keepDraft(this.#key, { draft: JSON.stringify(this.#unsent), replaces: '' });
     this.#set({ form: { ...this.form, texts: { ...this.form.texts, [mode]: text } } });
+  }
+
+  #forgetTexts(): void {
+    this.#unsent = {};
+    forgetDraft(this.#key);
   }
 
   /** The agent's own requests may be long, and the service counts them by characters. */
@@ -207,7 +218,7 @@ export class RegenerateVM extends ProviderListener {
       if (form.onCompleted) return this.#saveConfig(taskId, text, form.onCompleted);
       if (form.mode === 'refine') await this.#refine(taskId, text);
       else await this.#regenerate(taskId, text);
-      if (this.#unsent === unsent) this.#unsent = {};
+      if (this.#unsent === unsent) this.#forgetTexts();
       if (this.#vm.isOpen) sendSummaryEvent('summary-task-regenerated', { taskIds: [taskId] });
     });
   }
@@ -232,6 +243,7 @@ export class RegenerateVM extends ProviderListener {
     }
     await saveGenerationConfig(taskId, this.#settings(text));
     this.#vm.patch({ detail: await getSummaryDetail(taskId) });
+    this.#forgetTexts();
     if (!this.#vm.isOpen) return;
     this.close();
     onCompleted();

@@ -1,5 +1,5 @@
 import { SearchX, Users, X } from 'lucide-react';
-import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react';
 import { AiBadge } from '@/framework/controls/AiBadge';
 import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
@@ -54,6 +54,7 @@ export function ChoiceDialog<Tab extends string>({
   children,
 }: ChoiceDialogProps<Tab>) {
   const { t } = useI18n();
+  const [initial] = useState(vm.chosen);
   const search = useRef<HTMLInputElement>(null);
   const retry = <VZButton onClick={onRetry}>{t('summary.common.retry')}</VZButton>;
   const hasNothing = vm.rows.length === 0;
@@ -64,6 +65,8 @@ export function ChoiceDialog<Tab extends string>({
       size="lg"
       className="vz-summary-choice"
       title={title}
+      // A press beside the dialog must not cost the choice.
+      options={{ maskClosable: vm.chosen === initial }}
       onCancel={onCancel}
       footer={
         <>

@@ -1,4 +1,5 @@
 import { FileText, SearchX } from 'lucide-react';
+import { useState } from 'react';
 import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Search } from '@/framework/controls/Search';
@@ -33,6 +34,7 @@ export function DocumentSelectorModal(props: DocumentSelectorProps) {
 function DocumentSelector({ selected, onConfirm, onCancel }: DocumentSelectorProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new DocumentChoiceVM(selected, MAX_DOCUMENTS));
+  const [initial] = useState(vm.chosen);
   const count = { count: vm.chosen.length, max: MAX_DOCUMENTS };
   return (
     <VZModal
@@ -40,6 +42,8 @@ function DocumentSelector({ selected, onConfirm, onCancel }: DocumentSelectorPro
       className="vz-summary-documents"
       width={520}
       title={t('summary.documentPicker.title')}
+      // A press beside the dialog must not cost the choice.
+      options={{ maskClosable: vm.chosen === initial }}
       onCancel={onCancel}
       footerConfig={{
         okText: t('summary.common.confirm'),
