@@ -204,6 +204,8 @@ test('GROUP.md is edited only once it is known, within its limit, and by those w
   await shows(page, '10242 / 10240 bytes');
   expect(await setting(page, 'Save').isDisabled()).toBe(true);
   await field(page, 'GROUP.md').fill('# Life jackets');
+  await goBack(page);
+  await answer(page, 'Keep editing');
   await setting(page, 'Save').click();
   await shows(page, 'Saved');
   await goBack(page);

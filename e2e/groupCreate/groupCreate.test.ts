@@ -53,6 +53,7 @@ test('a group is made with its name, members and avatar in one request', async (
   await service.fault({ path: 'group/create', delayMs: 300, times: 1 });
   await form.getByRole('button', { name: 'Confirm' }).dblclick();
   await mia.getByRole('region', { name: 'Trip', exact: true }).waitFor();
+  expect(await mia.getByRole('alert').count()).toBe(0);
   const sent = { members: ['omar', 'zhang'], name: 'Trip', avatar_text: '研发中心', avatar_color: 3 };
   expect(await bodies(service, 'group/create')).toMatchObject([sent, sent]);
   const picture = await mia.request.get((await row(mia, 'Trip').locator('img').first().getAttribute('src')) ?? '');

@@ -2,7 +2,7 @@ import { SAMPLE_GROUPS, SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
-import { heading, mainWindow, press, recordPageLoads, signIn, storages } from '../support/steps';
+import { button, heading, mainWindow, press, recordPageLoads, signIn, storages } from '../support/steps';
 
 async function joinWithCode(page: Page, code: string): Promise<void> {
   await press(page, 'Join with invite code');
@@ -111,13 +111,15 @@ test('a full space is told of on the page after the sign-in', async ({ newProfil
   await page.getByText('Organization is full and cannot be joined.').waitFor();
 });
 
-test('a user without a space can create one and is in it', async ({ newProfile, service }) => {
+test('a user without a space can create one, gets its invite link and is in it', async ({ newProfile, service }) => {
   const page = await newProfile();
   await page.goto('/');
   await signIn(page, 'nora');
   await press(page, 'Create new organization');
   await page.getByRole('dialog').getByRole('textbox').first().fill('Annex');
   await page.keyboard.press('Enter');
+  await button(page, 'Copy link').waitFor();
+  await page.keyboard.press('Escape');
   await mainWindow(page).waitFor();
   const spaces = await service.call(await service.signIn('nora'), 'GET', 'space/my');
   expect(spaces).toMatchObject([{ name: 'Annex', space_id: (await storages(page)).local.currentSpaceId }]);

@@ -102,7 +102,7 @@ test('a new user registers with a mailed code and is asked to join a space', asy
   await field(page, 'Email').fill('kim@acme.test');
   await press(page, 'Send code');
   expect(await button(page, /^\d+s$/).isDisabled()).toBe(true);
-  await field(page, 'Email code').fill(await service.sentCode('kim@acme.test'));
+  await page.locator('input[name=reg-code]:focus').fill(await service.sentCode('kim@acme.test'));
   await field(page, 'Nickname').fill('Kim');
   await field(page, 'Password').fill('12345');
   await shows(page, 'Password strength: Very weak');

@@ -1,8 +1,8 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { Complaint } from '@/framework/controls/complaint';
 import { toast } from '@/framework/controls/toast';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
-import { Complaint } from '@/spaces/complaint';
 import { isInviteCode } from '@/spaces/inviteRules';
 import { removeFromAddress } from './addressQuery';
 import { Countdown } from './countdown';
@@ -116,10 +116,11 @@ export class LoginVM extends ProviderListener {
     });
   }
 
-  async sendRegisterCode(): Promise<void> {
+  /** True when the code is on its way. */
+  sendRegisterCode(): Promise<boolean> {
     const email = this.form.registerEmail;
     const refusal = isValidEmail(email) ? undefined : loginT('validation.emailInvalidBeforeSend');
-    await this.#submit('registerCodeSending', refusal, async () => {
+    return this.#submit('registerCodeSending', refusal, async () => {
       await this.#requests.requestEmailSendCode(email, EmailCodeType.register);
       if (this.#mounted) this.registerCodeCountdown.start();
     });
@@ -139,10 +140,11 @@ export class LoginVM extends ProviderListener {
     });
   }
 
-  async sendResetCode(): Promise<void> {
+  /** True when the code is on its way. */
+  sendResetCode(): Promise<boolean> {
     const email = this.form.forgetEmail;
     const refusal = isValidEmail(email) ? undefined : loginT('validation.emailInvalid');
-    await this.#submit('emailCodeSending', refusal, async () => {
+    return this.#submit('emailCodeSending', refusal, async () => {
       await this.#requests.requestEmailSendCode(email, EmailCodeType.reset);
       if (this.#mounted) this.emailCodeCountdown.start();
     });

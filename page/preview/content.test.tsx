@@ -1,5 +1,6 @@
 import { renderHook, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
+import { decodeText } from './decodeText';
 import { readBounded } from './readBounded';
 import { FileRendererRegistry } from './registry';
 import { useFileActions } from './useFileActions';
@@ -11,6 +12,13 @@ it('stops reading at the limit when no length is announced', async () => {
   vi.stubGlobal('fetch', async () => ({ ok: true, headers: new Headers(), body: endless }));
   await expect(readBounded('/file', 8)).rejects.toMatchObject({ size: 12 });
   expect(cancel).toHaveBeenCalled();
+});
+
+it.each([
+  [0xff, 0xfe, 0x60, 0x4f, 0x7d, 0x59],
+  [0xfe, 0xff, 0x4f, 0x60, 0x59, 0x7d],
+])('reads the UTF-16 of a Windows program, whose first byte is %i', (...bytes) => {
+  expect(decodeText(new Uint8Array(bytes))).toBe('你好');
 });
 
 it('never shows one file’s content under another’s address, and aborts what is no longer wanted', async () => {

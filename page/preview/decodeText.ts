@@ -1,10 +1,12 @@
 const UNREADABLE = '\ufffd';
 
 /**
- * The text of a file, which is UTF-8 or, as Windows still writes it in China, GBK. One damaged character makes no other
- * encoding of a text.
+ * The text of a file, which is UTF-8 or, as Windows still writes it, UTF-16 with a mark in front or GBK. One damaged
+ * character makes no other encoding of a text.
  */
 export function decodeText(bytes: Uint8Array | undefined): string {
+  if (bytes?.[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  if (bytes?.[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder('utf-16be').decode(bytes);
   const text = new TextDecoder().decode(bytes);
   if (!text.includes(UNREADABLE) || !isMostlyUnreadable(text)) return text;
   try {

@@ -1,8 +1,8 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { Complaint } from '@/framework/controls/complaint';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import { forgetAcceptedInvite } from '@/login/pendingInvite';
-import { Complaint } from '@/spaces/complaint';
 import type { JoinResult, Membership } from '@/spaces/joinByInvite';
 import { RequestVM } from '@/spaces/RequestVM';
 

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { SpaceCreate } from '@/spaces/create/SpaceCreate';
@@ -24,15 +24,29 @@ export function SpaceChoice({ joinLabel, onJoin, onCreated }: SpaceChoiceProps) 
   );
 }
 
+/** The new space is entered only when its invite link has been closed: entering takes the dialog away. */
 function CreateSpaceButton({ onCreated }: Pick<SpaceChoiceProps, 'onCreated'>) {
   const { t } = useI18n();
   const [open, setOpen] = useState(false);
+  const created = useRef('');
+
+  function close() {
+    setOpen(false);
+    if (created.current) onCreated(created.current);
+  }
+
   return (
     <>
       <VZButton size="lg" icon={<Sign>✨</Sign>} onClick={() => setOpen(true)}>
         {t('app.spaceGate.createTeam')}
       </VZButton>
-      <SpaceCreate visible={open} onClose={() => setOpen(false)} onSuccess={onCreated} />
+      <SpaceCreate
+        visible={open}
+        onClose={close}
+        onSuccess={(spaceId) => {
+          created.current = spaceId;
+        }}
+      />
     </>
   );
 }

@@ -1,6 +1,6 @@
 import { toastFailure } from '@/framework/controls/toastFailure';
 
-export type WebhookFailure = `${'load' | 'create' | 'update' | 'regenerate' | 'delete' | 'test'}Failed`;
+export type WebhookFailure = `${'load' | 'update' | 'regenerate' | 'delete' | 'test'}Failed`;
 
 /** In the service's words where it has some. */
 export function reportFailure(error: unknown, fallback: WebhookFailure): void {

@@ -1,7 +1,10 @@
-import { toast } from '@/framework/controls/toast';
-import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
-import { type TextKey, t } from '@/framework/text/i18n';
+import type { ToastHandle } from '@/framework/controls/toast';
+import { toastFailure } from '@/framework/controls/toastFailure';
+import type { TextKey } from '@/framework/text/i18n';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+
+/** The last failure of each kind. Its toast stays until it is closed, or another try makes it old news. */
+const failures = new Map<TextKey, ToastHandle>();
 
 /**
  * Runs the steps of one action in order, and answers whether all were done. A failure ends it with a toast that says
@@ -9,6 +12,7 @@ import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext'
  */
 export async function attempt(failureText: TextKey, ...steps: (() => unknown)[]): Promise<boolean> {
   const isCurrent = captureCurrentImConversationSyncContext();
+  failures.get(failureText)?.close();
   try {
     for (const step of steps) {
       await step();
@@ -16,7 +20,7 @@ export async function attempt(failureText: TextKey, ...steps: (() => unknown)[])
     }
     return true;
   } catch (failure) {
-    toast.error(extractErrorMsg(failure) || t(failureText));
+    failures.set(failureText, toastFailure(failure, failureText));
     return false;
   }
 }

@@ -9,14 +9,14 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { withTranscription } from '@/framework/format/dictatedText';
+import { useAskBeforeUnload } from '@/framework/navigation/useAskBeforeUnload';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import type { Channel } from '@/imClient/records';
 import { MarkdownContent } from '@/messages/markdown/MarkdownContent';
 import { normalizeFormulas } from '@/preview/markdown/formulas';
 import { VoiceInputButton } from '@/voice/controls/VoiceInputButton';
 import { PageFailure } from '../channelSettings/PageFailure';
-import { GroupMdVM } from './GroupMdVM';
+import type { GroupMdVM } from './GroupMdVM';
 import { MAX_BYTES } from './groupMdText';
 import './GroupMdEditor.css';
 
@@ -25,9 +25,10 @@ const EDITOR_ROWS = 15;
 type Mode = 'edit' | 'preview';
 
 /** Shows the GROUP.md of a group or a thread, and lets those who may change it do so. */
-export function GroupMdEditor({ channel, canEdit }: { channel: Channel; canEdit: boolean }) {
+export function GroupMdEditor({ vm, canEdit }: { vm: GroupMdVM; canEdit: boolean }) {
   const { t } = useI18n();
-  const vm = useViewModel(() => new GroupMdVM(channel));
+  useViewModel(() => vm);
+  useAskBeforeUnload(vm.isUnsaved);
   const [mode, setMode] = useState<Mode>(canEdit ? 'edit' : 'preview');
   if (vm.loading) return <Skeleton face={0} label={t('base.common.loading')} />;
   if (vm.loadFailure !== undefined) return <PageFailure reason={vm.loadFailure} onRetry={vm.load} />;

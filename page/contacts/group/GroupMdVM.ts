@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { Complaint } from '@/framework/controls/complaint';
 import { toast } from '@/framework/controls/toast';
 import { toastFailure } from '@/framework/controls/toastFailure';
 import { utf8Length } from '@/framework/format/utf8Length';
@@ -25,6 +26,7 @@ export class GroupMdVM extends ProviderListener {
 
   readonly #channel: Channel;
   readonly #latest = new LatestAnswer();
+  readonly #complaint = new Complaint();
 
   constructor(channel: Channel) {
     super();
@@ -39,8 +41,12 @@ export class GroupMdVM extends ProviderListener {
     return this.byteLength > MAX_BYTES;
   }
 
+  get isUnsaved(): boolean {
+    return !this.saving && this.content !== this.originalContent;
+  }
+
   get canSave(): boolean {
-    return !this.saving && !this.isOverLimit && this.content !== this.originalContent;
+    return this.isUnsaved && !this.isOverLimit;
   }
 
   override didMount(): void {
@@ -72,13 +78,14 @@ export class GroupMdVM extends ProviderListener {
     if (!this.canSave) return;
     const { content } = this;
     const isCurrent = captureCurrentImConversationSyncContext();
+    this.#complaint.withdraw();
     this.#set({ saving: true });
     try {
       const reply = await documentOf(this.#channel).save(content);
       this.#keepStored(content, reply?.version || 0, isCurrent);
       toast.success(t('base.groupMd.saved'));
     } catch (failure) {
-      toastFailure(failure, 'base.groupMd.saveFailed');
+      this.#complaint.showFailure(failure, 'base.groupMd.saveFailed');
     }
     this.#set({ saving: false });
   };

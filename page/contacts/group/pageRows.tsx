@@ -1,5 +1,6 @@
 // The rows that a group and its threads both have. Each leads to a page.
 import { ZERuv } from '@/framework/app/ZERuv';
+import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { lateView } from '@/framework/late/lateView';
 import type { Row } from '@/framework/registry/sectionManager';
 import { I18nText } from '@/framework/text/I18nProvider';
@@ -7,6 +8,7 @@ import { type TextKey, t } from '@/framework/text/i18n';
 import type { Channel } from '@/imClient/records';
 import type { SettingsRoute } from '../channelSettings/routeData';
 import { ChannelSettingIconRow, row } from '../channelSettings/rows/settingRows';
+import { GroupMdVM } from './GroupMdVM';
 
 const GROUP_MD = 'GROUP.md';
 
@@ -25,8 +27,23 @@ export function groupMdRow(route: SettingsRoute, state: GroupMdState, trackEvent
   const icon = has
     ? t('base.module.channelSettings.configuredVersion', { values: { version: Number(version) || 0 } })
     : t('base.module.channelSettings.notConfigured');
-  const onClick = () => route.push(<GroupMdEditor channel={channel} canEdit={canEdit} />, { title: GROUP_MD });
+  const onClick = () => {
+    const vm = new GroupMdVM(channel);
+    const onBack = (leave: () => void) => (vm.isUnsaved ? askToDiscard(leave) : leave());
+    route.push(<GroupMdEditor vm={vm} canEdit={canEdit} />, { title: GROUP_MD, onBack });
+  };
   return row('groupMd', ChannelSettingIconRow, { title: GROUP_MD, icon, onClick }, trackEvent);
+}
+
+function askToDiscard(onOk: () => void): void {
+  vzConfirm({
+    title: t('contacts.groupMd.discardTitle'),
+    content: t('contacts.groupMd.discardContent'),
+    okText: t('contacts.groupMd.discard'),
+    okType: 'danger',
+    cancelText: t('contacts.groupMd.keepEditing'),
+    onOk,
+  });
 }
 
 type WebhookTarget = Parameters<typeof ZERuv.endpoints.channelWebhookPanel>[0];

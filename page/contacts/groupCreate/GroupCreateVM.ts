@@ -1,6 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { Complaint } from '@/framework/controls/complaint';
 import { toast } from '@/framework/controls/toast';
-import { toastFailure } from '@/framework/controls/toastFailure';
 import type { OrganizationalLayerOptions } from '@/framework/registry/endpointCommon';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { t } from '@/framework/text/i18n';
@@ -34,6 +34,7 @@ export class GroupCreateVM extends ProviderListener {
 
   readonly #options: GroupCreateOptions;
   readonly #load = new LatestAnswer();
+  readonly #complaint = new Complaint();
   #all: GroupCreateCandidate[] = [];
   #stopListening: (() => void) | undefined;
 
@@ -52,6 +53,7 @@ export class GroupCreateVM extends ProviderListener {
     this.#stopListening?.();
     this.#stopListening = undefined;
     this.#load.drop();
+    this.#complaint.withdraw();
   }
 
   readonly load = (): void => {
@@ -88,9 +90,10 @@ export class GroupCreateVM extends ProviderListener {
     const uids = [...this.selected.keys()];
     if (this.isSubmitting) return;
     if (action === 'createGroup' && !this.groupName.trim())
-      return void toast.warning(t('contacts.groupCreate.nameRequired'));
-    if (uids.length === 0) return void toast.warning(t('contacts.groupNew.selectContactsWarning'));
+      return this.#complaint.show(t('contacts.groupCreate.nameRequired'), 'warning');
+    if (uids.length === 0) return this.#complaint.show(t('contacts.groupNew.selectContactsWarning'), 'warning');
 
+    this.#complaint.withdraw();
     this.#patch({ isSubmitting: true });
     try {
       if (action === 'createGroup' || !channel) await this.#create(uids);
@@ -98,7 +101,7 @@ export class GroupCreateVM extends ProviderListener {
       else await addChannelSubscribers(channel, uids);
       onClose();
     } catch (failure) {
-      toastFailure(failure);
+      this.#complaint.showFailure(failure);
       this.#patch({ isSubmitting: false });
     }
   }

@@ -81,7 +81,7 @@ export function formatRelativeTime(time: number | string | null | undefined, now
   if (age < MINUTE) return t('base.time.justNow');
   if (age < HOUR) return i18n.format.relativeTime(-Math.floor(age / MINUTE), 'minute');
   if (age < DAY) return i18n.format.relativeTime(-Math.floor(age / HOUR), 'hour');
-  if (age < WEEK) return i18n.format.relativeTime(-Math.floor(age / DAY), 'day');
+  if (age < WEEK) return i18n.format.relativeTime(-daysSince(date, now), 'day');
   return formatCalendarDate(date);
 }
 
@@ -92,8 +92,12 @@ function dayLabel(date: Date, now: Date): string {
   return now.getTime() - date.getTime() <= WEEK ? formatWeekday(date) : formatCalendarDate(date);
 }
 
-/** Counts calendar days, which are not all 24 hours long. */
 function isDaysBefore(date: Date, now: Date, days: number): boolean {
-  const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() - days);
-  return date.toDateString() === day.toDateString();
+  return daysSince(date, now) === days;
+}
+
+/** Counts calendar days, which are not all 24 hours long. */
+function daysSince(date: Date, now: Date): number {
+  const startOf = (day: Date) => new Date(day.getFullYear(), day.getMonth(), day.getDate()).getTime();
+  return Math.round((startOf(now) - startOf(date)) / DAY);
 }

@@ -32,6 +32,8 @@ it("shows the service's own message below 500, and takes the body's status", () 
   expect(normalizeApiError({ data: { msg: 'Wrong password' }, httpStatus: 401 }).message).toBe('Wrong password');
 });
 
-it('finds a message only in a failure that has one', () => {
-  expect([{ msg: 'no' }, { msg: 5 }, new Error('x'), 'x', null].map(extractErrorMsg)).toEqual(['no', '', '', '', '']);
+it('finds a reason only in a failure that has one', () => {
+  const unexplained = { msg: normalizeApiError({ httpStatus: 500 }).message };
+  const failures = [{ msg: 'no' }, unexplained, { msg: 5 }, new Error('x'), 'x', null];
+  expect(failures.map(extractErrorMsg)).toEqual(['no', '', '', '', '', '']);
 });

@@ -64,9 +64,10 @@ export function isNotFound(failure: unknown): boolean {
   return failure instanceof ApiFailure && failure.status === 404;
 }
 
-/** The message of a failed call; empty for any other failure, for which the feature has a text of its own. */
+/** Why a call failed; empty when nobody can tell, for which the feature has a text that says what failed. */
 export function extractErrorMsg(failure: unknown): string {
-  return isJsonObject(failure) && typeof failure.msg === 'string' ? failure.msg : '';
+  const reason = isJsonObject(failure) && typeof failure.msg === 'string' ? failure.msg : '';
+  return reason === t('base.api.error.unknown') ? '' : reason;
 }
 
 /** Whether the failure says that the login is no longer valid, whichever text it shows. */

@@ -31,6 +31,13 @@ export function RoutePage<Data = unknown>({ title, onClose, className, render }:
   }, [pushed]);
   const panel = useFocusRescue(back);
 
+  function goBack() {
+    const leave = () => route.pop();
+    if (!pushed) onClose?.();
+    else if (pushed.onBack) pushed.onBack(leave);
+    else leave();
+  }
+
   return (
     <div ref={panel} className={classNames('vz-route', className)}>
       <div className="vz-route-header" data-desktop-chrome="header">
@@ -40,7 +47,7 @@ export function RoutePage<Data = unknown>({ title, onClose, className, render }:
           className={classNames(pushed && 'vz-state-back')}
           icon={pushed ? <ArrowLeft /> : <X />}
           label={t(pushed ? 'base.common.back' : 'base.common.close')}
-          onClick={() => (pushed ? route.pop() : onClose?.())}
+          onClick={goBack}
         />
         <div className={classNames('vz-route-header__title', pushed && 'vz-route-header__title--pushed')}>
           {pushed ? pushed.title : title}

@@ -27,7 +27,7 @@ export default function RegisterPane({ vm }: { vm: LoginVM }) {
 
   function sendCode() {
     readInputs();
-    void vm.sendRegisterCode();
+    return vm.sendRegisterCode();
   }
 
   function submit() {

@@ -43,7 +43,7 @@ export default function ResetPane({ vm }: { vm: LoginVM }) {
           <SendCodeButton
             sending={vm.emailCodeSending}
             countdown={vm.emailCodeCountdown.seconds}
-            onSend={() => void vm.sendResetCode()}
+            onSend={() => vm.sendResetCode()}
           />
         </div>
         <CompactInput

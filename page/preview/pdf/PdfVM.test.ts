@@ -32,6 +32,12 @@ it('fails for a file that claims more pages than can be laid out', async () => {
   expect([vm.pageCount, vm.failure]).toEqual([0, {}]);
 });
 
+it('says why a file failed without its address', () => {
+  const vm = new PdfVM();
+  vm.fail(new Error('Unexpected server response (403) while retrieving PDF "https://files.test/a.pdf?signature=1".'));
+  expect(vm.failure?.message).toBe('Unexpected server response (403).');
+});
+
 it('zooms from a fitted scale to the next step, and stops at the last', async () => {
   const vm = await openPdf(500);
   vm.measure({ width: 425, height: 500 });

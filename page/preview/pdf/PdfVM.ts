@@ -4,6 +4,8 @@ import { offsetOf, PAGE_GAP, placeAt, type Size, scaleOf, stepFrom, topsOf, type
 
 /** Each page is laid out, and a tiny file may claim millions. */
 const MAX_PAGES = 50_000;
+/** The viewer quotes the file's address, which may be long and signed. */
+const QUOTED_ADDRESS = / while retrieving PDF ".*"/;
 
 /** One open PDF: how large its pages are, how far it is zoomed and where the reader is. Pages count from 0. */
 export class PdfVM extends ProviderListener {
@@ -49,7 +51,7 @@ export class PdfVM extends ProviderListener {
   };
 
   readonly fail = (error: unknown): void => {
-    this.failure ??= { message: error instanceof Error ? error.message : undefined };
+    this.failure ??= { message: error instanceof Error ? error.message.replace(QUOTED_ADDRESS, '') : undefined };
     this.notifyListener();
   };
 

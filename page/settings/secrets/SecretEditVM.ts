@@ -1,3 +1,4 @@
+import { Complaint } from '@/framework/controls/complaint';
 import { toast } from '@/framework/controls/toast';
 import { ApiFailure, extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
@@ -24,6 +25,7 @@ export class SecretEditVM extends ProviderListener {
   isSaving = false;
 
   readonly #host: () => SecretEditHost;
+  readonly #complaint = new Complaint();
 
   constructor(host: () => SecretEditHost) {
     super();
@@ -55,6 +57,7 @@ export class SecretEditVM extends ProviderListener {
     const { secret, existing, onListChanged, onClose } = this.#host();
     if (this.isSaving || !this.isComplete || this.isDuplicateIn(existing)) return;
     const fields = { ...this.fields, display_name: this.fields.display_name.trim(), key: this.fields.key.trim() };
+    this.#complaint.withdraw();
     this.isSaving = true;
     this.notifyListener();
     try {
@@ -62,7 +65,7 @@ export class SecretEditVM extends ProviderListener {
         ? SecretsService.update(secret.secret_id, changesTo(secret, fields))
         : SecretsService.create(fields));
     } catch (failure) {
-      toast.error(describeFailure(failure));
+      this.#complaint.show(describeFailure(failure));
       if (failure instanceof ApiFailure && (failure.status === 404 || failure.status === 409)) onListChanged();
       this.isSaving = false;
       return this.notifyListener();

@@ -1,10 +1,10 @@
+import { Complaint } from '@/framework/controls/complaint';
 import { toast } from '@/framework/controls/toast';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { forgetMySpaces } from '@/im/spaces/mySpaces';
 import { SpaceJoinMode } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
-import { Complaint } from '../complaint';
 import { RequestVM } from '../RequestVM';
 
 export interface SpaceCreateHost {

@@ -1,9 +1,9 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { Complaint } from '@/framework/controls/complaint';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import { joinOutcomeOf, type SpaceInviteInfo } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
-import { Complaint } from '../complaint';
 import { failureMessage, isFullSpace, needsSpaceFirst } from '../inviteRules';
 import { type JoinResult, joinByInvite } from '../joinByInvite';
 import { RequestVM } from '../RequestVM';

@@ -1,4 +1,5 @@
 import type { ConfirmOptions } from '@/framework/controls/ConfirmDialog';
+import { Complaint } from '@/framework/controls/complaint';
 import { toast } from '@/framework/controls/toast';
 import { type ConfirmHandle, vzConfirm } from '@/framework/controls/vzConfirm';
 import { cutText } from '@/framework/format/cutText';
@@ -7,7 +8,6 @@ import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { SpaceRecord } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
-import { Complaint } from '../complaint';
 import { MAX_SPACE_DESCRIPTION_LENGTH } from '../spaceLimits';
 
 export interface SpaceSettingsHost {

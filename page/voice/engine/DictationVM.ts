@@ -1,6 +1,6 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { Complaint } from '@/framework/controls/complaint';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
@@ -35,6 +35,7 @@ export class DictationVM extends ProviderListener {
   mode: VoiceMode = 'append_only';
 
   readonly runtime: VoiceRuntime;
+  readonly #complaint = new Complaint();
   #attempt?: AbortController;
   #recording?: Recording;
   #stops: (() => void)[] = [];
@@ -64,6 +65,7 @@ export class DictationVM extends ProviderListener {
     if (this.#attempt) return;
     const attempt = new AbortController();
     this.#attempt = attempt;
+    this.#complaint.withdraw();
     this.mode = request.mode;
     this.#enter('opening');
     void this.#dictate(request, attempt.signal).finally(() => this.#attempt === attempt && this.cancel());
@@ -97,10 +99,10 @@ export class DictationVM extends ProviderListener {
       const result = await transcribe(this.runtime, utterance, signal);
       await whenComposed();
       signal.throwIfAborted();
-      if ('failure' in result) toast.error(t(`base.voiceInput.error.${result.failure}`));
+      if ('failure' in result) this.#complaint.show(t(`base.voiceInput.error.${result.failure}`));
       else if (result.text) request.onTranscribed(result.text);
     } catch {
-      if (!signal.aborted) toast.error(t('base.voiceInput.error.transcriptionFailedRetry'));
+      if (!signal.aborted) this.#complaint.show(t('base.voiceInput.error.transcriptionFailedRetry'));
     }
   }
 
@@ -121,8 +123,9 @@ export class DictationVM extends ProviderListener {
     clearTimeout(limit);
 
     if (signal.aborted) return undefined;
-    if (Date.now() - startedAt < SHORTEST_SPEECH_MS) toast.warning(t('base.voiceInput.error.noSpeech'));
-    else if (max_file_size && audio.size > max_file_size) toast.error(t('base.voiceInput.error.fileTooLarge'));
+    if (Date.now() - startedAt < SHORTEST_SPEECH_MS)
+      this.#complaint.show(t('base.voiceInput.error.noSpeech'), 'warning');
+    else if (max_file_size && audio.size > max_file_size) this.#complaint.show(t('base.voiceInput.error.fileTooLarge'));
     else return audio;
     return undefined;
   }

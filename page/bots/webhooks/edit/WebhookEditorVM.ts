@@ -1,5 +1,6 @@
 import { isBotMember } from '@/contacts/members/memberFacts';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { Complaint } from '@/framework/controls/complaint';
 import { toast } from '@/framework/controls/toast';
 import { getCurrentImChannelSubscribers, syncCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
 import { isNotFound } from '@/framework/rest/normalizeApiError';
@@ -11,7 +12,6 @@ import {
   type WebhookPushUrls,
   type WebhookUpsertReq,
 } from '@/im/sources/incomingWebhookService';
-import { reportFailure } from '../reportFailure';
 import {
   buildWebhookUpsertReq,
   formOf,
@@ -41,6 +41,7 @@ export class WebhookEditorVM extends ProviderListener {
   saving = false;
   readonly #editing: () => WebhookEditing;
   readonly #service: IncomingWebhookService;
+  readonly #complaint = new Complaint();
   #mounted = false;
 
   constructor(editing: () => WebhookEditing, service = IncomingWebhookService.shared) {
@@ -83,6 +84,7 @@ export class WebhookEditorVM extends ProviderListener {
     const body = buildWebhookUpsertReq(this.form, { isManager: scope.isManager, webhook });
     if (!body) return onClose();
 
+    this.#complaint.withdraw();
     this.#setSaving(true);
     try {
       const created = await this.#send(body);
@@ -90,7 +92,9 @@ export class WebhookEditorVM extends ProviderListener {
       toast.success(t(webhook ? 'base.channelWebhook.toast.updated' : 'base.channelWebhook.toast.created'));
       this.#editing().onSaved(created);
     } catch (error) {
-      if (this.#mounted) reportFailure(error, webhook ? 'updateFailed' : 'createFailed');
+      if (this.#mounted) {
+        this.#complaint.showFailure(error, `base.channelWebhook.error.${webhook ? 'updateFailed' : 'createFailed'}`);
+      }
       if (isNotFound(error)) this.#editing().onOutdated();
     } finally {
       this.#setSaving(false);
@@ -108,9 +112,11 @@ export class WebhookEditorVM extends ProviderListener {
   #checkMentions(): boolean {
     const excess = validateMentionUids(this.form.mentionUids);
     if (excess === 'tooMany') {
-      toast.error(t('base.channelWebhook.form.mentionUidsTooMany', { values: { max: MENTION_UIDS_MAX } }));
+      this.#complaint.show(t('base.channelWebhook.form.mentionUidsTooMany', { values: { max: MENTION_UIDS_MAX } }));
     } else if (excess === 'tooLong') {
-      toast.error(t('base.channelWebhook.form.mentionUidsTooLong', { values: { max: MENTION_UID_MAX_LENGTH } }));
+      this.#complaint.show(
+        t('base.channelWebhook.form.mentionUidsTooLong', { values: { max: MENTION_UID_MAX_LENGTH } }),
+      );
     }
     return !excess;
   }

@@ -1,4 +1,6 @@
-import { type ToastHandle, toast } from '@/framework/controls/toast';
+import type { TextKey } from '../text/i18n';
+import { type ToastHandle, toast } from './toast';
+import { toastFailure } from './toastFailure';
 
 /** The one toast in which a form says what is wrong. Failures stay until closed, so the form takes its own back. */
 export class Complaint {
@@ -7,6 +9,12 @@ export class Complaint {
   show(text: string, tone: 'error' | 'warning' = 'error'): void {
     this.withdraw();
     this.#shown = toast[tone](text);
+  }
+
+  /** The failure's own message, or else the given text. */
+  showFailure(failure: unknown, fallback?: TextKey): void {
+    this.withdraw();
+    this.#shown = toastFailure(failure, fallback);
   }
 
   withdraw(): void {
