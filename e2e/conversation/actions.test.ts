@@ -101,6 +101,7 @@ test('what is sent before the unread messages have loaded stays in view', async 
   await row(ann, 'Design').click();
   await send(ann, 'early');
   await expect.poll(() => seqOf(message(ann, 'early'))).not.toBeNull();
+  await ann.getByRole('status', { name: 'Messages' }).waitFor();
   release();
   await log(ann).and(ann.locator('[aria-busy=false]')).waitFor();
   await expect.poll(() => distanceToEnd(ann)).toBeLessThan(2);

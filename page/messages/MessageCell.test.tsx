@@ -113,13 +113,14 @@ describe('a row', () => {
   });
 
   it.each([
-    [MessageReasonCode.reasonNotInWhitelist, 'helper', 'Add this bot as a friend before messaging it.'],
-    [MessageReasonCode.reasonNotInWhitelist, 'tess', 'You are muted, or all members are muted.'],
-    [MessageReasonCode.reasonUnknown, 'tess', 'Not sent.'],
-  ])('that failed with %i towards %s says why, and asks before it sends again', async (reasonCode, peer, reason) => {
+    [MessageReasonCode.reasonNotInWhitelist, 'helper', 1, 'Add this bot as a friend before messaging it.'],
+    [MessageReasonCode.reasonNotInWhitelist, 'tess', 1, 'You are muted, or all members are muted.'],
+    [MessageReasonCode.reasonChannelNotExist, 'team____t1', 5, 'This thread has been deleted or does not exist.'],
+    [MessageReasonCode.reasonUnknown, 'tess', 1, 'Not sent.'],
+  ])('that failed with %i in %s says why, and asks before it sends again', async (reasonCode, id, type, reason) => {
     know('helper', 'Helper', { robot: 1 });
     const message = Object.assign(said({}, { fromUID: 'sam', status: MessageStatus.failed }), { reasonCode });
-    const { context } = draw(message, fakeContext({ channel: () => new Channel(peer, 1) }));
+    const { context } = draw(message, fakeContext({ channel: () => new Channel(id, type) }));
     expect(screen.getByRole('alert')).toHaveTextContent(reason);
     for (const answer of ['No', 'Yes']) {
       await userEvent.click(screen.getByRole('button', { name: 'Send again' }));

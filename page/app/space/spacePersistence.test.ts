@@ -17,6 +17,14 @@ it('keeps a last space for each user', () => {
   expect(readLastSpaceId('bo')).toBeNull();
 });
 
+it('keeps a window in its space when another window has changed to one since', () => {
+  persistActiveSpace('ann', 's1');
+  localStorage.setItem('zuno:last-space:ann', 's2');
+  expect(readLastSpaceId('ann')).toBe('s1');
+  sessionStorage.clear();
+  expect(readLastSpaceId('ann')).toBe('s2');
+});
+
 it('hands the shared space of an older client to the first user only', () => {
   localStorage.setItem('currentSpaceId', 'old');
   expect(readLastSpaceId(' ')).toBeNull();

@@ -1,4 +1,4 @@
-import { type SafeStorage, safeLocalStorage } from '@/framework/session/safeStorage';
+import { type SafeStorage, safeLocalStorage, safeSessionStorage } from '@/framework/session/safeStorage';
 
 /** The active space, shared by all users of the storage. */
 export const CURRENT_SPACE_STORAGE_KEY = 'currentSpaceId';
@@ -13,14 +13,14 @@ function lastSpaceKey(uid: Uid): string | undefined {
 }
 
 /**
- * The space that the user worked in last. Older clients kept only the shared key: the first user who asks inherits
- * it, and the marker keeps it from everybody after them.
+ * The space that the user worked in last, in this window before any other. Older clients kept only the shared key: the
+ * first user who asks inherits it, and the marker keeps it from everybody after them.
  */
 export function readLastSpaceId(uid: Uid, storage: SafeStorage = safeLocalStorage): string | null {
   const key = lastSpaceKey(uid);
   if (!key) return null;
 
-  const own = storage.getItem(key);
+  const own = safeSessionStorage.getItem(key) ?? storage.getItem(key);
   const alreadyMigrated = storage.getItem(LEGACY_SPACE_MIGRATION_KEY) !== null;
   const migratesNow = !alreadyMigrated && storage.setItem(LEGACY_SPACE_MIGRATION_KEY, '1');
   if (own) return own;
@@ -36,12 +36,16 @@ export function persistActiveSpace(uid: Uid, spaceId: string, storage: SafeStora
   if (!spaceId) return;
   storage.setItem(CURRENT_SPACE_STORAGE_KEY, spaceId);
   const key = lastSpaceKey(uid);
-  if (key) storage.setItem(key, spaceId);
+  if (!key) return;
+  storage.setItem(key, spaceId);
+  safeSessionStorage.setItem(key, spaceId);
 }
 
 export function clearLastSpaceId(uid: Uid, storage: SafeStorage = safeLocalStorage): void {
   const key = lastSpaceKey(uid);
-  if (key) storage.removeItem(key);
+  if (!key) return;
+  storage.removeItem(key);
+  safeSessionStorage.removeItem(key);
 }
 
 /** The space of the first candidate that is in the list, else the list's first. */

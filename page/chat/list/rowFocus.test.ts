@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { stackDialog } from '@/framework/controls/dialogStack';
 import { keepRowFocus } from './rowFocus';
 
 afterEach(() => document.body.replaceChildren());
@@ -24,4 +25,20 @@ test.each([
   if (movedTo) document.querySelector(movedTo)?.insertAdjacentHTML('beforeend', markup(leaving));
   await settle();
   expect(document.activeElement).toBe(focused ? row(focused) : document.body);
+});
+
+test('the focus goes on from a row whose removal a dialog has confirmed', async () => {
+  document.body.innerHTML = `<nav>${['a', 'b', 'c'].map(markup).join('')}</nav>`;
+  keepRowFocus(document.querySelector('nav'));
+  row('b').focus();
+  const dialog = document.createElement('dialog');
+  const closeDialog = stackDialog(dialog);
+  dialog.appendChild(document.createElement('button')).focus();
+  await settle();
+
+  row('b').remove();
+  await settle();
+  closeDialog();
+  await settle();
+  expect(document.activeElement).toBe(row('c'));
 });

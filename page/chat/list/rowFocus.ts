@@ -1,3 +1,6 @@
+import { afterDialogs } from '@/framework/controls/afterDialogs';
+import { floatingHost } from '@/framework/controls/dialogStack';
+
 /** The rows and headers of a list that the arrow keys stop at. */
 export function arrowStopsIn(list: HTMLElement): HTMLElement[] {
   return [...list.querySelectorAll<HTMLElement>('[data-arrow-stop]')].filter((stop) => !stop.closest('[inert]'));
@@ -17,19 +20,23 @@ export function keepRowFocus(list: HTMLElement | null | undefined): (() => void)
     const row = stops[index];
     held = row && { row, neighbours: [...stops.slice(index + 1), ...stops.slice(0, index).reverse()] };
   };
-  // A row that is being removed loses the focus too, so it takes a moment to tell whether the user has left it.
+  // A row that is being removed loses the focus too, so it takes a moment to tell whether the user has left it. A
+  // question about the row only borrows the focus.
   const forget = () =>
     queueMicrotask(() => {
-      if (held?.row.isConnected && held.row !== document.activeElement) held = undefined;
+      const hasLeft = held?.row !== document.activeElement && floatingHost() === document.body;
+      if (held?.row.isConnected && hasLeft) held = undefined;
     });
   const observer = new MutationObserver(() => {
     if (!held || held.row.isConnected) return;
     const { row, neighbours } = held;
     held = undefined;
-    if (document.activeElement !== document.body) return;
-    const stops = arrowStopsIn(list);
-    const moved = stops.find(({ dataset }) => dataset.objectId && dataset.objectId === row.dataset.objectId);
-    (moved ?? neighbours.find((stop) => stops.includes(stop)))?.focus({ preventScroll: true });
+    afterDialogs(() => {
+      if (document.activeElement !== document.body) return;
+      const stops = arrowStopsIn(list);
+      const moved = stops.find(({ dataset }) => dataset.objectId && dataset.objectId === row.dataset.objectId);
+      (moved ?? neighbours.find((stop) => stops.includes(stop)))?.focus({ preventScroll: true });
+    });
   });
 
   list.addEventListener('focusin', remember);

@@ -1,9 +1,11 @@
 import { MessageCircle } from 'lucide-react';
 import { memo } from 'react';
+import { classNames } from '@/framework/controls/classNames';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Notice } from '@/framework/controls/Notice';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { VZButton } from '@/framework/controls/VZButton';
+import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { RenderItem } from '@/im/conversation/list/renderItems';
 import type { ConversationView } from '../ConversationView';
@@ -18,6 +20,7 @@ import './MessageList.css';
 export function MessageList({ view }: { view: ConversationView }) {
   const { t } = useI18n();
   const { vm } = view;
+  const isEmpty = vm.renderItems.length === 0;
 
   function retry(): void {
     view.composer.focus();
@@ -35,7 +38,7 @@ export function MessageList({ view }: { view: ConversationView }) {
             </VZButton>
           }
         >
-          {t('base.conversationListWithCategory.loadFailed')}
+          {extractErrorMsg(vm.loadFailure) || t('base.conversationListWithCategory.loadFailed')}
         </Notice>
       )}
       <div
@@ -53,7 +56,7 @@ export function MessageList({ view }: { view: ConversationView }) {
       >
         <Rows view={view} />
       </div>
-      {vm.renderItems.length === 0 && !vm.loadFailed && <NoRows loading={vm.loading} />}
+      {(isEmpty || vm.isOpening) && !vm.loadFailed && <NoRows loading={vm.loading} isAbove={!isEmpty} />}
       <PositionButtons view={view} />
     </div>
   );
@@ -107,10 +110,11 @@ function endOf(row: Row | undefined): number {
   return row ? row.top + row.height : 0;
 }
 
-function NoRows({ loading }: { loading: boolean }) {
+/** `isAbove`: the user has written already, and the history will come above that. */
+function NoRows({ loading, isAbove }: { loading: boolean; isAbove: boolean }) {
   const { t } = useI18n();
-  if (loading)
-    return <Skeleton className="vz-flow__placeholder" label={t('base.chatPage.messages')} rows={4} face={32} />;
+  const className = classNames('vz-flow__placeholder', isAbove && 'vz-flow__placeholder--above');
+  if (loading) return <Skeleton className={className} label={t('base.chatPage.messages')} rows={4} face={32} />;
   return (
     <div className="vz-flow__placeholder vz-flow__placeholder--empty">
       <EmptyState

@@ -224,9 +224,19 @@ export class ConversationVM extends ProviderListener {
     return this.#open.pager.loading;
   }
 
+  /** The first page is on its way. What is written meanwhile stands alone. */
+  get isOpening(): boolean {
+    const { loading, hasPage } = this.#open.pager;
+    return loading && !hasPage;
+  }
+
   /** The list could not be loaded or brought up to date. It is tried again when there is reason for hope. */
   get loadFailed(): boolean {
     return this.#open.navigator.freshness.failed;
+  }
+
+  get loadFailure(): unknown {
+    return this.#open.navigator.freshness.reason;
   }
 
   get pullupHasMore(): boolean {

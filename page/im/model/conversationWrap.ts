@@ -82,7 +82,9 @@ export class ConversationWrap {
     const mentions = this.reminders.filter(({ reminderType }) => reminderType === ReminderType.mentionMe);
     if (mentions.some(({ done }) => !done)) return true;
     const last = this.lastMessage;
-    if (!last?.content.mention?.uids?.includes(this.#scope.im.config.uid)) return false;
+    const { uid } = this.#scope.im.config;
+    // An own message can name oneself: a forwarded one keeps its mentions.
+    if (last?.fromUID === uid || !last?.content.mention?.uids?.includes(uid)) return false;
     const handled = last.messageSeq > 0 && mentions.some(({ messageSeq }) => messageSeq >= last.messageSeq);
     return !handled && this.unread > 0;
   }

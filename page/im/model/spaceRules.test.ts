@@ -100,4 +100,12 @@ describe('a conversation in a space', () => {
     await scope.im.reminderManager.sync();
     expect(wrap('mine', { mention: { uids } }, { channel_type: 2 }).isMentionMe).toBe(flagged);
   });
+
+  it.each([
+    ['bo', true],
+    ['ann', false],
+  ])('flags a mention by %s: %s', (from_uid, flagged) => {
+    const recents = [wireMessage({ from_uid, payload: { type: 1, mention: { uids: ['ann'] } } })];
+    expect(setUp().wrap('mine', {}, { channel_type: 2, recents }).isMentionMe).toBe(flagged);
+  });
 });

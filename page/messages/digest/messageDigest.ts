@@ -20,7 +20,18 @@ export function messageDigest(message: Message): string {
 
 export function contentDigest(content: MessageContent): string {
   if (isFlameContent(content)) return t('base.message.flame.unavailable');
-  return content.conversationDigest || t('base.message.digest.other');
+  const digest = content.conversationDigest;
+  return withoutMarks(digest) || digest || t('base.message.digest.other');
+}
+
+/** One line has no room for the headings, quotes, code and bold words of a text, nor any use for their marks. */
+function withoutMarks(text: string): string {
+  return text
+    .replace(/^```[\w-]*$/gm, '')
+    .replace(/^(?:>(?:[ \t]|$)|#{1,6}[ \t]+)+/gm, '')
+    .replace(/`([^`\n]+)`/g, '$1')
+    .replace(/(?<![a-z\d])\*\*(?=\S)([^*\n]+)\*\*/gi, '$1')
+    .trim();
 }
 
 /** A notice and a revoked message are sentences about somebody, not words of their sender. */

@@ -4,7 +4,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
-import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
+import { CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, type ChannelRef } from '@/imClient/channelIds';
 import { MessageReasonCode } from '@/imClient/frames';
 import type { CellProps } from '../contracts';
 
@@ -47,6 +47,8 @@ function getMessageErrorReason(reasonCode: number, channel: ChannelRef): TextKey
       return channel.channelType === CHANNEL_TYPE_PERSON && isBot(channel.channelID)
         ? 'base.messageBase.error.addBotFriendFirst'
         : 'base.messageBase.error.muted';
+    case MessageReasonCode.reasonChannelNotExist:
+      return channel.channelType === CHANNEL_TYPE_THREAD ? 'base.threadCreated.deletedOrMissing' : undefined;
     case MessageReasonCode.reasonSystemError:
       return 'base.messageBase.error.system';
     default:

@@ -15,8 +15,9 @@ interface Refreshes {
  * asked for afterwards. This sees to it that one is: a refresh may be put off or fail, but is never forgotten.
  */
 export class Freshness {
-  /** The last attempt to bring the list up to date failed. */
+  /** The last attempt to bring the list up to date failed, for this reason. */
   failed = false;
+  reason: unknown;
   readonly #clock: Clock;
   readonly #refreshes: Refreshes;
   #outdated = true;
@@ -47,6 +48,7 @@ export class Freshness {
       if ((await load) && connections === this.#connections) this.#outdated = false;
     } catch (failure) {
       this.failed = this.#outdated;
+      this.reason = failure;
       throw failure;
     }
   }

@@ -110,7 +110,7 @@ it.each(['foreground', 'connection', 'message'])('opens again at the next %s aft
   window.provider.syncMessages.mockRejectedValueOnce(new Error('503'));
   const { vm, seqs } = await window.open(50);
   vm.onFirstMessagesLoaded = vi.fn();
-  expect([seqs(), vm.loadFailed]).toEqual([[], true]);
+  expect([seqs(), vm.loadFailed, vm.loadFailure]).toEqual([[], true, new Error('503')]);
 
   if (reason === 'foreground') window.env.bus.emit('vz:app-foreground');
   if (reason === 'connection') await window.reconnect();
