@@ -1,16 +1,34 @@
-import type { Application, PlatformWindow } from '@platform/types';
+import type { Platform, PlatformWindow } from '@platform/types';
+import { localized } from './localized';
+import { bringToFront } from './windows/bringToFront';
 
 const APP_EXIT_DELAY_MS = 1000;
 
+const QUIT = 0;
+const STAY = 1;
+
+const LOSS_QUESTION = {
+  zh: {
+    title: '退出穗澜？',
+    message: '有内容尚未发送或保存，退出后将会丢失。',
+    buttons: ['仍要退出', '取消'],
+  },
+  en: {
+    title: 'Quit Suilan?',
+    message: 'Something has not been sent or saved yet, and would be lost.',
+    buttons: ['Quit anyway', 'Cancel'],
+  },
+};
+
 /** The ways in which the process ends, and the main window for as long as none of them has forgotten it. */
 export class Lifecycle {
-  readonly #app: Application;
+  readonly #platform: Platform;
   #mainWindow: PlatformWindow | undefined;
   #forceQuit = false;
 
-  constructor(app: Application) {
-    this.#app = app;
-    app.on('beforeQuit', () => {
+  constructor(platform: Platform) {
+    this.#platform = platform;
+    platform.app.on('beforeQuit', () => {
       this.#forceQuit = true;
     });
   }
@@ -30,17 +48,34 @@ export class Lifecycle {
 
   readonly forceQuitApp = (): void => {
     this.#forceQuit = true;
-    this.#app.quit();
+    this.#platform.app.quit();
   };
 
   readonly restartApp = (): void => {
-    this.#app.restartAfterExit();
-    this.#app.exit(0);
+    this.#platform.app.restartAfterExit();
+    this.#platform.app.exit(0);
   };
 
-  readonly quitFromMenu = (): void => {
+  readonly quitFromPage = async (): Promise<void> => {
+    if (await this.#acceptsLoss()) this.forceQuitApp();
+  };
+
+  readonly quitFromMenu = async (): Promise<void> => {
+    if (!(await this.#acceptsLoss())) return;
     this.#forceQuit = true;
     this.#mainWindow = undefined;
-    setTimeout(() => this.#app.exit(0), APP_EXIT_DELAY_MS);
+    setTimeout(() => this.#platform.app.exit(0), APP_EXIT_DELAY_MS);
   };
+
+  /** A quit leaves the pages no time to ask about what they would lose. */
+  async #acceptsLoss(): Promise<boolean> {
+    const { app, dialogs, windows } = this.#platform;
+    const open = windows.all();
+    const asks = await Promise.all(open.map(({ contents }) => contents.asksBeforeLeaving()));
+    const window = open.find((_, index) => asks[index]);
+    if (!window) return true;
+    bringToFront(window);
+    const copy = localized(app.locale(), LOSS_QUESTION);
+    return (await dialogs.ask(window, { ...copy, defaultButton: STAY, cancelButton: STAY })).button === QUIT;
+  }
 }

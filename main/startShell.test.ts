@@ -135,9 +135,31 @@ describe('the end of the process', () => {
     useFakeClock();
     const { app, desktop } = await startTestShell({ system: 'macos' });
     desktop.clickMenuItem('退出');
+    await settled();
     vi.advanceTimersByTime(999);
     expect(app.exitCode).toBeUndefined();
     vi.advanceTimersByTime(1);
+    expect(app.exitCode).toBe(0);
+  });
+
+  test.each<[string, (shell: Awaited<ReturnType<typeof startTestShell>>) => void]>([
+    ['menu', ({ desktop }) => desktop.clickMenuItem('退出')],
+    ['page', ({ page }) => page.sendFromPage(IPC_QUIT_APP)],
+  ])('the quit of the %s asks first when any window would lose something', async (_, quit) => {
+    useFakeClock();
+    const shell = await startTestShell();
+    const { app, dialogs } = shell;
+    const extra = await shell.openExtraWindow();
+    extra.contents.hasUnsavedInput = true;
+    quit(shell);
+    await settled();
+    vi.advanceTimersByTime(1000);
+    expect([dialogs.questions, app.exitCode]).toMatchObject([[{ title: 'Quit Suilan?', parent: extra }], undefined]);
+
+    dialogs.answer = () => ({ button: 0, checked: false });
+    quit(shell);
+    await settled();
+    vi.advanceTimersByTime(1000);
     expect(app.exitCode).toBe(0);
   });
 });

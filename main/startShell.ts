@@ -30,7 +30,7 @@ import { setUpWindows } from './windows/windows';
 /** From the start of the process to the main window. Settles when the last dialog of the start is dismissed. */
 export async function startShell(platform: Platform, options: ShellOptions): Promise<void> {
   const { app } = platform;
-  const lifecycle = new Lifecycle(app);
+  const lifecycle = new Lifecycle(platform);
 
   // The name gives the destination of the migration, the plan gives the profile, and the profile keys the lock: so a
   // running instance of the former product keeps this one from copying its profile.

@@ -164,6 +164,8 @@ export interface Contents extends Emits<ContentsEvents> {
   address(): string;
   isDestroyed(): boolean;
   setZoomFactor(factor: number): void;
+  /** Tells whether the page would ask the user before it is left. It does what it does then, such as storing drafts. */
+  asksBeforeLeaving(): Promise<boolean>;
   openDeveloperTools(): void;
   /** With the session's cookies. Even one that fails at once is reported: `download`, then `done`. */
   startDownload(address: string): void;

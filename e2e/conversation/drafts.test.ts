@@ -55,6 +55,17 @@ test('what is typed right before a reload of the desktop window is kept', async 
   await expect.poll(() => field(sam).innerText()).toBe('last words');
 });
 
+test('the desktop program asks before it quits over an attached file', async ({ desktop }) => {
+  const ann = await startSignedIn(desktop, 'ann');
+  await ann.getByRole('tab', { name: /Recent/ }).click();
+  await open(ann, 'Launch');
+  await attach(ann, PDF);
+  // Opens the menu and takes its first entry.
+  for (const key of ['Alt', 'ArrowDown', 'Enter']) await ann.keyboard.press(key);
+  const question = await desktop.page(({ hostname }) => hostname === 'tools.invalid');
+  await question.getByRole('button', { name: 'Quit anyway' }).waitFor();
+});
+
 test('a page that stays after all keeps its open chat, and a logout writes no draft', async ({
   newProfile,
   service,
@@ -96,10 +107,13 @@ test('a draft that the service never got outlives a reload and an expired sessio
 
   await open(ann, 'Bo Berg');
   await field(ann).fill('cut short');
+  await attach(ann, PDF);
   await service.im('kick', 'ann');
   await signIn(ann, 'ann');
   await open(ann, 'Bo Berg');
   await expect.poll(() => field(ann).innerText()).toBe('cut short');
+  const attached = ann.getByRole('list', { name: 'Attachments' }).getByRole('listitem');
+  await attached.filter({ hasText: PDF.name }).getByRole('button', { name: 'Remove' }).click();
 
   await ann.route('**/conversations/bo/1/extra', (route) => route.abort());
   await open(ann, 'Design');
@@ -108,16 +122,18 @@ test('a draft that the service never got outlives a reload and an expired sessio
   await expect.poll(() => field(ann).innerText()).toBe('from the phone');
 });
 
-test.for(['attached', 'unfinished'])(
+test.for(['attached', 'unfinished', 'unsent'])(
   'a window asks before it closes over an %s file',
   async (state, { newProfile, service }) => {
     const ann = await start(await newProfile({ user: 'ann' }));
     await open(ann, 'Launch');
-    await service.fault({ path: 'file/store', delayMs: 30_000 });
+    await service.fault({ path: 'file/store', ...(state === 'unsent' ? { status: 500 } : { delayMs: 30_000 }) });
     await attach(ann, PDF);
-    if (state === 'unfinished') {
+    if (state !== 'attached') {
       await field(ann).press('Enter');
-      await log(ann).getByText('Sending').waitFor();
+      await log(ann)
+        .getByText(state === 'unsent' ? 'Not sent.' : 'Sending')
+        .waitFor();
     }
     const question = ann.waitForEvent('dialog');
     await ann.close({ runBeforeUnload: true });
@@ -139,6 +155,8 @@ test('a reply waits in its chat, and not in the chat with that person in another
   await open(ann, 'Bo Berg');
   expect(await replyBar(ann).count()).toBe(0);
   await open(ann, '陈晨');
+  await field(ann).fill('the yellow one');
+  await reloadAndOpen(ann, '陈晨');
   await replyBar(ann).getByText('which paper?').waitFor();
 
   await chooseInSwitcher(ann, 'Blue Lab');

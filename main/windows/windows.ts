@@ -101,7 +101,7 @@ export function setUpWindows(shell: Shell, collaborators: Collaborators): { crea
     () => false,
   );
   channels.on(IPC_RESTART_APP, lifecycle.restartApp);
-  channels.on(IPC_QUIT_APP, lifecycle.forceQuitApp);
+  channels.on(IPC_QUIT_APP, lifecycle.quitFromPage);
 
   platform.app.on('secondInstance', () => {
     if (lifecycle.mainWindow) bringToFront(lifecycle.mainWindow);

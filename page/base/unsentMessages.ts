@@ -1,9 +1,12 @@
 import { eraseKeptDrafts } from '@/conversation/drafts/keptDrafts';
+import { composeRecoveryKey } from '@/conversation/recovery/composeKey';
+import { eraseKeptFiles, keepWatchedFiles, watchFiles } from '@/conversation/recovery/keptFiles';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { UnsentStore } from '@/im/conversation/sending/unsentStore';
 import { pageScope } from '@/im/model/imScope';
-import { TaskStatus } from '@/imClient/messageTask';
+import { UploadContent } from '@/imClient/contents';
+import { type MessageTask, TaskStatus } from '@/imClient/messageTask';
 
 /**
  * Stores what the user has sent and the server hasn't, and brings back what an earlier page left. A session that
@@ -15,15 +18,28 @@ export function keepUnsentMessages(): void {
   const store = new UnsentStore(pageScope);
   void store.start();
   window.addEventListener('pagehide', store.flush);
-  // A local file can't be stored, so the user is asked before its upload ends with the page.
+  // A local file isn't stored with its message, so the user is asked before it goes with the page.
   window.addEventListener('beforeunload', (event) => {
-    if (isUploading() && !ZERuv.shared.isLoggingOut) event.preventDefault();
+    if (unfinishedUploads().length > 0 && !ZERuv.shared.isLoggingOut) event.preventDefault();
   });
-  subscribeBus('vz:signing-out', () => store.erase());
-  subscribeBus('vz:signing-out', () => eraseKeptDrafts(uid));
+  // Nobody can be asked when the session has expired.
+  watchFiles(() =>
+    unfinishedUploads().flatMap(({ message: { content, channel } }) =>
+      content instanceof UploadContent && content.file ? [[content.file, composeRecoveryKey(channel)]] : [],
+    ),
+  );
+  subscribeBus('vz:session-ended', (rescues) => rescues.push(keepWatchedFiles()));
+  eraseKeptFiles(uid).catch(() => {});
+
+  subscribeBus('vz:signing-out', () => {
+    store.erase();
+    eraseKeptDrafts(uid);
+    eraseKeptFiles().catch(() => {});
+  });
 }
 
-function isUploading(): boolean {
+/** A failed one counts too: only this page can send it again. */
+function unfinishedUploads(): MessageTask[] {
   const tasks = [...pageScope.im.taskManager.taskMap.values()];
-  return tasks.some(({ status }) => status === TaskStatus.waiting || status === TaskStatus.processing);
+  return tasks.filter(({ status }) => status !== TaskStatus.success && status !== TaskStatus.cancelled);
 }

@@ -13,7 +13,7 @@ import type { Channel, Message } from '@/imClient/records';
 import type { MenuRequest } from '@/messages/contracts';
 import { forwardMessage } from './actions/forward';
 import { Menus } from './actions/Menus';
-import { messageOfReference, parkReply, reply, resumeReply } from './actions/reply';
+import { keepReply, messageOfReference, parkReply, reply, resumeReply } from './actions/reply';
 import { beginSelection, endSelection } from './actions/selection';
 import { ComposerLink } from './ComposerLink';
 import type { ConversationHandle, FileMessageReference } from './ConversationHandle';
@@ -27,6 +27,7 @@ import { locateMessage } from './list/locateMessage';
 import { VirtualGeometry } from './list/VirtualGeometry';
 import { takeMainRole } from './mainRole';
 import { composeRecoveryKey } from './recovery/composeKey';
+import { restoreKeptFiles, watchFiles } from './recovery/keptFiles';
 import { canReedit, reeditRevokedMessage } from './reedit/restoreBlocks';
 import { addPendingAttachments } from './sending/pendingFiles';
 import { ToastedError } from './sending/sendFailure';
@@ -68,12 +69,16 @@ export class ConversationView implements ConversationHandle {
     };
     window.addEventListener('beforeunload', onPageEnd);
     const stopListening = subscribeBus('vz:exit-multiple-mode', () => endSelection(vm));
+    const stopKeepingReply = keepReply(this.key, vm);
+    const stopWatchingFiles = watchFiles(() => this.composer.live?.unsentFiles().map((file) => [file, this.key]) ?? []);
     const leaveMainRole = this.props.isAuxiliary ? undefined : takeMainRole(vm.channel, () => this.canLeave());
     this.#isMounted = true;
     return () => {
       this.#isMounted = false;
       window.removeEventListener('beforeunload', onPageEnd);
       stopListening();
+      stopKeepingReply();
+      stopWatchingFiles();
       this.highlights.stop();
       parkReply(this.key, vm);
       this.#store();
@@ -85,8 +90,11 @@ export class ConversationView implements ConversationHandle {
   /** Recovered content comes back right after this, into the draft and under the reply that are there by then. */
   readonly connectComposer = (composer: ChatComposerContext): void => {
     if (composer === this.composer.last) return;
-    resumeReply(this.key, this.vm);
-    this.composer.connect(composer, this.drafts.toRestore());
+    const draft = this.drafts.toRestore();
+    resumeReply(this.key, this.vm, draft !== '');
+    this.composer.connect(composer, draft);
+    // Without a database nothing was kept either.
+    restoreKeptFiles(this.key, composer).catch(() => {});
     queueMicrotask(() => this.consumeInitialCompose());
   };
 

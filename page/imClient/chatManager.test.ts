@@ -70,6 +70,28 @@ describe('sending', () => {
     expect(chatManager.sendingClientSeqs.size).toBe(0);
   });
 
+  it('lets an answer to a message that is still on its way wait until it can name it', async () => {
+    const { connect, say, chatManager } = setUp();
+    const socket = connect();
+    const question = await say('why?');
+    const answer = new PlainTextContent('because');
+    answer.reply = {
+      get messageID() {
+        return question.messageID;
+      },
+      messageSeq: 0,
+      clientMsgNo: question.clientMsgNo,
+      fromUID: 'ann',
+      fromName: 'Ann',
+    };
+    await chatManager.send(answer, group);
+    await say('after it');
+    expect(textsOn(socket)).toEqual(['why?']);
+    socket.acknowledge(question, 1);
+    expect(textsOn(socket)).toEqual(['why?', 'because', 'after it']);
+    expect(socket.sent[1]?.payload.reply).toMatchObject({ message_id: 'id1' });
+  });
+
   it('sends what is unanswered again after a reconnect, in order and under the same numbers', async () => {
     const { connect, say, clock, im } = setUp();
     const first = connect();

@@ -32,6 +32,8 @@ export interface Reply extends SenderSpaceFields {
   fromUID: string;
   fromName: string;
   content?: MessageContent;
+  /** Of an own message that the server hadn't stored when it was quoted. The reply waits until it has. */
+  clientMsgNo?: string;
 }
 
 export type ReplyDecoder = (json: JsonObject) => Reply;

@@ -84,9 +84,14 @@ export class Outbox {
     for (const entry of this.#waiting.values()) {
       if (this.#connectedAs === undefined || this.#inFlight.size >= MAX_IN_FLIGHT) return;
       const channelKey = entry.message.channel.getChannelKey();
-      if (entry.ready && !heldUp.has(channelKey)) this.#write(entry);
+      if (entry.ready && !heldUp.has(channelKey) && !this.#quotesUnstored(entry)) this.#write(entry);
       else heldUp.add(channelKey);
     }
+  }
+
+  /** The acknowledgement that is still to come says how the quoted message is named. */
+  #quotesUnstored({ message }: Entry): boolean {
+    return this.#inFlight.has(message.content.reply?.clientMsgNo ?? '');
   }
 
   #write(entry: Entry): void {

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import { Emitter } from '../common/Emitter';
 import type { MessageRouter } from '../common/MessageRouter';
 import type { Contents, ContentsEvents } from '../types';
@@ -15,6 +16,9 @@ export interface ContentsOwner {
   painted(): void;
   startDownload(address: string): void;
 }
+
+/** A page that hangs can't be asked. */
+const ANSWER_WITHIN_MS = 1000;
 
 let lastId = 0;
 
@@ -71,6 +75,12 @@ export class ChromiumContents extends Emitter<ContentsEvents> implements Content
       const { windowId } = await browser.root.send('Browser.getWindowForTarget', { targetId: frameId });
       await browser.helper.setZoom(windowId, factor);
     });
+  }
+
+  async asksBeforeLeaving(): Promise<boolean> {
+    const { session } = await this.#owner.page();
+    const asks = session.evaluate<boolean>(`!dispatchEvent(new Event('beforeunload', { cancelable: true }))`);
+    return Promise.race([asks.catch(() => false), delay(ANSWER_WITHIN_MS, false)]);
   }
 
   openDeveloperTools(): void {

@@ -213,7 +213,8 @@ export class ChromiumWindow extends ClosableWindow implements PlatformWindow {
   }
 
   #perform(role: MenuRole): void {
-    if (role === 'close') this.close();
+    // As the user's click on the frame does it: the page may ask first.
+    if (role === 'close') this.#act(({ page }) => page.session.send('Page.close'));
     else if (role === 'minimize') this.#changeState('minimized');
     else if (role === 'toggleFullScreen') this.setFullScreen(!this.isFullScreen());
     else if (role === 'toggleDeveloperTools') this.contents.openDeveloperTools();

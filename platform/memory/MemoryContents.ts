@@ -17,6 +17,7 @@ export class MemoryContents extends Emitter<ContentsEvents> implements Contents 
   /** The events that the shell sent. */
   readonly sent: { channel: string; payload: unknown }[] = [];
   zoomFactor = 1;
+  hasUnsavedInput = false;
   developerToolsOpen = false;
   /** Replace it to play servers. It is asked after the shell's current turn. */
   network: (address: string) => Reply = () => ({ status: 200 });
@@ -57,6 +58,10 @@ export class MemoryContents extends Emitter<ContentsEvents> implements Contents 
 
   setZoomFactor(factor: number): void {
     this.zoomFactor = factor;
+  }
+
+  async asksBeforeLeaving(): Promise<boolean> {
+    return this.hasUnsavedInput;
   }
 
   openDeveloperTools(): void {

@@ -1,14 +1,16 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { safeLocalStorage } from '@/framework/session/safeStorage';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { PlainTextContent } from '@/imClient/contents';
 import { Channel, Message } from '@/imClient/records';
-import { contentDigest } from '@/messages/digest/messageDigest';
+import { contentDigest, messageDigest } from '@/messages/digest/messageDigest';
 import type { ComposerLink } from '../ComposerLink';
 import type { FileMessageReference } from '../ConversationHandle';
 import { type ChatSendTarget, HandlerType } from '../contracts';
+import { forgetDraft, keepDraft, keptDraft } from '../drafts/keptDrafts';
 import { restoreSendTargetIfVacant } from '../sending/sendTarget';
 
 const MAX_PARKED_REPLIES = 50;
@@ -51,7 +53,37 @@ export function parkReply(key: string, { currentReplyMessage, currentHandlerType
   if (oldest && parkedReplies.size > MAX_PARKED_REPLIES) parkedReplies.delete(oldest);
 }
 
-export function resumeReply(key: string, vm: ConversationVM): void {
-  restoreSendTargetIfVacant(vm, parkedReplies.get(key));
+/** After a reload only the draft tells whether the answer is still in progress: another device may have sent it. */
+export function resumeReply(key: string, vm: ConversationVM, hasDraft: boolean): void {
+  restoreSendTargetIfVacant(vm, parkedReplies.get(key) ?? (hasDraft ? keptReply(key, vm) : undefined));
   parkedReplies.delete(key);
 }
+
+/** Keeps what the reply bar shows over a reload. Answers how to stop. */
+export function keepReply(key: string, vm: ConversationVM): () => void {
+  let kept: Message | undefined;
+  function keep(): void {
+    kept = vm.currentReplyMessage;
+    if (!kept?.messageID) {
+      forgetDraft(keptUnder(key), safeLocalStorage);
+      return;
+    }
+    const { messageID: messageId, messageSeq, fromUID, channel } = kept;
+    const { channelID: channelId, channelType } = channel;
+    const conversationDigest = messageDigest(kept);
+    const reference = { messageId, messageSeq, fromUID, channelId, channelType, conversationDigest };
+    const draft = JSON.stringify({ reference, handlerType: vm.currentHandlerType });
+    keepDraft(keptUnder(key), { draft, replaces: '' }, safeLocalStorage);
+  }
+  keep();
+  return vm.addListener(() => vm.currentReplyMessage === kept || keep());
+}
+
+function keptReply(key: string, vm: ConversationVM): ChatSendTarget | undefined {
+  const kept = keptDraft(keptUnder(key), safeLocalStorage);
+  if (!kept) return undefined;
+  const { reference, handlerType } = JSON.parse(kept.draft);
+  return { replyMessage: messageOfReference(vm, reference), handlerType };
+}
+
+const keptUnder = (key: string) => `${key}/reply`;

@@ -64,9 +64,19 @@ export function createChatTransport(
 
 /** The name is the sender's public one: everybody reads the quote. What was revoked meanwhile isn't said again in it. */
 function buildReply(message: Message): Reply {
-  const { messageID, messageSeq, fromUID, remoteExtra } = message;
+  const { messageID, clientMsgNo, fromUID, remoteExtra } = message;
   const sender = getCurrentImChannelInfo({ channelID: fromUID, channelType: CHANNEL_TYPE_PERSON });
-  const fromName = webhookNameOf(message) ?? sender?.title ?? '';
-  const content = remoteExtra.revoke ? undefined : getEffectiveContent(message);
-  return { messageID, messageSeq, fromUID, fromName, content };
+  return {
+    // An own message that is still on its way has neither yet.
+    get messageID() {
+      return message.messageID;
+    },
+    get messageSeq() {
+      return message.messageSeq;
+    },
+    clientMsgNo: messageID ? undefined : clientMsgNo,
+    fromUID,
+    fromName: webhookNameOf(message) ?? sender?.title ?? '',
+    content: remoteExtra.revoke ? undefined : getEffectiveContent(message),
+  };
 }

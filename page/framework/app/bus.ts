@@ -12,6 +12,8 @@ export interface BusEvents {
   'vz:auth-state-changed': undefined;
   /** The user has asked to sign out. A session that merely ends doesn't say this. */
   'vz:signing-out': undefined;
+  /** The session has ended by itself. The page leaves once what listeners add here has settled. */
+  'vz:session-ended': Promise<unknown>[];
   'vz:app-foreground': undefined;
   'vz:sidebar-conversation-opened': Channel;
   'vz:switch-sidebar-tab': string;

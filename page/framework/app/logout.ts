@@ -52,7 +52,9 @@ export class Logout {
   async full(): Promise<void> {
     if (this.#leaving) return;
     this.#leaving = true;
-    await this.#clearAndLeave(this.#with.wayBack());
+    const rescues: Promise<unknown>[] = [];
+    this.#with.bus.emit('vz:session-ended', rescues);
+    await this.#clearAndLeave(this.#with.wayBack(), rescues);
   }
 
   /**
@@ -91,7 +93,7 @@ export class Logout {
     }
   }
 
-  async #clearAndLeave(wayBack = '/login'): Promise<void> {
+  async #clearAndLeave(wayBack = '/login', rescues: Promise<unknown>[] = []): Promise<void> {
     try {
       await runLogoutCleanup(
         () => this.local(),
@@ -101,6 +103,7 @@ export class Logout {
       // There is no second call, so a failing listener must not keep the user on the page.
       console.error('[auth] logout cleanup failed', error);
     }
+    await Promise.allSettled(rescues);
     if (isDesktopShellBridgeAvailable()) replaceWithShellDocument();
     else globalThis.location?.replace(wayBack);
   }
