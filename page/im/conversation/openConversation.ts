@@ -183,7 +183,7 @@ export class OpenConversation {
     }
     for (const message of messages) {
       this.#changes.noteDeleted(message.messageID);
-      this.unread.noteUnshown(message.messageSeq);
+      this.unread.noteUncounted(message.messageSeq);
     }
     this.#host.notify();
   }
@@ -242,7 +242,7 @@ export class OpenConversation {
     applyMsgLevelExternalFieldsWithFallback(record, undefined, env.im);
     if (record.contentType === MessageContentTypeConst.rtcData) {
       this.timeline.noteSeq(record.messageSeq);
-      this.unread.noteUnshown(record.messageSeq);
+      this.unread.noteUncounted(record.messageSeq);
     } else if (this.timeline.continueStream(record)) {
       notify();
     } else if (!this.#changes.isDeleted(record.messageID)) {

@@ -30,10 +30,14 @@ it.each([
   expect([conversation.unread, redrawList.mock.calls.length]).toEqual([unread, unread === 5 ? 0 : 1]);
 });
 
-it('leaves nothing unread in a chat whose history has been cleared since', () => {
+it.each([
+  ['nothing unread when that was cleared since', 8, 0],
+  ['unread what the socket has yet to bring', 9, 2],
+])('leaves in an emptied chat %s', (_, message_seq, unread) => {
   const scope = createTestScope();
   const conversation = new ImConversation(scope.im, new Channel('bo', 1));
   scope.im.conversationManager.conversations = [conversation];
-  applyUnreadClear({ content: new CommandContent('unreadClear', { ...bo, unread: 2, message_seq: 8 }) }, scope);
-  expect(conversation.unread).toBe(0);
+  scope.im.conversationManager.noteCleared(conversation.channel, 8);
+  applyUnreadClear({ content: new CommandContent('unreadClear', { ...bo, unread: 2, message_seq }) }, scope);
+  expect(conversation.unread).toBe(unread);
 });

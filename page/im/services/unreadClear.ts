@@ -42,9 +42,9 @@ export function adoptUnread(
   { im: { conversationManager } }: Pick<ImScope, 'im'>,
 ): void {
   const conversation = conversationManager.findConversation(channel);
-  const lastSeq = lastSeqOf(conversation);
-  if (!conversation || lastSeq > upToSeq) return;
-  // Without a message there is nothing to read: the history was cleared after the count was made.
-  if (!setConversationUnread(conversation, lastSeq > 0 ? unread : 0)) return;
+  if (!conversation || lastSeqOf(conversation) > upToSeq) return;
+  // All that was unread then may have been cleared since.
+  const isGone = conversationManager.isCleared({ channel, messageSeq: upToSeq });
+  if (!setConversationUnread(conversation, isGone ? 0 : unread)) return;
   conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
 }

@@ -179,33 +179,76 @@ it('opens at the first unread message also while an own one waits', async () => 
   expect([list.moves, vm.unreadCount]).toEqual([['80+0'], 20]);
 });
 
-it('stores the count again when that failed at closing, with what has arrived since', async () => {
+it.each([
+  ['is told', () => {}],
+  [
+    'can’t be told',
+    () => {
+      throw new Error('cut');
+    },
+  ],
+])('leaves unread what arrives unheard while the service %s the count at closing', async (_, answer) => {
   const window = createFakeWindow({ stored: 10, unread: 5 });
   const { vm, close } = await window.open();
   await vm.markVisibleAsRead();
-  window.provider.markConversationUnread.mockRejectedValueOnce(new Error('cut'));
+  window.provider.markConversationUnread.mockImplementationOnce(async () => {
+    window.store();
+    answer();
+  });
+  window.provider.syncMessages.mockRejectedValueOnce(new Error('cut'));
   vm.markUnread();
   close();
   await settle();
-  window.receive();
   window.clock.advance(1000);
   await settle();
   expect(window.storedCounts()).toEqual([0, 0, 1]);
 });
 
-it('leaves unread what arrives while the service is told the count at closing', async () => {
+it('marks nothing as unread that may have been read elsewhere while the computer slept', async () => {
   const window = createFakeWindow({ stored: 10, unread: 5 });
   const { vm, close } = await window.open();
-  await vm.markVisibleAsRead();
-  window.provider.markConversationUnread.mockImplementationOnce(async () => {
-    await settle();
-    window.receive();
-  });
+  window.provider.markConversationUnread.mockImplementationOnce(async () => void window.store());
+  vm.markUnread();
+  close();
+  window.holdsPages = true;
+  await settle();
+  window.clock.advance(3_600_000);
+  for (const page of window.heldPages) page.answer();
+  await settle();
+  expect(window.storedCounts()).toEqual([5]);
+});
+
+it('tells the service the count at closing only after a clear that is still on its way', async () => {
+  const window = createFakeWindow({ stored: 10, unread: 5 });
+  const { vm, close } = await window.open();
+  let answer = () => {};
+  window.provider.markConversationUnread.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  void vm.markVisibleAsRead();
+  await settle();
+  window.receive();
   vm.markUnread();
   close();
   await settle();
+  expect(window.storedCounts()).toEqual([0]);
+  answer();
   await settle();
-  expect(window.storedCounts()).toEqual([0, 0, 1]);
+  expect(window.storedCounts()).toEqual([0, 1]);
+});
+
+it('tells the service at closing what was read here, though a sync still counts it', async () => {
+  const window = createFakeWindow({ stored: 10 });
+  const { vm } = await window.open();
+  window.syncConversation(2);
+  vm.markUnread();
+  expect(window.storedCounts()).toEqual([0]);
+});
+
+it('counts no message that asks for no red dot', async () => {
+  const window = createFakeWindow({ stored: 10 });
+  const { vm } = await window.open();
+  window.receive({ header: { red_dot: 0 } });
+  window.receive();
+  expect(vm.unreadCount).toBe(1);
 });
 
 it('stores no count from the opening once all is read', async () => {

@@ -1,6 +1,6 @@
 import type { Cancel } from '@/imClient/clock';
 import type { ConversationHost } from '../conversationHost';
-import { withdrawReport } from './unreadReport';
+import { takeTurn } from './unreadReport';
 
 declare module '@/framework/app/bus' {
   interface BusEvents {
@@ -29,7 +29,7 @@ export class UnreadClear {
   readonly #reading: Reading;
   #pendingSeq?: number;
   #objections = 0;
-  #running?: Promise<void>;
+  #running?: Promise<unknown>;
   #cancelPause?: Cancel;
 
   constructor(host: ConversationHost, reading: Reading) {
@@ -52,8 +52,9 @@ export class UnreadClear {
   /** Resolves when the service knows, or at once when it will be told after the pause. */
   async persist(): Promise<void> {
     if (this.#cancelPause) return;
+    const { currentSpaceId } = this.#host.env;
     // After the running work, which may bring a message that makes the clear void.
-    this.#running ??= Promise.resolve().then(() => this.#run());
+    this.#running ??= Promise.resolve().then(() => takeTurn(this.#host, currentSpaceId, () => this.#run()));
     await this.#running;
   }
 
@@ -69,8 +70,6 @@ export class UnreadClear {
     const objections = this.#objections;
     try {
       if (!isCurrent() || !isAllowed() || clearedSeq === undefined || !isAllReadAt(clearedSeq)) return;
-      // An attempt to store the count from the opening would come after this.
-      withdrawReport(this.#host, env.currentSpaceId);
       await env.conversationProvider.markConversationUnread(channel, 0);
       if (!isCurrent()) return;
       this.#cancelPause = env.clock.after(PAUSE_MS, () => {

@@ -40,7 +40,8 @@ export class UnreadCounter {
   /** False while no stored message is known from which the unread ones could be counted back. */
   #isPlaced = false;
   #estimate?: { seq: number; lastSeq: number };
-  #redDotAsked = false;
+  /** Others have written, or the service was told a count that may be outdated by now. */
+  #isToBeTold = false;
   /** Present while a message has raised the count here and nowhere else. */
   #cancelPublishing?: () => void;
   #stopped = false;
@@ -96,7 +97,7 @@ export class UnreadCounter {
 
   /** The service has to be told the count when the view closes. */
   get needSetUnread(): boolean {
-    return this.#redDotAsked || this.#clear.isNeeded || this.countAtMount > 0 || this.countAtMount !== this.count;
+    return this.#isToBeTold || this.#clear.isNeeded || this.countAtMount > 0 || this.countAtMount !== this.count;
   }
 
   stop(): void {
@@ -107,14 +108,14 @@ export class UnreadCounter {
 
   /** For a message that arrived or was acknowledged just now. */
   noteMessage(message: MessageWrap): void {
-    if (!message.send && message.header.reddot) this.#redDotAsked = true;
+    if (!message.send && message.header.reddot) this.#isToBeTold = true;
     if (message.messageSeq <= 0) return;
     this.#place(message.messageSeq - 1);
     if (this.#note(message)) void this.recount(false, true);
   }
 
-  /** For a message that takes a sequence and is never shown. */
-  noteUnshown(messageSeq: number): void {
+  /** For a message that takes a sequence and is never unread. */
+  noteUncounted(messageSeq: number): void {
     // The count found at mount has left out the earlier ones already.
     if (messageSeq > this.#atMount.lastSeq) this.position.skip(messageSeq);
   }
@@ -193,12 +194,17 @@ export class UnreadCounter {
     const { uid, token, spaceId } = this.#atMount;
     const isSignedIn = () => env.uid === uid && env.loginToken() === token;
     if (!isSignedIn()) return;
-    if (this.#contextIsCurrent()) this.#followSync();
-    if (!this.needSetUnread) return;
+    const isCurrent = this.#contextIsCurrent();
+    if (isCurrent) this.#followSync();
+    // Whether more has come after that, the service is asked later.
+    const upToSeq = Math.max(lastSeqOf(this.#followed), this.position.seq || this.#timeline.newestSeq);
+    // A sync may not have known yet what was read here.
+    const left = isCurrent && this.#isPlaced ? this.position.unreadUpTo(upToSeq) : this.count;
+    const unread = Math.min(this.count, left);
+    if (!this.needSetUnread && unread === this.count) return;
+    this.#isToBeTold = true;
     // The view also closes when the space has changed, and the count is that of the space it was read in.
-    const upToSeq = Math.max(this.#timeline.newestSeq, this.#atMount.lastSeq);
-    const isLeft = () => this.#stopped;
-    reportUnread(this.#host, { spaceId, unread: this.count, upToSeq, isSignedIn, isLeft }, options);
+    reportUnread(this.#host, { spaceId, unread, upToSeq, isSignedIn, isLeft: () => this.#stopped }, options);
   }
 
   get #isCurrent(): boolean {
@@ -249,10 +255,9 @@ export class UnreadCounter {
 
   /** True when it is the new last message. */
   #note(message: MessageWrap): boolean {
-    if (!this.#timeline.isForReading(message)) {
-      this.noteUnshown(message.messageSeq);
-      return false;
-    }
+    const isForReading = this.#timeline.isForReading(message);
+    if (!isForReading || message.send || !message.header.reddot) this.noteUncounted(message.messageSeq);
+    if (!isForReading) return false;
     const lastSeq = this.lastMessage?.messageSeq ?? 0;
     // Also for the same sequence: the view finds rows by the list's own wrappers.
     if (message.messageSeq >= lastSeq) this.lastMessage = message;

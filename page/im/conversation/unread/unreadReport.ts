@@ -1,7 +1,7 @@
 import type { HttpRequest } from '@/framework/rest/http';
 import { PullMode } from '@/imClient/frames';
 import type { ImClient } from '@/imClient/ImClient';
-import { type Channel, lastSeqOf } from '@/imClient/records';
+import type { Channel } from '@/imClient/records';
 import { SyncMessageOptions } from '../../model/messagePaging';
 import { spaceIdOfMessage } from '../../model/spaceRules';
 import { insist } from '../../services/insist';
@@ -25,46 +25,64 @@ interface Reported {
 }
 
 const MOST_NEWER = 1000;
+const CORRECTED_WITHIN_MS = 60_000;
 
-/** What the service is being told about one conversation in one space. */
-interface Telling {
-  /** Of the newest report, until the service knows. */
-  attempts?: AbortController;
+/** What the service is being told, by conversation and space. */
+interface Tellings {
+  /** The newest report, until the service knows. */
+  reports: Map<string, AbortController>;
   /** Settles when no request is on its way any more. */
-  requests?: Promise<unknown>;
-  /** Settles when what the user has asked for instead is done. */
-  overruling?: Promise<unknown>;
+  turns: Map<string, Promise<void>>;
 }
 
-const tellings = new WeakMap<ImClient, Map<string, Telling>>();
+const tellings = new WeakMap<ImClient, Tellings>();
 
-function tellingOf({ channel, env: { im } }: Reported, spaceId: string): Telling {
-  const known = tellings.get(im) ?? new Map<string, Telling>();
+function tellingsOf({ channel, env: { im } }: Reported, spaceId: string) {
+  const known: Tellings = tellings.get(im) ?? { reports: new Map(), turns: new Map() };
   tellings.set(im, known);
-  const key = `${spaceId}/${channel.getChannelKey()}`;
-  const telling = known.get(key) ?? {};
-  known.set(key, telling);
-  return telling;
+  return { ...known, key: `${spaceId}/${channel.getChannelKey()}` };
+}
+
+/** The service believes the last request that arrives, and one can overtake another. So each waits for those before it. */
+export function takeTurn(host: Reported, spaceId: string, act: () => Promise<unknown>): Promise<unknown> {
+  const { turns, key } = tellingsOf(host, spaceId);
+  const turn = turns.get(key)?.then(act) ?? act();
+  const settled = turn
+    .catch(() => {})
+    .then(() => {
+      if (turns.get(key) === settled) turns.delete(key);
+    });
+  turns.set(key, settled);
+  return turn;
 }
 
 /**
- * Stores an unread count on the service, with several attempts if it must be: were it lost, what the user has read would
- * be unread again. The service counts back from its newest message, so a later attempt adds what has come since. For the
- * same reason it takes for read what it has stored right before the request: then it is told once more.
+ * Stores an unread count on the service. That counts back from its newest message, of which this window may not have
+ * heard, and would take it for read. So whoever has left the conversation looks afterwards for what has come since, and
+ * tells again until the count is right. An open view does so when it closes.
  */
 export function reportUnread(host: Host, report: Report, options?: Pick<HttpRequest, 'keepalive'>): void {
   const { channel, env } = host;
-  const { spaceId, unread, upToSeq, isSignedIn, isLeft = () => false } = report;
+  const { spaceId, unread, upToSeq, isSignedIn, isLeft = () => true } = report;
   withdrawReport(host, spaceId);
-  const telling = tellingOf(host, spaceId);
+  const { reports, key } = tellingsOf(host, spaceId);
   const attempts = new AbortController();
-  telling.attempts = attempts;
+  reports.set(key, attempts);
 
-  let countedUpTo = upToSeq;
+  let told: number | undefined;
+  let toldAt = Number.POSITIVE_INFINITY;
+  // After a computer has slept, what came since its last word may have been read on another device.
+  const isDue = () => !attempts.signal.aborted && isSignedIn() && env.clock.now() - toldAt < CORRECTED_WITHIN_MS;
+  async function tell(count: number): Promise<void> {
+    if (!isDue()) return;
+    await env.conversationProvider.markConversationUnread(channel, count, spaceId, options);
+    told = count;
+    toldAt = env.clock.now();
+  }
+
   async function countNewer(): Promise<number> {
     const request = { startMessageSeq: upToSeq + 1, pullMode: PullMode.up, limit: MOST_NEWER };
     const newer = await env.conversationProvider.syncMessages(channel, new SyncMessageOptions(request));
-    countedUpTo = newer.at(-1)?.messageSeq ?? upToSeq;
     return newer.filter(
       (message) =>
         message.header.reddot &&
@@ -74,51 +92,33 @@ export function reportUnread(host: Host, report: Report, options?: Pick<HttpRequ
     ).length;
   }
 
-  let isFirst = true;
-  const send = async () => {
-    let count = unread;
-    do {
-      // Only for a reason: a page that ends has no time to wait.
-      if (telling.overruling) await telling.overruling;
-      if (!isFirst) count = unread + (await countNewer());
-    } while (telling.overruling);
-    isFirst = false;
-    if (attempts.signal.aborted || !isSignedIn()) return;
-    const request = env.conversationProvider.markConversationUnread(channel, count, spaceId, options);
-    telling.requests = Promise.allSettled([telling.requests, request]).then(() => {});
-    await request;
-  };
-  const hasTakenMore = () => {
-    const lastSeq = lastSeqOf(env.im.conversationManager.findConversation(channel));
-    return !attempts.signal.aborted && isLeft() && lastSeq > countedUpTo;
-  };
-  insist(env.clock, send, attempts.signal)
-    .then(() => (hasTakenMore() ? insist(env.clock, send, attempts.signal) : undefined))
+  async function correct(): Promise<void> {
+    while (isDue()) {
+      const count = unread + (await countNewer());
+      if (count === told) return;
+      await takeTurn(host, spaceId, () => tell(count));
+    }
+  }
+
+  // A page that ends has no time to wait.
+  const first = options?.keepalive ? tell(unread) : takeTurn(host, spaceId, () => tell(unread));
+  first
+    .catch(() => {})
+    .then(() => (isLeft() ? insist(env.clock, correct, attempts.signal) : undefined))
     .catch(() => {})
     .finally(() => {
-      if (telling.attempts === attempts) telling.attempts = undefined;
+      if (reports.get(key) === attempts) reports.delete(key);
     });
 }
 
 /** For a conversation that is counted anew. Answers whether the service is still to be told. */
 export function withdrawReport(host: Reported, spaceId: string): boolean {
-  const { attempts } = tellingOf(host, spaceId);
-  attempts?.abort();
-  return attempts !== undefined;
+  const { reports, key } = tellingsOf(host, spaceId);
+  reports.get(key)?.abort();
+  return reports.has(key);
 }
 
-/**
- * For what the user does to the whole conversation, which reads it. Requests can overtake each other, so those of a
- * report are awaited first, and a report that begins meanwhile waits in turn. It is dropped unless the action fails.
- */
+/** For what the user does to the whole conversation, which reads it. Unless it fails, a report that waits is dropped. */
 export async function overruleReports(host: Reported, spaceId: string, act: () => Promise<void>): Promise<void> {
-  const telling = tellingOf(host, spaceId);
-  const action = Promise.allSettled([telling.requests, telling.overruling])
-    .then(act)
-    .then(() => void withdrawReport(host, spaceId));
-  const settled = action.catch(() => {});
-  telling.overruling = settled;
-  await action.finally(() => {
-    if (telling.overruling === settled) telling.overruling = undefined;
-  });
+  await takeTurn(host, spaceId, () => act().then(() => void withdrawReport(host, spaceId)));
 }
