@@ -25,6 +25,7 @@ export class Lifecycle {
   readonly #platform: Platform;
   #mainWindow: PlatformWindow | undefined;
   #forceQuit = false;
+  #lossAccepted: Promise<boolean> | undefined;
 
   constructor(platform: Platform) {
     this.#platform = platform;
@@ -56,7 +57,7 @@ export class Lifecycle {
     this.#platform.app.exit(0);
   };
 
-  readonly quitFromPage = async (): Promise<void> => {
+  readonly askAndQuit = async (): Promise<void> => {
     if (await this.#acceptsLoss()) this.forceQuitApp();
   };
 
@@ -67,8 +68,16 @@ export class Lifecycle {
     setTimeout(() => this.#platform.app.exit(0), APP_EXIT_DELAY_MS);
   };
 
+  /** One question at a time: whoever asks to quit again gets the same answer. */
+  #acceptsLoss(): Promise<boolean> {
+    this.#lossAccepted ??= this.#askAboutLoss().finally(() => {
+      this.#lossAccepted = undefined;
+    });
+    return this.#lossAccepted;
+  }
+
   /** A quit leaves the pages no time to ask about what they would lose. */
-  async #acceptsLoss(): Promise<boolean> {
+  async #askAboutLoss(): Promise<boolean> {
     const { app, dialogs, windows } = this.#platform;
     const open = windows.all();
     const asks = await Promise.all(open.map(({ contents }) => contents.asksBeforeLeaving()));

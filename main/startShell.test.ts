@@ -152,6 +152,7 @@ describe('the end of the process', () => {
     const extra = await shell.openExtraWindow();
     extra.contents.hasUnsavedInput = true;
     quit(shell);
+    quit(shell);
     await settled();
     vi.advanceTimersByTime(1000);
     expect([dialogs.questions, app.exitCode]).toMatchObject([[{ title: 'Quit Suilan?', parent: extra }], undefined]);

@@ -122,6 +122,29 @@ test('a draft that the service never got outlives a reload and an expired sessio
   await expect.poll(() => field(ann).innerText()).toBe('from the phone');
 });
 
+test('a file that wasn’t sent comes back after an expired session, to the space it was meant for', async ({
+  newProfile,
+  service,
+}) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await open(ann, '陈晨');
+  await service.fault({ path: 'file/store', status: 500 });
+  await attach(ann, PDF);
+  await field(ann).press('Enter');
+  await log(ann).getByText('Not sent.').waitFor();
+  await chooseInSwitcher(ann, 'Blue Lab');
+  await row(ann, 'Design').waitFor({ state: 'detached' });
+  await service.im('kick', 'ann');
+  await signIn(ann, 'ann');
+
+  // Opened first, this chat with the same person would take the file.
+  await open(ann, '陈晨');
+  await field(ann).waitFor();
+  await chooseInSwitcher(ann, 'Acme');
+  await open(ann, '陈晨');
+  await ann.getByRole('list', { name: 'Attachments' }).getByText(PDF.name).waitFor();
+});
+
 test.for(['attached', 'unfinished', 'unsent'])(
   'a window asks before it closes over an %s file',
   async (state, { newProfile, service }) => {

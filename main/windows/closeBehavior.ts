@@ -3,7 +3,7 @@ import type { Shell } from '../shell';
 
 /** Closing the main window hides it where `staysInBackground` says so, and otherwise ends the program. */
 export function attachCloseBehavior(
-  { platform, lifecycle }: Shell,
+  { lifecycle }: Shell,
   window: PlatformWindow,
   staysInBackground: () => boolean,
 ): void {
@@ -23,7 +23,7 @@ export function attachCloseBehavior(
       request.cancel();
       hide();
     } else {
-      window.once('closed', () => platform.app.quit());
+      window.once('closed', lifecycle.askAndQuit);
     }
   });
 }

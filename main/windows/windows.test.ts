@@ -80,6 +80,22 @@ describe('closing', () => {
     expect([window.isDestroyed(), app.exitCode]).toEqual(effect === 'quits' ? [true, 0] : [false, undefined]);
   });
 
+  test('the main window takes no other along that would lose something', async () => {
+    const { window, app, dialogs, openExtraWindow } = await startTestShell();
+    const extra = await openExtraWindow();
+    extra.contents.hasUnsavedInput = true;
+    window.close();
+    await settled();
+    expect([dialogs.questions.length, extra.isDestroyed(), app.exitCode]).toEqual([1, false, undefined]);
+
+    extra.hide();
+    app.emit('secondInstance');
+    expect(extra.isVisible()).toBe(true);
+    extra.close();
+    await settled();
+    expect(app.exitCode).toBe(0);
+  });
+
   test('on macOS it leaves full screen before it hides, and comes back with the dock icon', async () => {
     const { window, app, windows } = await startTestShell({ system: 'macos' });
     window.setFullScreen(true);

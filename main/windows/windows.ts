@@ -101,10 +101,13 @@ export function setUpWindows(shell: Shell, collaborators: Collaborators): { crea
     () => false,
   );
   channels.on(IPC_RESTART_APP, lifecycle.restartApp);
-  channels.on(IPC_QUIT_APP, lifecycle.quitFromPage);
+  channels.on(IPC_QUIT_APP, lifecycle.askAndQuit);
 
   platform.app.on('secondInstance', () => {
-    if (lifecycle.mainWindow) bringToFront(lifecycle.mainWindow);
+    // Another window may have outlived the main one, because it would have lost something.
+    const [other] = lifecycle.forceQuit ? [] : platform.windows.all();
+    const window = lifecycle.mainWindow ?? other;
+    if (window) bringToFront(window);
     // This process is just ending, and the launch has already given way to it: the user would be left with nothing.
     else if (!isMac || lifecycle.forceQuit) platform.app.restartAfterExit();
   });

@@ -7,6 +7,7 @@ import { UnsentStore } from '@/im/conversation/sending/unsentStore';
 import { pageScope } from '@/im/model/imScope';
 import { UploadContent } from '@/imClient/contents';
 import { type MessageTask, TaskStatus } from '@/imClient/messageTask';
+import type { Message } from '@/imClient/records';
 
 /**
  * Stores what the user has sent and the server hasn't, and brings back what an earlier page left. A session that
@@ -22,19 +23,27 @@ export function keepUnsentMessages(): void {
   window.addEventListener('beforeunload', (event) => {
     if (unfinishedUploads().length > 0 && !ZERuv.shared.isLoggingOut) event.preventDefault();
   });
+  // Noted as it is sent, because the user may have changed to another space by the time it is needed.
+  const localFiles = new WeakMap<Message, readonly [file: File, channelKey: string]>();
+  pageScope.im.chatManager.addMessageListener((message) => {
+    const { content, channel } = message;
+    if (content instanceof UploadContent && content.file) {
+      localFiles.set(message, [content.file, composeRecoveryKey(channel)]);
+    }
+  });
   // Nobody can be asked when the session has expired.
   watchFiles(() =>
-    unfinishedUploads().flatMap(({ message: { content, channel } }) =>
-      content instanceof UploadContent && content.file ? [[content.file, composeRecoveryKey(channel)]] : [],
-    ),
+    unfinishedUploads()
+      .map(({ message }) => localFiles.get(message))
+      .filter((file) => file !== undefined),
   );
-  subscribeBus('vz:session-ended', (rescues) => rescues.push(keepWatchedFiles()));
+  subscribeBus('vz:session-ended', (deeds) => deeds.push(keepWatchedFiles()));
   eraseKeptFiles(uid).catch(() => {});
 
-  subscribeBus('vz:signing-out', () => {
+  subscribeBus('vz:signing-out', (deeds) => {
     store.erase();
     eraseKeptDrafts(uid);
-    eraseKeptFiles().catch(() => {});
+    deeds.push(eraseKeptFiles());
   });
 }
 

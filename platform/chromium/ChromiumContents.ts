@@ -17,7 +17,7 @@ export interface ContentsOwner {
   startDownload(address: string): void;
 }
 
-/** A page that hangs can't be asked. */
+/** A page that hangs, or is only coming back after a crash, can't be asked. */
 const ANSWER_WITHIN_MS = 1000;
 
 let lastId = 0;
@@ -78,8 +78,11 @@ export class ChromiumContents extends Emitter<ContentsEvents> implements Content
   }
 
   async asksBeforeLeaving(): Promise<boolean> {
-    const { session } = await this.#owner.page();
-    const asks = session.evaluate<boolean>(`!dispatchEvent(new Event('beforeunload', { cancelable: true }))`);
+    const asks = this.#owner
+      .page()
+      .then(({ session }) =>
+        session.evaluate<boolean>(`!dispatchEvent(new Event('beforeunload', { cancelable: true }))`),
+      );
     return Promise.race([asks.catch(() => false), delay(ANSWER_WITHIN_MS, false)]);
   }
 

@@ -12,6 +12,8 @@ test('files come back once, each to its chat, and only until another user signs 
     return addAttachment.mock.calls.flat(2).map(({ size }) => size);
   };
   const [short, long] = [new File(['1'], 'short'), new File(['12'], 'long')];
+  const unstorable = Object(() => {});
+  onTestFinished(watchFiles(() => [[unstorable, 'ann/acme/bo:1']]));
   onTestFinished(watchFiles(() => [[short, 'ann/acme/launch:2']]));
   onTestFinished(
     watchFiles(() => [

@@ -5,8 +5,6 @@ import type { ChatComposerContext } from '../contracts';
 type Source = () => readonly (readonly [file: File, channelKey: string])[];
 
 const STORE = 'files';
-/** The page is leaving, and doesn't wait for a disk that has stopped answering. */
-const KEPT_WITHIN_MS = 10_000;
 
 const sources = new Set<Source>();
 
@@ -16,16 +14,15 @@ export function watchFiles(source: Source): () => void {
   return () => sources.delete(source);
 }
 
-/** Settles when the page may leave. */
+/** Settles when the page may leave. A file that can't be stored costs no other. */
 export async function keepWatchedFiles(): Promise<void> {
   // A file that is just being handed over to its upload is named twice.
   const files = new Map([...sources].flatMap((source) => source()));
-  if (files.size === 0) return;
   const now = Date.now();
   const writes = [...files].map(([file, channelKey], index) =>
     inStore((store) => store.put(file, [channelKey, now + index])),
   );
-  await Promise.race([Promise.all(writes), new Promise((resolve) => setTimeout(resolve, KEPT_WITHIN_MS))]);
+  await Promise.allSettled(writes);
 }
 
 export async function restoreKeptFiles(channelKey: string, composer: ChatComposerContext): Promise<void> {

@@ -206,6 +206,24 @@ describe('logout', () => {
     await app.logout();
     expect(navigations).toEqual(['replace /login']);
   });
+
+  it.each([
+    ['vz:session-ended', () => ZERuv.shared.logout()],
+    ['vz:signing-out', () => ZERuv.shared.logoutUserInitiated()],
+  ] as const)('stays on the page until the listeners to "%s" are done', async (event, logout) => {
+    const { navigations } = loadPage(WEB_PAGE);
+    let finish = () => {};
+    const disk = new Promise<void>((resolve) => {
+      finish = resolve;
+    });
+    ZERuv.mittBus.on(event, (deeds) => void deeds.push(disk));
+    const left = logout();
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(navigations).toEqual([]);
+    finish();
+    await left;
+    expect(navigations).toEqual(['replace /login']);
+  });
 });
 
 describe('logout from an identity provider', () => {

@@ -10,9 +10,9 @@ import type { Channel } from '@/imClient/records';
  */
 export interface BusEvents {
   'vz:auth-state-changed': undefined;
-  /** The user has asked to sign out. A session that merely ends doesn't say this. */
-  'vz:signing-out': undefined;
-  /** The session has ended by itself. The page leaves once what listeners add here has settled. */
+  /** The user has asked to sign out. The page leaves once what listeners add here has settled. */
+  'vz:signing-out': Promise<unknown>[];
+  /** The session has ended by itself. The page waits in the same way. */
   'vz:session-ended': Promise<unknown>[];
   'vz:app-foreground': undefined;
   'vz:sidebar-conversation-opened': Channel;

@@ -23,6 +23,9 @@ interface Collaborators {
   forgetUser(): void;
 }
 
+/** The page doesn't wait for a disk that has stopped answering. */
+const LISTENERS_DONE_WITHIN_MS = 10_000;
+
 /** The three ways out of a session. */
 export class Logout {
   readonly #with: Collaborators;
@@ -52,9 +55,8 @@ export class Logout {
   async full(): Promise<void> {
     if (this.#leaving) return;
     this.#leaving = true;
-    const rescues: Promise<unknown>[] = [];
-    this.#with.bus.emit('vz:session-ended', rescues);
-    await this.#clearAndLeave(this.#with.wayBack(), rescues);
+    const listeners = this.#tellListeners('vz:session-ended');
+    await this.#clearAndLeave(this.#with.wayBack(), listeners);
   }
 
   /**
@@ -64,8 +66,8 @@ export class Logout {
   async userInitiated(): Promise<void> {
     if (this.#leaving) return;
     this.#leaving = true;
-    const { loginInfo, apiClient, bus } = this.#with;
-    bus.emit('vz:signing-out');
+    const { loginInfo, apiClient } = this.#with;
+    await this.#tellListeners('vz:signing-out');
     await performOidcUserInitiatedLogout({
       loginProvider: loginInfo.loginProvider,
       token: loginInfo.token,
@@ -93,7 +95,15 @@ export class Logout {
     }
   }
 
-  async #clearAndLeave(wayBack = '/login', rescues: Promise<unknown>[] = []): Promise<void> {
+  /** Settles when they have stored, or erased, what would be cut off with the page. */
+  async #tellListeners(event: 'vz:signing-out' | 'vz:session-ended'): Promise<void> {
+    const deeds: Promise<unknown>[] = [];
+    this.#with.bus.emit(event, deeds);
+    const timeout = new Promise((resolve) => setTimeout(resolve, LISTENERS_DONE_WITHIN_MS));
+    await Promise.race([Promise.allSettled(deeds), timeout]);
+  }
+
+  async #clearAndLeave(wayBack = '/login', listeners?: Promise<void>): Promise<void> {
     try {
       await runLogoutCleanup(
         () => this.local(),
@@ -103,7 +113,7 @@ export class Logout {
       // There is no second call, so a failing listener must not keep the user on the page.
       console.error('[auth] logout cleanup failed', error);
     }
-    await Promise.allSettled(rescues);
+    await listeners;
     if (isDesktopShellBridgeAvailable()) replaceWithShellDocument();
     else globalThis.location?.replace(wayBack);
   }
