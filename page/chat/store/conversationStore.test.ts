@@ -185,13 +185,15 @@ describe('syncing', () => {
     expect([store.freshness, listed()]).toEqual(['ready', ['g1']]);
   });
 
-  test('a sync that has missed a command about its conversation is made again', async () => {
-    const { conversation, syncs, connect } = session;
+  test.for(['conversation', 'message'])('a sync that has missed a command about its %s is made again', async (what) => {
+    const { conversation, syncs, connect, im } = session;
     const socket = connect();
     store.retain();
+    if (what === 'message') im.conversationManager.conversations = [conversation(group('g1'))];
     const param = { channel_id: 'g1', channel_type: 2, message_id: 'id1' };
     socket.receive({ t: 'command', cmd: 'messageRevoke', param, timestamp: 0 });
-    await syncs[0]?.answer([conversation(group('g1'))]);
+    const lastMessage = Object.assign(new Message(group('g1')), { messageID: 'id1', messageSeq: 1 });
+    await syncs[0]?.answer([conversation(group('g1'), { lastMessage })]);
     await syncs[1]?.answer([conversation(group('g1'), { unread: 1 })]);
     expect([syncs.length, store.conversations[0]?.unread]).toEqual([2, 1]);
   });

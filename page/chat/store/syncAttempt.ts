@@ -18,7 +18,7 @@ interface Attempt {
   onCommit(list: ImConversation[]): void;
 }
 
-/** What these commands change is lost on a conversation that isn't known yet. */
+/** What these commands change is lost on a conversation or message that isn't known yet. */
 const CHANGES = ['messageRevoke', 'unreadClear', 'conversationDeleted'];
 
 /**
@@ -30,9 +30,11 @@ export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise
   const journal = new SyncJournal(im.conversationManager.conversations);
   const newerInfos = new Map<string, ChannelInfo>();
   const missed = new Set<string>();
+  const revoked = new Set<string>();
   const noteCommand = (command: CommandMessage) => {
     const { cmd, param } = command.content;
     if (!CHANGES.includes(cmd)) return;
+    if (cmd === 'messageRevoke') revoked.add(textOf(param.message_id));
     const channel = new Channel(textOf(param.channel_id), Number(param.channel_type));
     const conversation = im.conversationManager.findConversation(channel);
     const clear = readUnreadClear(command, pageScope);
@@ -60,7 +62,9 @@ export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise
     if (result.spaceMemberships) spaceUnreadStore.replaceMemberships(result.spaceMemberships);
     if (result.spaceUnreads) spaceUnreadStore.replaceTotals(result.spaceUnreads, authorityRevision);
     onCommit(list);
-    return !list.some(({ channel }) => missed.has(channel.getChannelKey()));
+    const isOutdated = ({ channel, lastMessage: last }: ImConversation) =>
+      missed.has(channel.getChannelKey()) || (last && !last.remoteExtra.revoke && revoked.has(last.messageID));
+    return !list.some(isOutdated);
   } finally {
     for (const stop of stopNoting) stop();
   }

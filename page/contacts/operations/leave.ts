@@ -13,13 +13,6 @@ import {
 } from '@/imClient/records';
 import { trackedChannel } from './settingOperations';
 
-declare module '@/framework/app/bus' {
-  interface BusEvents {
-    /** Only the service can tell how the user's conversations stand now. */
-    'conversations-outdated': undefined;
-  }
-}
-
 /** What is written during the request is not part of what the user wanted to be rid of. */
 export async function clearChannelSettingMessages(channel: Channel): Promise<void> {
   const conversations = currentImRuntime().conversationManager;

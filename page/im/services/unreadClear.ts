@@ -1,13 +1,23 @@
+import { ZERuv } from '@/framework/app/ZERuv';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { finiteNumberOf, textOf } from '@/imClient/contents';
 import { type CommandMessage, ConversationAction, lastSeqOf, setConversationUnread } from '@/imClient/records';
 import { type ImScope, pageScope } from '../model/imScope';
+
+declare module '@/framework/app/bus' {
+  interface BusEvents {
+    /** Only the service can tell how the user's conversations stand now. */
+    'conversations-outdated': undefined;
+  }
+}
 
 /** The service's word that the user has read a conversation in one of their windows. */
 interface UnreadClear extends ChannelRef {
   unread: number;
   /** The newest message that the count knows of. Not every service tells. */
   upToSeq?: number;
+  /** It may have been more, or less: a history was cleared meanwhile. */
+  isUncertain: boolean;
 }
 
 /** Nothing for any other command, and for a person's count in another space than the current one. */
@@ -26,13 +36,19 @@ export function readUnreadClear(
   const isFromBefore = im.conversationManager.isCleared({ channel, messageSeq: firstSeq });
   const { unread: all = 0, extra } = im.conversationManager.findConversation(channel) ?? {};
   const most = isFromBefore ? (extra?.spaceUnread ?? all) : unread;
-  return { ...channel, unread: Math.min(unread, most), upToSeq: finiteNumberOf(param.message_seq) };
+  return {
+    ...channel,
+    unread: Math.min(unread, most),
+    upToSeq: finiteNumberOf(param.message_seq),
+    isUncertain: unread > most,
+  };
 }
 
 export function applyUnreadClear(command: Pick<CommandMessage, 'content'>, scope = pageScope): void {
   const clear = readUnreadClear(command, scope);
   // Messages come after the command that was sent before them, so a later one is from a sync, which knew of this clear.
   if (clear) adoptUnread(clear, clear, scope);
+  if (clear?.isUncertain) ZERuv.mittBus.emit('conversations-outdated');
 }
 
 /** Takes over a count from elsewhere, unless this window knows of a later message than the count does. */

@@ -263,6 +263,18 @@ it('stores no count from the opening once all is read', async () => {
   expect(window.storedCounts()).toEqual([5, 0]);
 });
 
+it('tells the service nothing about a chat that could not be loaded', async () => {
+  const window = createFakeWindow({ stored: 10, unread: 5 });
+  const [conversation] = window.im.conversationManager.conversations;
+  Object.assign(conversation ?? {}, { lastMessage: undefined });
+  window.provider.syncMessages.mockRejectedValue(new Error('cut'));
+  const { vm, close } = await window.open();
+  vm.markUnread();
+  close();
+  await settle();
+  expect(window.storedCounts()).toEqual([]);
+});
+
 it('stores the count at closing for the space it was read in, and not after a logout', async () => {
   const window = createFakeWindow({ stored: 10, unread: 5, spaceId: 'here' });
   const { vm } = await window.open();

@@ -198,6 +198,8 @@ export class UnreadCounter {
     if (isCurrent) this.#followSync();
     // Whether more has come after that, the service is asked later.
     const upToSeq = Math.max(lastSeqOf(this.#followed), this.position.seq || this.#timeline.newestSeq);
+    // Of a chat that could not be loaded nothing is known, and all it holds would pass for new.
+    if (upToSeq === 0) return;
     // A sync may not have known yet what was read here.
     const left = isCurrent && this.#isPlaced ? this.position.unreadUpTo(upToSeq) : this.count;
     const unread = Math.min(this.count, left);
