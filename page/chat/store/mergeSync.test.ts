@@ -74,6 +74,17 @@ test('a message that is being sent in another space leaves the last one of this 
   expect(journal.merge([conversation(bo, { lastMessage: stored })])[0]?.lastMessage).toBe(stored);
 });
 
+test('a message that the answer knows as revoked stays so, though it comes here only now', () => {
+  const { im, connect, conversation } = startFakeSession();
+  const socket = connect();
+  const journal = new SyncJournal([]);
+  im.conversationManager.addConversationListener(journal.note);
+  socket.deliver({ channel_id: 'bo', channel_type: 1, message_seq: 5, message_id: 'id5' });
+  const revoked = Object.assign(new Message(bo), { messageSeq: 5, messageID: 'id5' });
+  revoked.remoteExtra.revoke = true;
+  expect(journal.merge([conversation(bo, { lastMessage: revoked })])[0]?.lastMessage).toBe(revoked);
+});
+
 test('a count that the service has made anew holds, also where it changes nothing here', () => {
   const { conversation } = startFakeSession();
   const read = () => conversation(bo, { lastMessage: Object.assign(new Message(bo), { messageSeq: 5 }) });

@@ -159,7 +159,10 @@ function catchUp(synced: ImConversation, meantime: Meantime): void {
   const last = live.lastMessage?.messageSeq === 0 ? (live.lastStored ?? synced.lastMessage) : live.lastMessage;
   // A page that starts while a bot writes hears a chunk from the middle; the answer has the text from its beginning.
   const isChunkOfAnswer = last && isSameStream(last, synced.lastMessage);
-  if (isBehind && ((changed.has('lastMessage') && !isChunkOfAnswer) || last?.remoteExtra.revoke)) {
+  // The user's own may have been revoked in another window before its acknowledgement came here.
+  const isRevokedInAnswer = synced.lastMessage?.remoteExtra.revoke && last?.messageID === synced.lastMessage.messageID;
+  const knowsMore = changed.has('lastMessage') && !isChunkOfAnswer && !isRevokedInAnswer;
+  if (isBehind && (knowsMore || last?.remoteExtra.revoke)) {
     // A person's chat shows its last message of this space, which may be the one that is replaced here.
     const shown = extra.spaceLastMessage ?? synced.lastMessage;
     const { spaceLastMessage: held } = live.extra;

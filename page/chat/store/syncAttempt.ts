@@ -5,7 +5,7 @@ import { applyPinnedThreadSnapshot, type PinnedChannel, PinnedService } from '@/
 import { addImChannelInfoListener, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import { textOf } from '@/imClient/contents';
 import type { ImClient } from '@/imClient/ImClient';
-import { Channel, type ChannelInfo, type CommandMessage, type ImConversation } from '@/imClient/records';
+import { Channel, type ChannelInfo, type CommandMessage, type ImConversation, type Message } from '@/imClient/records';
 import { prepareCurrentImConversationSnapshot } from './conversationRules';
 import { syncCurrentImConversations } from './conversationSync';
 import { SyncJournal } from './mergeSync';
@@ -62,9 +62,12 @@ export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise
     if (result.spaceMemberships) spaceUnreadStore.replaceMemberships(result.spaceMemberships);
     if (result.spaceUnreads) spaceUnreadStore.replaceTotals(result.spaceUnreads, authorityRevision);
     onCommit(list);
-    const isOutdated = ({ channel, lastMessage: last }: ImConversation) =>
-      missed.has(channel.getChannelKey()) || (last && !last.remoteExtra.revoke && revoked.has(last.messageID));
-    return !list.some(isOutdated);
+    const isOutdated = (last: Message | undefined) =>
+      last !== undefined && !last.remoteExtra.revoke && revoked.has(last.messageID);
+    return !list.some(
+      ({ channel, lastMessage, extra }) =>
+        missed.has(channel.getChannelKey()) || isOutdated(lastMessage) || isOutdated(extra.spaceLastMessage),
+    );
   } finally {
     for (const stop of stopNoting) stop();
   }
