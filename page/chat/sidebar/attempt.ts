@@ -1,10 +1,9 @@
-import type { ToastHandle } from '@/framework/controls/toast';
-import { toastFailure } from '@/framework/controls/toastFailure';
+import { Complaint } from '@/framework/controls/complaint';
 import type { TextKey } from '@/framework/text/i18n';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 
-/** The last failure of each kind. Its toast stays until it is closed, or another try makes it old news. */
-const failures = new Map<TextKey, ToastHandle>();
+/** One for each kind of action, since another try makes the last failure old news. */
+const complaints = new Map<TextKey, Complaint>();
 
 /**
  * Runs the steps of one action in order, and answers whether all were done. A failure ends it with a toast that says
@@ -12,7 +11,9 @@ const failures = new Map<TextKey, ToastHandle>();
  */
 export async function attempt(failureText: TextKey, ...steps: (() => unknown)[]): Promise<boolean> {
   const isCurrent = captureCurrentImConversationSyncContext();
-  failures.get(failureText)?.close();
+  const complaint = complaints.get(failureText) ?? new Complaint();
+  complaints.set(failureText, complaint);
+  complaint.withdraw();
   try {
     for (const step of steps) {
       await step();
@@ -20,7 +21,7 @@ export async function attempt(failureText: TextKey, ...steps: (() => unknown)[])
     }
     return true;
   } catch (failure) {
-    failures.set(failureText, toastFailure(failure, failureText));
+    complaint.showFailure(failure, failureText);
     return false;
   }
 }

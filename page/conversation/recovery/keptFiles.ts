@@ -7,6 +7,8 @@ type Source = () => readonly (readonly [file: File, channelKey: string])[];
 const STORE = 'files';
 
 const sources = new Set<Source>();
+/** The chats that have some. Only a page that ends stores any, so one look serves all that opens here. */
+let chatsWithFiles: Promise<Set<string>> | undefined;
 
 /** Answers how to stop. */
 export function watchFiles(source: Source): () => void {
@@ -23,9 +25,12 @@ export async function keepWatchedFiles(): Promise<void> {
     inStore((store) => store.put(file, [channelKey, now + index])),
   );
   await Promise.allSettled(writes);
+  chatsWithFiles = undefined;
 }
 
 export async function restoreKeptFiles(channelKey: string, composer: ChatComposerContext): Promise<void> {
+  chatsWithFiles ??= inStore((store) => store.getAllKeys()).then((keys) => new Set(keys.map(chatOf)));
+  if (!(await chatsWithFiles).has(channelKey)) return;
   const ofChat = IDBKeyRange.bound([channelKey, 0], [channelKey, Number.POSITIVE_INFINITY]);
   const files: File[] = await inStore((store) => store.getAll(ofChat));
   if (files.length === 0 || !composer.isLive) return;
@@ -36,9 +41,11 @@ export async function restoreKeptFiles(channelKey: string, composer: ChatCompose
 /** Those of everybody, or of everybody but the user who has signed in. */
 export async function eraseKeptFiles(exceptUid?: string): Promise<void> {
   const keys = await inStore((store) => store.getAllKeys());
-  const erased = keys.filter((key) => !exceptUid || !String(key).startsWith(`${exceptUid}/`));
+  const erased = keys.filter((key) => !exceptUid || !chatOf(key).startsWith(`${exceptUid}/`));
   await Promise.all(erased.map((key) => inStore((store) => store.delete(key))));
 }
+
+const chatOf = (key: IDBValidKey) => String(Array.isArray(key) ? key[0] : key);
 
 /** Resolves once the transaction is on the disk. */
 async function inStore<Result>(work: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {

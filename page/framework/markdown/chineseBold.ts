@@ -1,5 +1,5 @@
 import type { Nodes, Root } from 'mdast';
-import { replaceNodes } from './steps';
+import { type Run, replaceNodes } from './steps';
 
 /** A mark that no text holds. It leaves the tree again. */
 const JOINT = '\ua8ce';
@@ -28,10 +28,12 @@ function jointLine(line: string): string {
 
 export const withoutJoints = (text: string) => text.replaceAll(JOINT, '');
 
-export const withoutJointsPlugin = () => (tree: Root) =>
+export const withoutJointsPlugin = () => (tree: Root, run: Run) => {
+  if (!String(run.value).includes(JOINT)) return;
   replaceNodes<Nodes>(tree, (node) => {
     if ('value' in node) node.value = withoutJoints(node.value);
     if ('url' in node) node.url = withoutJoints(node.url);
     if ('alt' in node && node.alt) node.alt = withoutJoints(node.alt);
     return undefined;
   });
+};

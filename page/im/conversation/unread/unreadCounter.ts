@@ -302,7 +302,7 @@ export class UnreadCounter {
     // The other windows count what arrives themselves, and may know better how much of a page has been read.
     const isRaised = this.count > this.#countIn(conversation);
     setConversationUnread(conversation, this.count);
-    if (!isRaised)
+    if (!isRaised) {
       env.unreadSync.publish({
         accountId: env.uid,
         spaceId: env.currentSpaceId,
@@ -311,6 +311,7 @@ export class UnreadCounter {
         unread: this.count,
         upToSeq: this.#newestSeq,
       });
+    }
     env.im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
   }
 }
