@@ -2,10 +2,10 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { actAs } from '@service/testing/sampleService';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { open, start, writeToAnn } from '../chat/steps';
+import { log, open, start, unreadOf, writeToAnn } from '../chat/steps';
 import { test } from '../support/journey';
 import { button, chooseInSwitcher, press, shows } from '../support/steps';
-import { candidate, chooseInMenu, picker, pickerTab } from './steps';
+import { candidate, chooseInMenu, picker, pickerTab, say } from './steps';
 
 const listed = (page: Page) =>
   picker(page)
@@ -78,4 +78,33 @@ test('a source that fails is asked again alone, and another space has its own', 
   await chooseInMenu(page, 'From the lab', 'Forward');
   await pickerTab(page, 'All groups').click();
   await picker(page).getByText('No contacts').waitFor();
+});
+
+test('who forwards into a chat has read nothing of it, and finds the first unread message there', async ({
+  service,
+  newProfile,
+}) => {
+  await writeToAnn(service, 'bo', 'Pass it on');
+  const ann = await actAs(service, 'ann', SAMPLE_SPACES.acme);
+  const { unread = 0, recents = [] } = (await ann.conversation('design')) ?? {};
+  const firstUnreadSeq = Number(recents[0]?.message_seq) - unread + 1;
+
+  const page = await start(await newProfile({ user: 'ann' }));
+  await open(page, 'Bo Berg');
+  await chooseInMenu(page, 'Pass it on', 'Forward');
+  await candidate(page, 'Design').click();
+  await press(page, 'Confirm (1)');
+  await picker(page).waitFor({ state: 'detached' });
+  await say(service, 'bo', 'design', 'Thank you');
+  await expect.poll(() => unreadOf(page, 'Design')).toBe(unread + 1);
+
+  await open(page, 'Design');
+  const marker = log(page).getByText('Above are historical messages', { exact: true });
+  const firstBelow = marker.locator('xpath=following::*[@data-message-seq][1]');
+  await expect.poll(() => firstBelow.getAttribute('data-message-seq')).toBe(String(firstUnreadSeq));
+  await open(page, 'Bo Berg');
+  await expect
+    .poll(async () => (await ann.conversation('design'))?.unread)
+    .toSatisfy((left) => left > 0 && left < unread);
+  expect(await unreadOf(page, 'Design')).toBe((await ann.conversation('design'))?.unread);
 });

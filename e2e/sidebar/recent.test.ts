@@ -2,6 +2,7 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
 import { conversations, row, start, unreadOf, writeToAnn } from '../chat/steps';
 import { test } from '../support/journey';
+import { chooseInSwitcher } from '../support/steps';
 import { badgeOf, bodiesOf, changes, choose, namesIn, tab } from './steps';
 
 test('marking as read clears the badges in every window', async ({ newProfile, service }) => {
@@ -44,6 +45,47 @@ test('a row is pinned, muted with its threads, and hidden until its next message
   expect(await changes(service, /^conversations\//)).toEqual(['DELETE conversations/everyone/2']);
   await service.message({ from: 'bo', channel_id: 'everyone', channel_type: 2, payload: { type: 1, content: 'Back' } });
   await row(ann, '全员').getByText('Back').waitFor();
+});
+
+test('a chat with a person whom one shares two organizations with is listed, read and hidden in each apart', async ({
+  newProfile,
+  service,
+}) => {
+  await writeToAnn(service, 'bo', 'for Acme');
+  await writeToAnn(service, 'bo', 'for the lab', SAMPLE_SPACES.blueLab);
+  const acme = await start(await newProfile({ user: 'ann' }));
+  const lab = await start(await acme.context().newPage());
+  await chooseInSwitcher(lab, 'Blue Lab');
+  const expectInLab = async () => {
+    await row(lab, 'Bo Berg').getByText('for the lab').waitFor();
+    expect(await unreadOf(lab, 'Bo Berg')).toBe(1);
+  };
+  await expectInLab();
+
+  await choose(row(acme, 'Bo Berg'), 'Mark as read');
+  await expect.poll(() => unreadOf(acme, 'Bo Berg')).toBe(0);
+  await start(acme);
+  await row(acme, 'Bo Berg').getByText('for Acme').waitFor();
+  await expectInLab();
+
+  await choose(row(acme, 'Bo Berg'), 'Hide chat');
+  await row(acme, 'Bo Berg').waitFor({ state: 'detached' });
+  await expectInLab();
+  for (const page of [acme, lab]) await start(page);
+  await expectInLab();
+  expect(await row(acme, 'Bo Berg').count()).toBe(0);
+});
+
+test('whoever was removed from a group can read and hide what is left of it', async ({ newProfile, service }) => {
+  const launch = { channel_id: 'launch', channel_type: 2 };
+  const bo = await start(await newProfile({ user: 'bo' }));
+  await service.message({ ...launch, from: 'ann', payload: { type: 1, content: 'So long' } });
+  await service.call(await service.signIn('ann'), 'DELETE', 'groups/launch/members', { members: ['bo'] });
+  await expect.poll(() => unreadOf(bo, 'Launch')).toBeGreaterThan(0);
+  await choose(row(bo, 'Launch'), 'Mark as read');
+  await expect.poll(() => unreadOf(bo, 'Launch')).toBe(0);
+  await choose(row(bo, 'Launch'), 'Hide chat');
+  await row(bo, 'Launch').waitFor({ state: 'detached' });
 });
 
 test('a row tells who is typing and who is online', async ({ newProfile, service }) => {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getCurrentImConversationStore } from '@/chat/store/conversationStore';
 import { spaceUnreadStore } from '@/chat/store/spaceUnreadStore';
 import { group, infoOf, person, startFakeSession, thread } from '@/chat/testing/fakeSession';
 import { ZERuv } from '@/framework/app/ZERuv';
@@ -74,6 +75,23 @@ test('the total leaves out what is muted, archived or elsewhere, and follows a r
   expect(getCurrentImUnreadCount()).toBe(5);
   command('unreadClear', { channel_id: 'bo', channel_type: 1, unread: -1 });
   expect(getCurrentImUnreadCount()).toBe(3);
+});
+
+test.each<[string, JsonObject, isListed: boolean, syncs: number]>([
+  ['here', { space_id: 'A', message_seq: 1 }, false, 1],
+  ['in another space', { space_id: 'B', message_seq: 1 }, true, 1],
+  ['before its last message came', { space_id: 'A', message_seq: 0 }, true, 2],
+  ['in a space that only the service knows', {}, true, 2],
+])('a person’s chat that was hidden in another window, %s', async (_name, param, isListed, syncs) => {
+  await session.settle();
+  const release = getCurrentImConversationStore().retain();
+  await session.syncs[0]?.answer([]);
+  socket.deliver({ channel_id: 'bo', channel_type: 1, message_seq: 1, payload: { type: 1, space_id: 'A' } });
+  command('conversationDeleted', { channel_id: 'bo', channel_type: 1, ...param });
+  await session.settle();
+  const listed = session.im.conversationManager.findConversation(person('bo'));
+  expect([listed !== undefined, session.syncs.length]).toEqual([isListed, syncs]);
+  release();
 });
 
 test.each<[string, Partial<WireMessage>, object]>([

@@ -49,21 +49,55 @@ describe('conversations', () => {
     expect(conversation.unread).toBe(3);
   });
 
-  it('keep the count and the last message within the space in step', () => {
-    const { im, socket, conversation } = setUp();
+  it('count a person’s messages within the space apart', () => {
+    const { im, manager, socket } = setUp();
     im.config.provider.inCurrentSpaceCallback = ({ messageSeq }) => messageSeq === 1;
-    conversation.extra = { spaceUnread: 0, spaceLastMessage: new Message(group) };
-    for (const message_seq of [1, 2]) socket.deliver({ message_seq });
-    expect(conversation).toMatchObject({ unread: 2, extra: { spaceUnread: 1, spaceLastMessage: { messageSeq: 1 } } });
+    const conversation = manager.createEmptyConversation(new Channel('bo', 1));
+    for (const message_seq of [1, 2]) socket.deliver({ channel_id: 'bo', channel_type: 1, message_seq });
+    expect(conversation).toMatchObject({ unread: 2, extra: { spaceUnread: 1 } });
     setConversationUnread(conversation, 0);
     expect(conversation).toMatchObject({ unread: 0, extra: { spaceUnread: 0 } });
   });
 
-  it('show the head of a stream, and an own message where the server has put it', async () => {
+  it.each<
+    [
+      string,
+      (number | 'send' | { stored: number } | { deleted: number; left?: number } | { cleared: number })[],
+      (number | undefined)[],
+    ]
+  >([
+    ['one elsewhere', [1, 2], [2, 1]],
+    ['one here after it', [1, 2, 3], [3, undefined]],
+    ['an own one that the server has put before it', [1, 'send', 4, { stored: 3 }], [4, 3]],
+    ['an own one that waits after it', [1, 2, 'send'], [0, 1]],
+    ['a deletion of the last one here', [1, 3, 4, { deleted: 3, left: 1 }], [4, 1]],
+    ['a deletion of the only one here', [1, 2, { deleted: 1 }], [2, undefined]],
+    ['a clearing of what was here', [1, 2, { cleared: 1 }], [2, undefined]],
+  ])('with a person know the last message of all spaces and that of this one: %s', async (_, steps, expected) => {
+    const { im, manager, socket } = setUp();
+    const bo = new Channel('bo', 1);
+    // The even ones belong to another space.
+    im.config.provider.inCurrentSpaceCallback = ({ messageSeq }) => messageSeq % 2 === 1 || messageSeq === 0;
+    const at = (messageSeq: number) => Object.assign(new Message(bo), { messageSeq, clientMsgNo: `no${messageSeq}` });
+    let own = at(0);
+    for (const step of steps) {
+      if (typeof step === 'number') {
+        socket.deliver({ channel_id: 'bo', channel_type: 1, message_seq: step, client_msg_no: `no${step}` });
+      } else if (step === 'send') own = await im.chatManager.send(new PlainTextContent('mine'), bo);
+      else if ('stored' in step) socket.acknowledge(own, step.stored);
+      else if ('deleted' in step) manager.noteDeleted(at(step.deleted), step.left ? at(step.left) : undefined);
+      else manager.noteCleared(bo, step.cleared);
+    }
+    const { lastMessage, extra } = manager.findConversation(bo) ?? {};
+    expect([lastMessage?.messageSeq, extra?.spaceLastMessage?.messageSeq]).toEqual(expected);
+  });
+
+  it('show a stream as far as it has come, and an own message where the server has put it', async () => {
     const { im, socket, conversation } = setUp();
     const own = await im.chatManager.send(new PlainTextContent('mine'), group);
-    for (const seq of [1, 2]) socket.deliver({ message_seq: seq, stream_no: 's', stream_seq: seq });
-    expect(conversation.lastMessage?.streamSeq).toBe(1);
+    for (const stream_seq of [1, 2]) socket.deliver({ message_seq: 1, stream_no: 's', stream_seq });
+    const { streamSeq, streams } = conversation.lastMessage ?? {};
+    expect([streamSeq, streams?.map((chunk) => chunk.streamSeq)]).toEqual([1, [2]]);
     socket.acknowledge(own, 3);
     expect(conversation.lastMessage).toBe(own);
   });

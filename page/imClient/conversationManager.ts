@@ -2,6 +2,7 @@ import { CHANNEL_TYPE_PERSON, type ChannelRef } from './channelIds';
 import type { Clock } from './clock';
 import type { ImConfig } from './config';
 import { BuiltInContentType } from './contents';
+import { endWithStored, endWithUnsent, forgetMessages, lastMessagesOf } from './lastMessages';
 import { Listeners, type Unsubscribe } from './listeners';
 import {
   type Channel,
@@ -11,7 +12,9 @@ import {
   isSameStream,
   lastSeqOf,
   type Message,
+  setConversationUnread,
 } from './records';
+import { addStreamChunks } from './streams';
 
 export type ConversationListener = (conversation: ImConversation, action: ConversationAction) => void;
 
@@ -84,6 +87,22 @@ export class ConversationManager {
   /** The user has cleared the history up to there. The socket may still bring some of that. */
   noteCleared(channel: ChannelRef, upToSeq: number): void {
     this.#clearedUpTo.set(this.#keyOf(channel), upToSeq);
+    const conversation = this.findConversation(channel);
+    if (!conversation) return;
+    if (lastSeqOf(conversation) <= upToSeq) setConversationUnread(conversation, 0);
+    forgetMessages(conversation, (message) => this.isCleared(message));
+    this.#listeners.emit(conversation, ConversationAction.update);
+  }
+
+  /** The user has deleted a message, before which that other one is now the last of this space. */
+  noteDeleted(message: Message, replacement?: Message): void {
+    const conversation = this.findConversation(message.channel);
+    const isDeleted = ({ clientMsgNo }: Message) => clientMsgNo === message.clientMsgNo;
+    if (!conversation || !lastMessagesOf(conversation).some(isDeleted)) return;
+    forgetMessages(conversation, isDeleted);
+    if (replacement?.messageSeq) endWithStored(conversation, replacement, this.#isHere);
+    else if (replacement) endWithUnsent(conversation, replacement);
+    this.#listeners.emit(conversation, ConversationAction.update);
   }
 
   isCleared({ messageSeq, channel }: { messageSeq: number; channel: ChannelRef }): boolean {
@@ -93,18 +112,27 @@ export class ConversationManager {
   /** A message was received, or handed in for sending. */
   noteMessage(message: Message): void {
     const known = this.findConversation(message.channel);
+    if (known?.lastMessage && isSameStream(message, known.lastMessage)) {
+      addStreamChunks(known.lastMessage, message);
+      this.#listeners.emit(known, ConversationAction.update);
+      return;
+    }
+    const isStored = message.messageSeq > 0;
     // A sync can overtake the socket; then its count includes this message already.
-    if (message.messageSeq > 0 && message.messageSeq <= lastSeqOf(known)) return;
-    if (this.isCleared(message)) return;
+    if (isStored && message.messageSeq <= lastSeqOf(known)) return;
+    // What waits in another space shows only there.
+    if (this.isCleared(message) || !(isStored || this.#isHere(message))) return;
 
     const conversation = known ?? new ImConversation(this.#owner, message.channel);
-    if (!isSameStream(message, conversation.lastMessage)) this.#showAsLast(conversation, message);
+    if (isStored) endWithStored(conversation, message, this.#isHere);
+    else endWithUnsent(conversation, message);
     if (this.#countsAsUnread(message)) {
       const { extra } = conversation;
+      const isHere = this.#isHere(message);
       // From the first message of another space on, this space needs a count of its own.
-      if (this.#isPersonElsewhere(message)) extra.spaceUnread ??= conversation.unread;
+      if (!isHere) extra.spaceUnread ??= conversation.unread;
       conversation.unread += 1;
-      if (extra.spaceUnread !== undefined && this.#inCurrentSpace(message)) extra.spaceUnread += 1;
+      if (isHere && extra.spaceUnread !== undefined) extra.spaceUnread += 1;
     }
     conversation.reloadIsMentionMe();
     this.#moveToFront(conversation);
@@ -119,35 +147,10 @@ export class ConversationManager {
       if (message.messageSeq > 0) this.noteMessage(message);
       return;
     }
-    // While it waited others may have written, and the server has put it before or after them.
-    const { lastMessage: last, lastStored, extra } = conversation;
-    if (this.isCleared(message)) {
-      // A page had brought it before its acknowledgement came.
-      if (last === message) Object.assign(conversation, { lastMessage: lastStored, lastStored: undefined });
-      if (extra.spaceLastMessage === message) extra.spaceLastMessage = undefined;
-    } else if (
-      last === message &&
-      message.messageSeq > 0 &&
-      lastStored &&
-      lastSeqOf(conversation) > message.messageSeq
-    ) {
-      this.#showAsLast(conversation, lastStored);
-    } else if (!last || last === message || (last.messageSeq && last.messageSeq < message.messageSeq)) {
-      this.#showAsLast(conversation, message);
-    } else if (message.messageSeq > lastSeqOf(conversation)) {
-      conversation.lastStored = message;
-    }
+    if (this.isCleared(message)) forgetMessages(conversation, (last) => last === message);
+    else if (message.messageSeq > 0) endWithStored(conversation, message, this.#isHere);
+    else if (!conversation.lastMessage && this.#isHere(message)) endWithUnsent(conversation, message);
     this.#listeners.emit(conversation, ConversationAction.update);
-  }
-
-  #showAsLast(conversation: ImConversation, message: Message): void {
-    const { extra, lastMessage: before } = conversation;
-    if (before && this.#isPersonElsewhere(message) && this.#inCurrentSpace(before)) extra.spaceLastMessage = before;
-    if (message.messageSeq > 0) conversation.lastStored = undefined;
-    else if (before?.messageSeq) conversation.lastStored = before;
-    conversation.lastMessage = message;
-    conversation.timestamp = message.timestamp;
-    if (extra.spaceLastMessage && this.#inCurrentSpace(message)) extra.spaceLastMessage = message;
   }
 
   #keyOf({ channelType, channelID }: ChannelRef): string {
@@ -160,13 +163,10 @@ export class ConversationManager {
     return !send && header.reddot && !header.noPersist && contentType !== BuiltInContentType.rtcData && !isOpen;
   }
 
-  #inCurrentSpace(message: Message): boolean {
-    return this.#owner.config.provider.inCurrentSpaceCallback?.(message) ?? true;
-  }
-
-  #isPersonElsewhere(message: Message): boolean {
-    return message.channel.channelType === CHANNEL_TYPE_PERSON && !this.#inCurrentSpace(message);
-  }
+  /** Whether a message of a person's chat shows in the current space. All others are listed or not as a whole. */
+  readonly #isHere = (message: Message): boolean =>
+    message.channel.channelType !== CHANNEL_TYPE_PERSON ||
+    (this.#owner.config.provider.inCurrentSpaceCallback?.(message) ?? true);
 
   #moveToFront(conversation: ImConversation): void {
     if (this.conversations[0] === conversation) return;

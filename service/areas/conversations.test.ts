@@ -77,6 +77,27 @@ it('hides a deleted conversation until its next message', async () => {
   expect(await ann.conversation('design')).toMatchObject({ unread: 1 });
 });
 
+it('hides a direct chat in one space, up to the last message that the user knew of', async () => {
+  const [inAcme, inBlueLab] = [await as('ann', acme), await as('ann', blueLab)];
+  const write = (space_id: string) =>
+    service().message({ from: 'chen', channel_id: 'ann', channel_type: 1, payload: text('hi', { space_id }) });
+  await write(blueLab);
+  const { message_seq } = await write(acme);
+  await write(acme);
+  const hide = (upToSeq: number) => inAcme.delete(`conversations/chen/1?message_seq=${upToSeq}`);
+
+  await hide(message_seq);
+  expect(await inAcme.conversation('chen')).toMatchObject({ space_unread: 1 });
+  await hide(message_seq + 1);
+  await write(blueLab);
+  expect(await inAcme.conversation('chen')).toBeUndefined();
+  expect(await inBlueLab.conversation('chen')).toMatchObject({ space_unread: 2 });
+  // Another window may tell the count that it was closed with, and the next message brings back only itself.
+  await inAcme.put('conversation/clearUnread', { channel_id: 'chen', channel_type: 1, unread: 2 });
+  await write(acme);
+  expect(await inAcme.conversation('chen')).toMatchObject({ space_unread: 1 });
+});
+
 it('keeps drafts and settings for their owner alone', async () => {
   const [ann, bo] = [await as('ann'), await as('bo')];
   const { version } = await ann.post('conversations/design/2/extra', {

@@ -10,6 +10,11 @@ const MAX_RECENT_MESSAGES = 100;
 
 const channelInPath = ({ param }: Call): Channel => ({ id: param('id'), type: Number(param('type')) });
 
+/** Empty for a user who isn't in the space that the request names. */
+function currentSpaceOf({ service, spaceId, uid }: Call): string {
+  return isInSpace(service, spaceId, uid) ? spaceId : '';
+}
+
 export function conversationRoutes(api: Api): void {
   api.post('conversation/sync', ({ service, uid, query, body }) => {
     const spaceId = query.optionalText('space_id') ?? '';
@@ -18,15 +23,15 @@ export function conversationRoutes(api: Api): void {
   });
 
   api.put('conversation/clearUnread', (call) => {
-    const { service, uid, spaceId, body } = call;
-    setUnread(service, roomIn(call), uid, body.count('unread', 0), isInSpace(service, spaceId, uid) ? spaceId : '');
+    setUnread(call.service, roomIn(call), call.uid, call.body.count('unread', 0), currentSpaceOf(call));
   });
 
   // Open to those who were removed from the group too: the row is still in their list.
   api.delete('conversations/:id/:type', (call) => {
     const room = findRoom(call.service, call.uid, channelInPath(call));
     if (!room) throw notFound('channel');
-    deleteConversation(call.service, room, call.uid);
+    const upToSeq = call.query.optionalCount('message_seq');
+    deleteConversation(call.service, room, call.uid, { spaceId: currentSpaceOf(call), upToSeq });
   });
 
   api.post('conversations/:id/:type/extra', (call) => {

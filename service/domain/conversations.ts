@@ -38,8 +38,7 @@ const extras = table<ExtraRow>('conversationExtras');
 
 /** The conversation list of one space, or of all, newest first, with all that a client needs to draw it. */
 export function syncConversations(service: Service, uid: string, spaceId: string, messageCount: number) {
-  const all = conversationRooms(service, uid);
-  const shown = all.filter((room) => standsInSpace(room, uid, spaceId));
+  const shown = conversationRooms(service, uid, spaceId);
   const peers = new Set(shown.flatMap((room) => (room.kind === 'direct' ? [peerOf(room, uid)] : [])));
   const groups = new Set(shown.flatMap((room) => (room.kind === 'direct' ? [] : [room.group])));
   return {
@@ -52,7 +51,7 @@ export function syncConversations(service: Service, uid: string, spaceId: string
       space_id: group.spaceId,
       my_source_space_id: findMember(group, uid)?.sourceSpaceId ?? '',
     })),
-    space_unreads: unreadBySpace(service, all, uid),
+    space_unreads: unreadBySpace(service, conversationRooms(service, uid), uid),
   };
 }
 
@@ -60,8 +59,15 @@ export function syncConversations(service: Service, uid: string, spaceId: string
 export function conversationRooms(service: Service, uid: string, spaceId = ''): Room[] {
   return roomsOf(service, uid)
     .filter((room) => standsInSpace(room, uid, spaceId))
-    .filter((room) => lastSeqOf(service, room) > marksOf(service, room, uid).hiddenSeq)
+    .filter((room) => !isHidden(service, room, uid, spaceId))
     .sort((a, b) => newestId(service, b) - newestId(service, a));
+}
+
+function isHidden(service: Service, room: Room, uid: string, spaceId: string): boolean {
+  const { hiddenSeq, hiddenSeqInSpace } = marksOf(service, room, uid);
+  const upToSeq = Math.max(hiddenSeq, hiddenSeqInSpace?.[spaceId] ?? 0);
+  const later = service.store.messages.room(room.key).messages.slice(upToSeq);
+  return !later.some((message) => upToSeq === 0 || showsInSpace(room, message, spaceId));
 }
 
 function newest(service: Service, room: Room): StoredMessage | undefined {
@@ -131,10 +137,23 @@ export function setUnread(service: Service, room: Room, uid: string, count: numb
   roomCommand(service, room, 'unreadClear', { to: [uid], param });
 }
 
-export function deleteConversation(service: Service, room: Room, uid: string): void {
-  leaveUnread(service, room, uid, 0);
-  changeMarks(service, room, uid, { hiddenSeq: lastSeqOf(service, room) });
-  roomCommand(service, room, 'conversationDeleted', { to: [uid] });
+/**
+ * The user knew of the messages up to `upToSeq`, and stays with what has come after them. A direct chat stays in the other
+ * spaces.
+ */
+export function deleteConversation(
+  service: Service,
+  room: Room,
+  uid: string,
+  { spaceId = '', upToSeq = lastSeqOf(service, room) } = {},
+): void {
+  const later = [...newestFirst(service, room, uid, upToSeq)].findLast((each) => showsInSpace(room, each, spaceId));
+  const hiddenSeq = later ? later.seq - 1 : lastSeqOf(service, room);
+  const isInSpace = room.kind === 'direct' && spaceId !== '';
+  const hiddenSeqInSpace = { ...marksOf(service, room, uid).hiddenSeqInSpace, [spaceId]: hiddenSeq };
+  changeMarks(service, room, uid, isInSpace ? { hiddenSeqInSpace } : { hiddenSeq });
+  const param = { message_seq: hiddenSeq, ...(isInSpace && { space_id: spaceId }) };
+  roomCommand(service, room, 'conversationDeleted', { to: [uid], param });
 }
 
 export function savePosition(service: Service, room: Room, login: Login, position: Position): { version: number } {

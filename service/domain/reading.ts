@@ -16,6 +16,8 @@ export interface Marks {
   clearedSeq: number;
   /** The conversation was deleted at this point; a later message brings it back. */
   hiddenSeq: number;
+  /** The same for a direct chat, which is deleted in each space apart. */
+  hiddenSeqInSpace?: Record<string, number>;
 }
 
 const marks = table<Marks>('readingMarks');
@@ -51,15 +53,19 @@ export function* newestFirst(service: Service, room: Room, uid: string, afterSeq
   }
 }
 
-/** The unread messages, newest first: all of them, or those that show in one space. */
+/** The unread messages, newest first: all of them, or those that show in one space. Who hides a conversation has read it. */
 export function unreadMessages(service: Service, room: Room, uid: string, spaceId = ''): StoredMessage[] {
-  const { readSeq, readSeqInSpace, readSeqElsewhere = 0 } = marksOf(service, room, uid);
+  const marks = marksOf(service, room, uid);
+  const { readSeq, readSeqInSpace, readSeqElsewhere = 0, hiddenSeq, hiddenSeqInSpace = {} } = marks;
   const readIn = new Map(Object.entries(readSeqInSpace));
+  for (const [hiddenIn, seq] of Object.entries(hiddenSeqInSpace)) {
+    readIn.set(hiddenIn, Math.max(seq, readIn.get(hiddenIn) ?? readSeqElsewhere));
+  }
   // What shows in every space is read as soon as it was read in one.
   readIn.set('', Math.max(0, ...readIn.values()));
 
   const unread: StoredMessage[] = [];
-  for (const message of newestFirst(service, room, uid, readSeq)) {
+  for (const message of newestFirst(service, room, uid, Math.max(readSeq, hiddenSeq))) {
     const isRead = message.seq <= (readIn.get(spaceOfMessage(room, message)) ?? readSeqElsewhere);
     if (!isRead && countsAsUnread(room, message, uid, spaceId)) unread.push(message);
   }

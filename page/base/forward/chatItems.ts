@@ -1,14 +1,14 @@
+import { sortConversations } from '@/chat/store/conversationRules';
 import { getCurrentImConversationsDirectly } from '@/chat/store/currentImConversations';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { ConversationWrap } from '@/im/model/conversationWrap';
 import { parentGroupOf } from '@/im/model/quietChannels';
-import { shouldSkipChannelForSpace, shouldSkipPersonConversationForSpace } from '@/im/model/spaceRules';
+import { shouldSkipChannelForSpace, shouldSkipConversationForSpace } from '@/im/model/spaceRules';
 import type { ForwardItem } from '@/im/services/overlayHost';
 import { filterArchivedThreads } from '@/im/sidebar/archivedThreads';
 import { spaceMapKeyOf } from '@/imClient/channelIds';
-import type { ChannelInfo, ImConversation } from '@/imClient/records';
+import type { ChannelInfo } from '@/imClient/records';
 import { mergeForwardSources, nestThreads, toForwardItem } from './forwardItems';
-
-const pinOf = ({ channelInfo }: ImConversation) => Number(Boolean(channelInfo?.top));
 
 /** The current space's conversations, pinned and newest first, then the user's groups that have none. */
 export function readChatItems(groups: readonly ChannelInfo[]): ForwardItem[] {
@@ -18,14 +18,14 @@ export function readChatItems(groups: readonly ChannelInfo[]): ForwardItem[] {
   const threadParents = new Set(held.map(({ channel }) => parentGroupOf(channel)?.channelID));
   const groupInfos = new Map(groups.map((info) => [info.channel.getChannelKey(), info]));
 
-  const items = filterArchivedThreads(held)
-    .filter((each) => !shouldSkipChannelForSpace(each.channel) && !shouldSkipPersonConversationForSpace(each))
-    .sort((a, b) => pinOf(b) - pinOf(a) || b.timestamp - a.timestamp)
-    .map(({ channel, channelInfo }) => ({
+  const inSpace = filterArchivedThreads(held).filter((each) => !shouldSkipConversationForSpace(each));
+  const items = sortConversations(inSpace.map((each) => new ConversationWrap(each))).map(
+    ({ channel, channelInfo }) => ({
       ...toForwardItem(channel, channelInfo ?? groupInfos.get(channel.getChannelKey())),
       hasThreads: threadParents.has(channel.channelID),
       parentChannelID: parentGroupOf(channel)?.channelID,
-    }));
+    }),
+  );
   const chats = items.filter(({ isThread }) => !isThread);
   const threads = items.filter(({ isThread }) => isThread);
   return nestThreads(mergeForwardSources(chats, groupItems), threads);

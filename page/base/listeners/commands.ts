@@ -1,8 +1,8 @@
 // Only the service can send a command: the IM client never reads one out of a message.
 import {
   findCurrentImConversation,
+  hideCurrentImConversation,
   notifyCurrentImConversationListeners,
-  removeCurrentImConversation,
   syncCurrentImConversationExtra,
 } from '@/chat/store/currentImConversations';
 import { ZERuv } from '@/framework/app/ZERuv';
@@ -10,11 +10,13 @@ import { getCurrentImChannelInfo, notifyCurrentImChannelInfoListeners } from '@/
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { FriendApplyState } from '@/framework/people/friendApplies';
 import { EndpointCategory } from '@/framework/registry/endpointKeys';
+import { isCommandOfOtherSpace } from '@/im/model/spaceRules';
 import { TypingManager } from '@/im/services/typingManager';
 import { applyUnreadClear } from '@/im/services/unreadClear';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
-import { textOf } from '@/imClient/contents';
+import { finiteNumberOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
+import { lastMessagesOf } from '@/imClient/lastMessages';
 import { Channel, type CommandMessage, ConversationAction } from '@/imClient/records';
 import { playFriendRequestTone } from '../alerts/tone';
 import { quickMuteStore } from '../quickMute/quickMuteStore';
@@ -32,7 +34,7 @@ const HANDLERS: Record<string, Handler> = {
   typing: (param) => TypingManager.shared.addTyping(channelIn(param), textOf(param.from_uid), textOf(param.from_name)),
   groupAvatarUpdate,
   unreadClear: (_, command) => applyUnreadClear(command),
-  conversationDeleted: (param) => removeCurrentImConversation(channelIn(param)),
+  conversationDeleted,
   friendRequest,
   friendAccept,
   friendDeleted: resyncContacts,
@@ -49,12 +51,21 @@ export function onCommand(command: CommandMessage): void {
   if (Object.hasOwn(HANDLERS, cmd)) HANDLERS[cmd]?.(param, command);
 }
 
+/** Without its space, only the service can tell whether a person's row has gone from this one. */
+function conversationDeleted(param: JsonObject): void {
+  const channel = channelIn(param);
+  const isPerson = channel.channelType === CHANNEL_TYPE_PERSON;
+  if (isPerson && isCommandOfOtherSpace(param, ZERuv.shared)) return;
+  if (isPerson && ZERuv.shared.currentSpaceId && !param.space_id) ZERuv.mittBus.emit('conversations-outdated');
+  else hideCurrentImConversation(channel, finiteNumberOf(param.message_seq));
+}
+
 function messageRevoke(param: JsonObject, { channel, fromUID }: CommandMessage): void {
   const conversation = findCurrentImConversation(channel);
   if (!conversation) return;
-  // A person chat may show another message than its last one: the last one of this space.
-  const shown = [conversation.lastMessage, conversation.extra.spaceLastMessage].filter((last) => last !== undefined);
-  const revoked = shown.filter(({ messageID }) => messageID && messageID === String(param.message_id));
+  const revoked = lastMessagesOf(conversation).filter(
+    ({ messageID }) => messageID && messageID === String(param.message_id),
+  );
   for (const message of revoked) {
     message.remoteExtra.revoke = true;
     message.remoteExtra.revoker = fromUID;
@@ -87,8 +98,7 @@ function onlineStatus(param: JsonObject): void {
 }
 
 function friendRequest(param: JsonObject, { timestamp }: CommandMessage): void {
-  const { currentSpaceId } = ZERuv.shared;
-  if (param.space_id && currentSpaceId && param.space_id !== currentSpaceId) return;
+  if (isCommandOfOtherSpace(param, ZERuv.shared)) return;
   ZERuv.shared.addFriendApply({
     uid: textOf(param.apply_uid),
     to_name: textOf(param.apply_name),

@@ -1,9 +1,9 @@
-import { isOfOtherSpace } from '@/chat/store/conversationRules';
 import { getCurrentImConversationsDirectly } from '@/chat/store/currentImConversations';
 import { subscribeBus } from '@/framework/app/bus';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { ConversationWrap } from '@/im/model/conversationWrap';
 import { isChannelMuted, isInactiveThread } from '@/im/model/quietChannels';
+import { shouldSkipConversationForSpace } from '@/im/model/spaceRules';
 import { addImChannelInfoListener } from '@/imClient/cache/channelInfo';
 import type { ImClient } from '@/imClient/ImClient';
 import type { Unsubscribe } from '@/imClient/listeners';
@@ -16,7 +16,8 @@ export function effectiveUnreadCounts(): number[] {
     const { channel } = conversation;
     const { unread } = new ConversationWrap(conversation);
     if (!Number.isFinite(unread) || unread <= 0) continue;
-    if (!isOfOtherSpace(conversation) && !isChannelMuted(channel) && !isInactiveThread(channel)) counts.push(unread);
+    if (!shouldSkipConversationForSpace(conversation) && !isChannelMuted(channel) && !isInactiveThread(channel))
+      counts.push(unread);
   }
   return counts;
 }

@@ -4,6 +4,7 @@ import { resetApp } from '@/framework/testing/testApp';
 import { createPageConversationEnv } from '@/im/conversation/conversationEnv';
 import { reportUnread } from '@/im/conversation/unread/unreadReport';
 import { ConversationWrap } from '@/im/model/conversationWrap';
+import { applyUnreadClear } from '@/im/services/unreadClear';
 import type { ConversationProvider } from '@/im/sources/conversationProvider';
 import { setConversationUnread } from '@/imClient/records';
 import { person, startFakeSession } from '../testing/fakeSession';
@@ -63,6 +64,24 @@ test('"Mark as read" has the last word over the count with which the chat was cl
   await vi.advanceTimersByTimeAsync(60_000);
   await marked;
   expect(mark.mock.calls.map(([, count]) => count)).toEqual([1, 0]);
+});
+
+test('another count that the service tells during "Mark as read" holds', async () => {
+  const { im, connect } = startFakeSession();
+  const socket = connect();
+  socket.deliver(fromBo(1));
+  im.chatManager.addCommandListener((command) => applyUnreadClear(command));
+  const tell = (unread: number) => {
+    const param = { channel_id: 'bo', channel_type: 1, space_id: 'A', message_seq: 1, unread };
+    socket.receive({ t: 'command', cmd: 'unreadClear', param, timestamp: 1 });
+  };
+  ZERuv.conversationProvider = {
+    // Another window has set its own after that of this one.
+    markConversationUnread: async () => [0, 1].forEach(tell),
+  } as Partial<ConversationProvider> as ConversationProvider;
+  const [conversation] = im.conversationManager.conversations;
+  if (conversation) await markAsRead(new ConversationWrap(conversation));
+  expect(conversation?.unread).toBe(1);
 });
 
 test('a count that is told while the chat is being hidden never comes after that', async () => {

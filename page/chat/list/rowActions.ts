@@ -1,5 +1,5 @@
 // What a row's menu does. A failure shows a toast and leaves the list as it was.
-import { hideConversation, muteChannelSetting, topChannelSetting } from '@/contacts/operations/settingOperations';
+import { muteChannelSetting, topChannelSetting } from '@/contacts/operations/settingOperations';
 import { channelOpenedTrackPayload } from '@/framework/analytics/channelOpened';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
@@ -10,21 +10,15 @@ import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { pageScope } from '@/im/model/imScope';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { isMessageAuthorAi } from '@/im/services/messageClasses';
+import { adoptUnread, readUnreadClear } from '@/im/services/unreadClear';
 import { getBrowserUnreadConversationSync } from '@/im/services/unreadConversationSync';
 import { CHANNEL_TYPE_THREAD, stripSpacePrefix } from '@/imClient/channelIds';
-import {
-  type Channel,
-  ConversationAction,
-  type ImConversation,
-  lastSeqOf,
-  ReminderType,
-  setConversationUnread,
-} from '@/imClient/records';
+import { type Channel, type CommandMessage, ConversationAction, lastSeqOf, ReminderType } from '@/imClient/records';
 import { attempt } from '../sidebar/attempt';
 import {
   findCurrentImConversation,
+  hideCurrentImConversation,
   notifyCurrentImConversationListeners,
-  removeCurrentImConversation,
 } from '../store/currentImConversations';
 
 declare module '@/framework/app/bus' {
@@ -49,9 +43,11 @@ export function setPinned(channel: Channel, top: boolean): Promise<boolean> {
       if (channel.channelType !== CHANNEL_TYPE_THREAD) return;
       const info = getCurrentImChannelInfo(channel);
       if (info) info.top = top;
-      changeConversation(channel, ({ extra }) => {
-        extra.top = Number(top);
-      });
+      // Looked up anew, since a sync may have replaced the record during the request.
+      const conversation = findCurrentImConversation(channel);
+      if (!conversation) return;
+      conversation.extra.top = Number(top);
+      notifyCurrentImConversationListeners(conversation, ConversationAction.update);
     },
   );
 }
@@ -68,38 +64,44 @@ export function setMuted(channel: Channel, mute: boolean): Promise<boolean> {
 export function markAsRead({ channel, reminders }: ConversationWrap): Promise<boolean> {
   const mentions = reminders.filter(({ reminderType, done }) => reminderType === ReminderType.mentionMe && !done);
   const upToSeq = knownSeqOf(channel);
+  const im = currentImRuntime();
+  let isTold = false;
+  const noteCommand = (command: CommandMessage) => {
+    isTold ||= channel.isEqual(readUnreadClear(command, pageScope));
+  };
   return attempt(
     'base.conversationList.error.clearUnreadFailed',
-    () => overrule(channel, (clearUnread) => clearUnread()),
     () => {
-      // Whether a later message counts, only the service's own command can tell.
-      if (knownSeqOf(channel) <= upToSeq) {
-        changeConversation(channel, (conversation) => setConversationUnread(conversation, 0));
+      const stop = im.chatManager.addCommandListener(noteCommand);
+      return overrule(channel, (clearUnread) => clearUnread()).finally(stop);
+    },
+    () => {
+      // The service tells every window itself, also whether a later message counts, or another count from elsewhere.
+      if (!isTold) {
+        adoptUnread(channel, { unread: 0, upToSeq }, pageScope);
+        publishUnreadCleared(channel, upToSeq);
       }
       updateFollowingUnread(channel);
-      publishUnreadCleared(channel, upToSeq);
       reloadFollowingSidebar();
-      return currentImRuntime().reminderManager.done(mentions.map(({ reminderID }) => reminderID));
+      return im.reminderManager.done(mentions.map(({ reminderID }) => reminderID));
     },
   );
 }
 
+/** Takes a conversation out of the list until its next message. Nothing changes here unless the service agreed. */
 export function hideChat(channel: Channel): Promise<boolean> {
-  const isCurrent = captureCurrentImConversationSyncContext();
   const upToSeq = knownSeqOf(channel);
   // The same person may have a row in the space that the user has gone to in the meantime.
-  const here = (step: (channel: Channel) => unknown) => async () => isCurrent() && step(channel);
-  const hide = (clearUnread: () => Promise<void>) =>
-    hideConversation(channel, {
-      clearUnread,
-      deleteConversation: here(() => ZERuv.conversationProvider?.deleteConversation(channel)),
-      // A later message has brought it back.
-      removeLocalConversation: here(() => knownSeqOf(channel) <= upToSeq && removeCurrentImConversation(channel)),
-      updateFollowingUnread: here(updateFollowingUnread),
-      publishUnreadCleared: here(() => publishUnreadCleared(channel, upToSeq)),
-      reloadFollowingSidebar,
-    });
-  return attempt('base.conversationList.error.hideFailed', () => overrule(channel, hide));
+  const isCurrent = captureCurrentImConversationSyncContext();
+  const hide = async (clearUnread: () => Promise<void>) => {
+    await clearUnread();
+    if (isCurrent()) await ZERuv.conversationProvider?.deleteConversation(channel, upToSeq);
+    if (!isCurrent()) return;
+    hideCurrentImConversation(channel, upToSeq);
+    updateFollowingUnread(channel);
+    publishUnreadCleared(channel, upToSeq);
+  };
+  return attempt('base.conversationList.error.hideFailed', () => overrule(channel, hide), reloadFollowingSidebar);
 }
 
 /** The count with which the chat was closed may still be on its way, and the user in another space once it is there. */
@@ -114,14 +116,6 @@ function overrule(channel: Channel, act: (clearUnread: () => Promise<void>) => P
 /** The newest message that this window has heard of. More may arrive during a request. */
 function knownSeqOf(channel: Channel): number {
   return lastSeqOf(findCurrentImConversation(channel));
-}
-
-/** Looked up anew, since a sync may have replaced the record during the request. */
-function changeConversation(channel: Channel, change: (conversation: ImConversation) => void): void {
-  const conversation = findCurrentImConversation(channel);
-  if (!conversation) return;
-  change(conversation);
-  notifyCurrentImConversationListeners(conversation, ConversationAction.update);
 }
 
 const cleared = ({ channelID, channelType }: Channel) => ({ channelId: channelID, channelType, unread: 0 });

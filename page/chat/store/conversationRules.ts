@@ -1,10 +1,11 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
-import { shouldSkipChannelForSpace, shouldSkipPersonConversationForSpace } from '@/im/model/spaceRules';
+import { shouldSkipConversationForSpace } from '@/im/model/spaceRules';
 import { ProhibitwordsService } from '@/im/services/prohibitwordsService';
 import { isConversationPinned } from '@/im/sidebar/pins';
 import { CHANNEL_TYPE_GROUP, owningGroupOf, spaceMapKeyOf } from '@/imClient/channelIds';
-import type { ImConversation, Message } from '@/imClient/records';
+import { lastMessagesOf } from '@/imClient/lastMessages';
+import type { ImConversation } from '@/imClient/records';
 
 const PIN_WEIGHT = 1e12;
 
@@ -16,24 +17,19 @@ export function sortConversations(list: readonly ConversationWrap[]): Conversati
     .map(({ wrap }) => wrap);
 }
 
-/** A person who wrote last in another space still belongs here as long as messages of this space are unread. */
-export function isOfOtherSpace(conversation: ImConversation): boolean {
-  if (shouldSkipChannelForSpace(conversation.channel)) return true;
-  return shouldSkipPersonConversationForSpace(conversation) && !conversation.extra.spaceUnread;
-}
-
-/** Masks the prohibited words of a conversation's last message. */
-export function maskPreview(message: Message | undefined): void {
-  if (!message) return;
-  const said = [message.content, message.remoteExtra.contentEdit];
-  if (said.filter((content) => ProhibitwordsService.shared.maskContent(content)).length > 0) message.revision++;
+/** Masks the prohibited words of the messages that a row may show. */
+export function maskPreview(conversation: ImConversation): void {
+  for (const message of lastMessagesOf(conversation)) {
+    const said = [message.content, message.remoteExtra.contentEdit];
+    if (said.filter((content) => ProhibitwordsService.shared.maskContent(content)).length > 0) message.revision++;
+  }
 }
 
 /** What the current space shows of a synced list. */
 export function prepareCurrentImConversationSnapshot(synced: readonly ImConversation[]): ImConversation[] {
   prefillSpaceMaps(synced);
-  const kept = synced.filter((conversation) => !isOfOtherSpace(conversation));
-  for (const { lastMessage } of kept) maskPreview(lastMessage);
+  const kept = synced.filter((conversation) => !shouldSkipConversationForSpace(conversation));
+  for (const conversation of kept) maskPreview(conversation);
   return kept;
 }
 

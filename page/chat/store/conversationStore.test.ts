@@ -2,6 +2,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
+import { forgetHistory } from '@/im/conversation/clearChannelMessages';
+import { pageScope } from '@/im/model/imScope';
 import { ProhibitwordsService } from '@/im/services/prohibitwordsService';
 import { notifyImChannelInfoListeners, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import { ConversationAction, type ImConversation, Message, setConversationUnread } from '@/imClient/records';
@@ -196,6 +198,16 @@ describe('syncing', () => {
     await syncs[0]?.answer([conversation(group('g1'), { lastMessage })]);
     await syncs[1]?.answer([conversation(group('g1'), { unread: 1 })]);
     expect([syncs.length, store.conversations[0]?.unread]).toEqual([2, 1]);
+  });
+
+  test('a sync that knows a history which was cleared meanwhile is made again', async () => {
+    const { conversation, syncs, connect } = session;
+    connect();
+    store.retain();
+    forgetHistory({ ...group('g1'), upToSeq: 5 }, pageScope);
+    await syncs[0]?.answer([conversation(group('g1'), { unread: 3 })]);
+    await syncs[1]?.answer([conversation(group('g1'))]);
+    expect([syncs.length, store.conversations[0]?.unread]).toEqual([2, 0]);
   });
 
   test('a sync from before the list was found outdated is made again', async () => {

@@ -222,7 +222,9 @@ export class CurrentImConversationStore {
     this.#cleanups.push(
       this.sdk.conversationManager.addConversationListener(gated(handlers.conversationListener)),
       addImChannelInfoListener(this.sdk, gated(handlers.channelListener)),
-      ZERuv.shared.addMessageDeleteListener(gated(handlers.messageDeleteListener)),
+      ZERuv.shared.addMessageDeleteListener(
+        gated((message, last) => this.sdk.conversationManager.noteDeleted(message, last)),
+      ),
     );
   }
 

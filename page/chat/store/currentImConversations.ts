@@ -1,5 +1,7 @@
 // The conversations of the page's IM client, whatever their space. The current space's list is the store's.
+import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { lastStoredInSpace } from '@/im/model/spaceRules';
 import type { ChannelRef } from '@/imClient/channelIds';
 import type { Channel, ConversationAction, ImConversation } from '@/imClient/records';
 
@@ -17,8 +19,12 @@ export function createCurrentEmptyImConversation(channel: Channel): ImConversati
   return manager().createEmptyConversation(channel);
 }
 
-export function removeCurrentImConversation(channel: ChannelRef): void {
-  manager().removeConversation(channel);
+/** The user has hidden it up to that message. Whether a later one has brought it back, the service knows. */
+export function hideCurrentImConversation(channel: ChannelRef, upToSeq = Number.POSITIVE_INFINITY): void {
+  const conversation = manager().findConversation(channel);
+  const lastSeq = (conversation && lastStoredInSpace(conversation)?.messageSeq) ?? 0;
+  if (lastSeq <= upToSeq) manager().removeConversation(channel);
+  else ZERuv.mittBus.emit('conversations-outdated');
 }
 
 export function notifyCurrentImConversationListeners(conversation: ImConversation, action: ConversationAction): void {

@@ -1,7 +1,6 @@
 // @vitest-environment node
 import { afterEach, expect, test, vi } from 'vitest';
 import { resetApp } from '@/framework/testing/testApp';
-import { PlainTextContent } from '@/imClient/contents';
 import { ConversationAction, Message, MessageStatus, setConversationUnread } from '@/imClient/records';
 import { person, startFakeSession } from '../testing/fakeSession';
 import { SyncJournal } from './mergeSync';
@@ -53,25 +52,57 @@ test.each<[string, Step[], [seq: number, unread: number] | undefined, unknown]>(
 });
 
 test.each([
+  ['the answer', 5, 7, 7],
+  ['this window', 5, 4, 5],
+])(
+  'behind a later one of another space, the last message of this space is the one that %s knows',
+  (_, live, answered, last) => {
+    const { im, connect, conversation } = startFakeSession();
+    im.config.provider.inCurrentSpaceCallback = ({ messageSeq }) => messageSeq !== 8;
+    const socket = connect();
+    const journal = new SyncJournal([]);
+    im.conversationManager.addConversationListener(journal.note);
+    for (const [message_seq, space_id] of [
+      [live, 'A'],
+      [8, 'B'],
+    ] as const) {
+      socket.deliver({ channel_id: 'bo', channel_type: 1, message_seq, payload: { type: 1, space_id } });
+    }
+    const lastMessage = Object.assign(new Message(bo), { messageSeq: answered });
+    const [merged] = journal.merge([conversation(bo, { lastMessage })]);
+    expect([merged?.lastMessage?.messageSeq, merged?.extra.spaceLastMessage?.messageSeq]).toEqual([8, last]);
+  },
+);
+
+test('a chat that was hidden in another window comes back with only what was written since', () => {
+  const { im, connect, conversation } = startFakeSession();
+  im.config.provider.inCurrentSpaceCallback = () => false;
+  const lastMessage = Object.assign(new Message(bo), { messageSeq: 5 });
+  const live = conversation(bo, { lastMessage, unread: 3, extra: { spaceUnread: 3 } });
+  im.conversationManager.conversations = [live];
+  const journal = new SyncJournal([live]);
+  im.conversationManager.addConversationListener(journal.note);
+  connect().deliver({ channel_id: 'bo', channel_type: 1, message_seq: 6, payload: { type: 1, space_id: 'B' } });
+  expect(journal.merge([])).toMatchObject([
+    { unread: 1, lastMessage: { messageSeq: 6 }, extra: { spaceUnread: 0, spaceLastMessage: undefined } },
+  ]);
+});
+
+test.each([
   ['stays the last one', 5, undefined],
   ['is the answer’s last one', 6, 'mine'],
 ])('a message that is being sent %s', (_, messageSeq, clientMsgNo) => {
   const { conversation } = startFakeSession();
   const waiting = Object.assign(new Message(bo), { clientMsgNo: 'mine', status: MessageStatus.waiting });
   const stored = Object.assign(new Message(bo), { messageSeq, clientMsgNo });
-  const journal = new SyncJournal([conversation(bo, { lastMessage: waiting })]);
+  const journal = new SyncJournal([conversation(bo, { lastMessage: waiting, unread: 2 })]);
   const [answered] = journal.merge([conversation(bo, { lastMessage: stored })]);
   const [begun] = journal.merge([]);
-  expect([answered?.lastMessage, begun?.lastMessage]).toEqual([clientMsgNo ? stored : waiting, waiting]);
-});
-
-test('a message that is being sent in another space leaves the last one of this space', () => {
-  const { conversation } = startFakeSession();
-  const content = Object.assign(new PlainTextContent(), { contentObj: { space_id: 'B' } });
-  const waiting = Object.assign(new Message(bo, content), { status: MessageStatus.waiting });
-  const stored = Object.assign(new Message(bo), { messageSeq: 5 });
-  const journal = new SyncJournal([conversation(bo, { lastMessage: waiting })]);
-  expect(journal.merge([conversation(bo, { lastMessage: stored })])[0]?.lastMessage).toBe(stored);
+  expect([answered?.lastMessage, begun?.lastMessage, begun?.unread]).toEqual([
+    clientMsgNo ? stored : waiting,
+    waiting,
+    0,
+  ]);
 });
 
 test('a message that the answer knows as revoked stays so, though it comes here only now', () => {

@@ -1,7 +1,8 @@
 // The service may have read its answer at any moment of a sync. Sequence numbers tell what of the meantime it lacks.
 
 import { type ImScope, pageScope } from '@/im/model/imScope';
-import { isFromOtherSpace } from '@/im/model/spaceRules';
+import { isFromOtherSpace, lastStoredInSpace } from '@/im/model/spaceRules';
+import { endWithUnsent, forgetMessages, lastStoredOf } from '@/imClient/lastMessages';
 import {
   ConversationAction,
   type ImConversation,
@@ -24,6 +25,8 @@ interface State {
 /** What has happened to one conversation since the sync was asked for. */
 interface Meantime {
   live: ImConversation;
+  /** Its last message before the sync. */
+  knownSeq: number;
   highestSeq: number;
   /** The service's last count knew of everything up to here. */
   countedUpTo: number;
@@ -31,8 +34,6 @@ interface Meantime {
   counted: { seq: number; inSpace: boolean }[];
   changed: Set<'lastMessage' | 'unread' | 'draft' | 'top'>;
   removed: boolean;
-  /** The last message belongs to another space. */
-  endsElsewhere: boolean;
 }
 
 const NOTHING: State = { seq: 0, unread: 0, spaceUnread: 0, draft: '', top: 0 };
@@ -66,7 +67,6 @@ export class SyncJournal {
     const { counted, changed }: Pick<Meantime, 'counted' | 'changed'> = meantime ?? { counted: [], changed: new Set() };
     const highestSeq = Math.max(meantime?.highestSeq ?? before.seq, now.seq);
     const removed = action === ConversationAction.remove;
-    const endsElsewhere = isFromOtherSpace(live.channel, now.lastMessage, this.#scope);
 
     if (action === ConversationAction.add || now.lastMessage !== before.lastMessage || now.seq !== before.seq) {
       changed.add('lastMessage');
@@ -75,14 +75,14 @@ export class SyncJournal {
     if (removed || isRecount || now.unread < before.unread || now.spaceUnread < before.spaceUnread) {
       changed.add('unread');
     } else if (now.unread > before.unread) {
-      counted.push({ seq: now.seq, inSpace: !endsElsewhere });
+      counted.push({ seq: now.seq, inSpace: !isFromOtherSpace(live.channel, lastStoredOf(live), this.#scope) });
     }
     if (now.draft !== before.draft) changed.add('draft');
     if (now.top !== before.top) changed.add('top');
 
     this.#states.set(key, removed ? NOTHING : now);
-    const { countedUpTo = 0 } = meantime ?? {};
-    this.#meantimes.set(key, { live, highestSeq, countedUpTo, counted, changed, removed, endsElsewhere });
+    const { knownSeq = before.seq, countedUpTo = 0 } = meantime ?? {};
+    this.#meantimes.set(key, { live, knownSeq, highestSeq, countedUpTo, counted, changed, removed });
   };
 
   /**
@@ -104,11 +104,11 @@ export class SyncJournal {
       if (!meantime) return true;
       unanswered.delete(keyOf(conversation));
       if (meantime.removed) return stateOf(conversation).seq > meantime.highestSeq;
-      catchUp(conversation, meantime);
+      catchUp(conversation, meantime, this.#scope);
       return true;
     });
     const begun = [...unanswered.values()].filter(({ removed, changed }) => !removed && changed.has('lastMessage'));
-    const merged = [...begun.map(({ live }) => live), ...kept];
+    const merged = [...begun.map(beginAnew), ...kept];
     return [...this.#putUnsentLast(merged), ...merged];
   }
 
@@ -123,24 +123,33 @@ export class SyncJournal {
     return [...lives].flatMap(([key, live]) => {
       const { lastMessage: unsent } = live;
       if (!unsent || unsent.messageSeq > 0 || unsent.status === MessageStatus.normal) return [];
-      if (isFromOtherSpace(live.channel, unsent, this.#scope)) return [];
       const conversation = byKey.get(key);
-      if (!conversation) return live;
+      if (!conversation) return beginAnew({ live, knownSeq: lastSeqOf(live), counted: [], changed: new Set() });
       const isAnswered = conversation.lastMessage?.clientMsgNo === unsent.clientMsgNo;
       const isPassed = unsent.status === MessageStatus.failed && lastSeqOf(conversation) > lastSeqOf(live);
       if (conversation === live || isAnswered || isPassed) return [];
-      // The one that shows here, if the server turns out to have stored the user's before it.
-      conversation.lastStored = conversation.extra.spaceLastMessage ?? conversation.lastMessage;
-      conversation.lastMessage = unsent;
-      conversation.timestamp = unsent.timestamp;
-      conversation.extra.spaceLastMessage = undefined;
+      endWithUnsent(conversation, unsent);
       return [];
     });
   }
 }
 
-function catchUp(synced: ImConversation, meantime: Meantime): void {
-  const { live, highestSeq, countedUpTo, counted, changed, endsElsewhere } = meantime;
+/** The answer lacks a conversation that was hidden in another window, and only what has come since brings it back. */
+function beginAnew({
+  live,
+  knownSeq,
+  counted,
+  changed,
+}: Pick<Meantime, 'live' | 'knownSeq' | 'counted' | 'changed'>): ImConversation {
+  forgetMessages(live, ({ messageSeq }) => messageSeq > 0 && messageSeq <= knownSeq);
+  if (changed.has('unread')) return live;
+  live.unread = counted.length;
+  if (live.extra.spaceUnread !== undefined) live.extra.spaceUnread = counted.filter(({ inSpace }) => inSpace).length;
+  return live;
+}
+
+function catchUp(synced: ImConversation, meantime: Meantime, scope: ImScope): void {
+  const { live, highestSeq, countedUpTo, counted, changed } = meantime;
   const { extra } = synced;
   const answered = stateOf(synced);
   // An answer with a message that has not arrived here yet was read after all that has.
@@ -163,11 +172,10 @@ function catchUp(synced: ImConversation, meantime: Meantime): void {
   const isRevokedInAnswer = synced.lastMessage?.remoteExtra.revoke && last?.messageID === synced.lastMessage.messageID;
   const knowsMore = changed.has('lastMessage') && !isChunkOfAnswer && !isRevokedInAnswer;
   if (isBehind && (knowsMore || last?.remoteExtra.revoke)) {
-    // A person's chat shows its last message of this space, which may be the one that is replaced here.
-    const shown = extra.spaceLastMessage ?? synced.lastMessage;
-    const { spaceLastMessage: held } = live.extra;
-    const isNewer = (shown?.messageSeq ?? 0) > (held?.messageSeq ?? 0);
-    extra.spaceLastMessage = endsElsewhere && isNewer ? shown : held;
+    // The answer may know a later message of this space than the one held here, and may be replaced by one of another.
+    const [shown, { spaceLastMessage: held }] = [lastStoredInSpace(synced, scope), live.extra];
+    const later = (shown?.messageSeq ?? 0) > (held?.messageSeq ?? 0) ? shown : held;
+    extra.spaceLastMessage = isFromOtherSpace(live.channel, last, scope) ? later : undefined;
     synced.lastMessage = last;
     synced.timestamp = last?.timestamp ?? live.timestamp;
   }

@@ -1,7 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { ConversationWrap } from '@/im/model/conversationWrap';
 import { threadStatusOf } from '@/im/model/quietChannels';
-import { shouldSkipChannelForSpace, spaceIdOfMessage } from '@/im/model/spaceRules';
+import { shouldSkipChannelForSpace, shouldSkipConversationForSpace } from '@/im/model/spaceRules';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { insist } from '@/im/services/insist';
 import {
@@ -15,8 +15,8 @@ import {
 } from '@/imClient/channelIds';
 import { systemClock } from '@/imClient/clock';
 import type { ImClient } from '@/imClient/ImClient';
-import { Channel, type ChannelInfo, ConversationAction, type ImConversation, type Message } from '@/imClient/records';
-import { isOfOtherSpace, maskPreview } from './conversationRules';
+import { Channel, type ChannelInfo, ConversationAction, type ImConversation } from '@/imClient/records';
+import { maskPreview } from './conversationRules';
 import { createOwnedChannelInfoFetcher } from './ownedChannelInfoFetcher';
 
 /** As much of the conversation store as the handlers work on. */
@@ -62,11 +62,11 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
   }
 
   /** Always in a new wrapper: records change in place, so the wrapper's identity is what tells a row to redraw. */
-  function list(conversation: ImConversation): ConversationWrap {
+  function list(conversation: ImConversation): void {
+    maskPreview(conversation);
     const wrap = new ConversationWrap(conversation);
     const index = store.conversations.findIndex((listed) => listed.isEqual(wrap));
     store.conversations = index < 0 ? [wrap, ...store.conversations] : store.conversations.with(index, wrap);
-    return wrap;
   }
 
   /** The group waits until its channel information tells its space. */
@@ -93,8 +93,7 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
       }
     }
     learnSpaceOfThread(channel);
-    if (isOfOtherSpace(conversation)) return;
-    maskPreview(conversation.lastMessage);
+    if (shouldSkipConversationForSpace(conversation)) return;
     list(conversation);
     store.sortConversations();
     store.publish('data');
@@ -111,8 +110,8 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
     }
     learnSpaceOfThread(channel);
 
-    if (!hasUnknownSpace && isOfOtherSpace(conversation)) {
-      // The person wrote last in another space. The row keeps its place, but its count here may have changed.
+    if (!hasUnknownSpace && shouldSkipConversationForSpace(conversation)) {
+      // Nothing is left here of a chat that goes on in another space. Its row stays until the next sync.
       if (!listed || !isPerson) return;
       list(conversation);
       store.publish('data');
@@ -122,10 +121,7 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
     // A person who wrote in another space first is known to the IM client, so their first message here is no "add".
     if (listed || (isPerson && manager.findConversation(channel))) {
       if (channel.channelType === CHANNEL_TYPE_THREAD && listed?.extra.top === 1) extra.top = 1;
-      const { currentSpaceId } = ZERuv.shared;
-      const sentIn = spaceIdOfMessage(conversation.lastMessage);
-      if (!currentSpaceId || !sentIn || sentIn === currentSpaceId) extra.spaceLastMessage = undefined;
-      maskPreview(list(conversation).lastMessage);
+      list(conversation);
     }
     store.sortConversations();
     store.publish('update');
@@ -148,7 +144,6 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
     if (!candidate || shouldSkipChannelForSpace(channel)) return;
 
     if (!known) manager.conversations = [candidate, ...manager.conversations];
-    maskPreview(candidate.lastMessage);
     list(candidate);
     store.sortConversations();
     store.publish('data');
@@ -194,18 +189,6 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
       } else if (channel.channelType === CHANNEL_TYPE_GROUP) {
         admitGroup(channel, isCurrent);
       }
-    },
-
-    messageDeleteListener(message: Message, replacement?: Message): void {
-      const conversation = manager.findConversation(message.channel);
-      if (!conversation) return;
-      const isDeleted = (last: Message | undefined) => last?.clientMsgNo === message.clientMsgNo;
-      const { lastMessage, extra } = conversation;
-      // A person chat may show another message than its last one: the last one of this space.
-      if (!isDeleted(lastMessage) && !isDeleted(extra.spaceLastMessage)) return;
-      if (isDeleted(lastMessage)) conversation.lastMessage = replacement;
-      if (isDeleted(extra.spaceLastMessage)) extra.spaceLastMessage = replacement;
-      manager.notifyConversationListeners(conversation, ConversationAction.update);
     },
   };
 }

@@ -1,10 +1,13 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { onClearChannelMessages } from '@/im/conversation/clearChannelMessages';
 import { pageScope } from '@/im/model/imScope';
 import { readUnreadClear } from '@/im/services/unreadClear';
 import { applyPinnedThreadSnapshot, type PinnedChannel, PinnedService } from '@/im/sidebar/pins';
 import { addImChannelInfoListener, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import { channelKeyOf } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { ImClient } from '@/imClient/ImClient';
+import { lastMessagesOf } from '@/imClient/lastMessages';
 import { Channel, type ChannelInfo, type CommandMessage, type ImConversation, type Message } from '@/imClient/records';
 import { prepareCurrentImConversationSnapshot } from './conversationRules';
 import { syncCurrentImConversations } from './conversationSync';
@@ -23,7 +26,8 @@ const CHANGES = ['messageRevoke', 'unreadClear', 'conversationDeleted'];
 
 /**
  * One try to replace the IM client's conversations by the service's, together with what has arrived in the meantime.
- * False when it was overtaken, or has brought a conversation about which a command went by: it has to be made again.
+ * False when it was overtaken, or has brought a conversation about which a command went by or that was cleared meanwhile:
+ * it has to be made again.
  */
 export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise<boolean> {
   const authorityRevision = spaceUnreadStore.getAuthorityRevision();
@@ -44,6 +48,7 @@ export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise
   const stopNoting = [
     im.chatManager.addCommandListener(noteCommand),
     im.conversationManager.addConversationListener(journal.note),
+    onClearChannelMessages((cleared) => missed.add(channelKeyOf(cleared))),
     addImChannelInfoListener(im, (info) => newerInfos.set(info.channel.getChannelKey(), info)),
   ];
 
@@ -62,12 +67,8 @@ export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise
     if (result.spaceMemberships) spaceUnreadStore.replaceMemberships(result.spaceMemberships);
     if (result.spaceUnreads) spaceUnreadStore.replaceTotals(result.spaceUnreads, authorityRevision);
     onCommit(list);
-    const isOutdated = (last: Message | undefined) =>
-      last !== undefined && !last.remoteExtra.revoke && revoked.has(last.messageID);
-    return !list.some(
-      ({ channel, lastMessage, extra }) =>
-        missed.has(channel.getChannelKey()) || isOutdated(lastMessage) || isOutdated(extra.spaceLastMessage),
-    );
+    const isOutdated = ({ remoteExtra, messageID }: Message) => !remoteExtra.revoke && revoked.has(messageID);
+    return !list.some((each) => missed.has(each.channel.getChannelKey()) || lastMessagesOf(each).some(isOutdated));
   } finally {
     for (const stop of stopNoting) stop();
   }

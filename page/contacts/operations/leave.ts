@@ -2,39 +2,24 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import { EndpointID } from '@/framework/registry/endpointKeys';
+import { forgetHistory } from '@/im/conversation/clearChannelMessages';
 import { sendQueueOf } from '@/im/conversation/sending/sendQueue';
-import {
-  type Channel,
-  ConversationAction,
-  type ImConversation,
-  lastSeqOf,
-  setConversationUnread,
-} from '@/imClient/records';
+import { pageScope } from '@/im/model/imScope';
+import { toldToOwnWindows } from '@/im/services/unreadConversationSync';
+import { type Channel, type ImConversation, lastSeqOf } from '@/imClient/records';
 import { trackedChannel } from './settingOperations';
 
 /** What is written during the request is not part of what the user wanted to be rid of. */
 export async function clearChannelSettingMessages(channel: Channel): Promise<void> {
-  const conversations = currentImRuntime().conversationManager;
-  const provider = ZERuv.conversationProvider;
-  const known = conversations.findConversation(channel);
-  const upToSeq = await lastSeqToClear(channel, known);
-  await provider?.clearConversationMessages({ channel, lastMessage: { messageSeq: upToSeq } });
+  const upToSeq = await lastSeqToClear(channel, currentImRuntime().conversationManager.findConversation(channel));
+  const cleared = { channelID: channel.channelID, channelType: channel.channelType, upToSeq };
+  const clearing = ZERuv.conversationProvider?.clearConversationMessages({
+    channel,
+    lastMessage: { messageSeq: upToSeq },
+  });
+  await toldToOwnWindows(Promise.resolve(clearing), { cleared });
   Zoz.shared.track('conversation_cleared', trackedChannel(channel));
-  conversations.noteCleared(channel, upToSeq);
-  // A sync may have replaced the record during the request.
-  const cleared = conversations.findConversation(channel);
-  if (cleared && lastSeqOf(cleared) <= upToSeq) {
-    // What the user is still sending comes after all that is gone.
-    if (cleared.lastMessage?.messageSeq) cleared.lastMessage = undefined;
-    cleared.lastStored = undefined;
-    setConversationUnread(cleared, 0);
-    conversations.notifyConversationListeners(cleared, ConversationAction.update);
-  } else if (cleared?.unread) {
-    // Some of the unread messages may be gone, and some are new.
-    ZERuv.mittBus.emit('conversations-outdated');
-  }
-  ZERuv.endpointManager.invoke(EndpointID.clearChannelMessages, { ...channel, upToSeq });
+  forgetHistory(cleared, pageScope);
 }
 
 /**

@@ -108,25 +108,6 @@ function catchUp(refresh: Promise<unknown>): void {
   refresh.catch((failure) => console.warn('[ChannelSetting] the refresh after a change failed', failure));
 }
 
-interface HideRuntime {
-  clearUnread(channel: Channel): Promise<unknown>;
-  deleteConversation(channel: Channel): Promise<unknown>;
-  removeLocalConversation(channel: Channel): void;
-  updateFollowingUnread(channel: Channel): void;
-  publishUnreadCleared(channel: Channel): void;
-  reloadFollowingSidebar(): void;
-}
-
-/** Takes a conversation out of the list until its next message. Nothing changes here unless the service agreed. */
-export async function hideConversation(channel: Channel, runtime: HideRuntime): Promise<void> {
-  await runtime.clearUnread(channel);
-  await runtime.deleteConversation(channel);
-  runtime.removeLocalConversation(channel);
-  runtime.updateFollowingUnread(channel);
-  runtime.publishUnreadCleared(channel);
-  runtime.reloadFollowingSidebar();
-}
-
 /** Other kinds of channels, and a thread whose id names no group, have no settings to send. */
 function channelSettingRequestIssued(channel: ChannelRef): boolean {
   return channel.channelType === CHANNEL_TYPE_PERSON || owningGroupOf(channel) !== undefined;

@@ -122,14 +122,6 @@ export class ConversationVM extends ProviderListener {
     return lastSeqOf(this.currentConversation);
   }
 
-  draft(): string {
-    return this.currentConversation?.remoteExtra.draft ?? '';
-  }
-
-  hasDraft(): boolean {
-    return this.draft() !== '';
-  }
-
   // The lists
 
   /** The loaded messages, also those that are not shown. */
@@ -152,7 +144,7 @@ export class ConversationVM extends ProviderListener {
   }
 
   get lastMessage(): MessageWrap | undefined {
-    return this.#open.unread.lastMessage;
+    return this.#open.lastMessage;
   }
 
   findMessageWithMessageID(messageID: string): MessageWrap | undefined {
@@ -326,7 +318,7 @@ export class ConversationVM extends ProviderListener {
   }
 
   set browseToMessageSeq(messageSeq: number) {
-    this.#open.unread.position.raise(this.#open.timeline.readThrough(messageSeq));
+    this.#open.unread.position.see(this.#open.timeline.readThrough(messageSeq));
   }
 
   refreshNewMsgCount({ reconcileRead = false } = {}): Promise<void> {

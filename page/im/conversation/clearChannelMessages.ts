@@ -1,7 +1,9 @@
+import { bus } from '@/framework/app/bus';
 import { EndpointID } from '@/framework/registry/endpointKeys';
 import { EndpointManager } from '@/framework/registry/endpointManager';
 import type { ChannelRef } from '@/imClient/channelIds';
 import type { Unsubscribe } from '@/imClient/listeners';
+import type { ImScope } from '../model/imScope';
 
 /** A channel whose history the user has cleared. */
 export interface ClearedChannel extends ChannelRef {
@@ -21,4 +23,12 @@ export function onClearChannelMessages(listener: (channel: ClearedChannel) => vo
     listeners.delete(listener);
     if (listeners.size === 0) EndpointManager.shared.removeMethod(EndpointID.clearChannelMessages);
   };
+}
+
+/** The user has cleared a history, here or in another window. */
+export function forgetHistory(cleared: ClearedChannel, { im: { conversationManager } }: Pick<ImScope, 'im'>): void {
+  if (cleared.upToSeq !== undefined) conversationManager.noteCleared(cleared, cleared.upToSeq);
+  // Some of the unread messages may be gone, and some are new.
+  if (conversationManager.findConversation(cleared)?.unread) bus.emit('conversations-outdated');
+  EndpointManager.shared.invoke(EndpointID.clearChannelMessages, cleared);
 }

@@ -15,7 +15,7 @@ import {
 import { applyMsgLevelExternalFieldsWithFallback } from '../convert/senderSpace';
 import { MessageWrap } from '../message/messageWrap';
 import { MessageContentTypeConst } from '../model/contentTypes';
-import { isFromOtherSpace } from '../model/spaceRules';
+import { isFromOtherSpace, lastStoredInSpace } from '../model/spaceRules';
 import { isImReadAttentionAllowed, subscribeImReadAttention } from '../services/readAttention';
 import { readUnreadClear } from '../services/unreadClear';
 import { MessageChanges } from './changes/messageChanges';
@@ -56,6 +56,8 @@ export class OpenConversation {
   /** An auxiliary view has none. */
   readonly slot?: OpenSlot;
   unread: UnreadCounter;
+  /** The shown message with the highest sequence that is known. */
+  lastMessage?: MessageWrap;
   /** The user has scrolled away from the end, so what happens there must not move the list. */
   isReadingOlder = false;
   readonly #host: ConversationHost;
@@ -79,7 +81,10 @@ export class OpenConversation {
         this.#changes.catchUp(page, replacesAll);
         options.beforePage(page.messages);
       },
-      afterPage: (page) => this.unread.notePage(page.messages),
+      afterPage: (page) => {
+        this.unread.notePage(page, !timeline.hasNewer);
+        this.#noteLast(page.messages);
+      },
     });
     this.navigator = new Navigator(host, options.initLocateMessageSeq, {
       timeline,
@@ -172,18 +177,27 @@ export class OpenConversation {
 
   /** The count stands at the way back to the end, and is nothing to a view that is there. */
   #countUnread(): UnreadCounter {
+    const conversation = this.#host.conversation();
+    const last = conversation && lastStoredInSpace(conversation, this.#host.env);
+    this.lastMessage = undefined;
+    if (last) this.#noteLast([new MessageWrap(last, this.#host.env)]);
     return new UnreadCounter(this.#host, this.timeline, () => this.isReadingOlder && this.#host.notify());
+  }
+
+  #noteLast(messages: readonly MessageWrap[]): void {
+    for (const message of messages) {
+      const isLast = message.messageSeq > 0 && message.messageSeq >= (this.lastMessage?.messageSeq ?? 0);
+      if (isLast && this.timeline.isForReading(message)) this.lastMessage = message;
+    }
   }
 
   #remove(messages: readonly Message[]): void {
     const keys = messages.map(messageKeyOf);
     this.timeline.remove(keys);
-    if (this.unread.lastMessage && keys.includes(messageKeyOf(this.unread.lastMessage))) {
-      this.unread.lastMessage = this.#lastStored();
-    }
+    if (this.lastMessage && keys.includes(messageKeyOf(this.lastMessage))) this.lastMessage = this.#lastStored();
     for (const message of messages) {
       this.#changes.noteDeleted(message.messageID);
-      this.unread.noteUncounted(message.messageSeq);
+      this.unread.noteUnreadable(message.messageSeq);
     }
     this.#host.notify();
   }
@@ -206,6 +220,7 @@ export class OpenConversation {
         if (action === ConversationAction.remove) this.unread.noteHidden();
         else this.unread.followConversation(conversation);
       }),
+      onBus('conversation-list-refreshed', () => this.unread.followSync()),
       chatManager.addMessageListener((message) => this.#onMessage(message)),
       chatManager.addCommandListener((command) => this.#onCommand(command)),
       chatManager.addMessageStatusListener((ack) => this.#onAck(ack)),
@@ -240,12 +255,12 @@ export class OpenConversation {
     this.navigator.freshness.onMessage();
     if (env.im.conversationManager.isCleared(record)) return;
     applyMsgLevelExternalFieldsWithFallback(record, undefined, env.im);
-    if (record.contentType === MessageContentTypeConst.rtcData) {
+    if (record.contentType === MessageContentTypeConst.rtcData || this.#changes.isDeleted(record.messageID)) {
       this.timeline.noteSeq(record.messageSeq);
-      this.unread.noteUncounted(record.messageSeq);
+      this.unread.noteUnreadable(record.messageSeq);
     } else if (this.timeline.continueStream(record)) {
       notify();
-    } else if (!this.#changes.isDeleted(record.messageID)) {
+    } else {
       const message = new MessageWrap(record, env);
       this.#changes.catchUpOn(message);
       this.#append(message);
@@ -258,6 +273,7 @@ export class OpenConversation {
     if (send && messageSeq <= 0) this.sender.enqueue(message.message);
     this.#progress.noteArrival(message);
     this.timeline.append(message);
+    this.#noteLast([message]);
     this.unread.noteMessage(message);
 
     const { hasNewer } = this.timeline;
@@ -269,6 +285,7 @@ export class OpenConversation {
     const stored = this.sender.acknowledge(ack);
     if (stored) {
       this.#changes.catchUpOn(stored);
+      this.#noteLast([stored]);
       this.unread.noteMessage(stored);
     }
     this.#host.notify();
@@ -288,15 +305,15 @@ export class OpenConversation {
 
   #onCleared(channel: ClearedChannel): void {
     if (!this.#host.channel.isEqual(channel)) return;
-    const { newestSeq } = this.timeline;
+    const { newestSeq, hasNewer } = this.timeline;
     const { upToSeq = newestSeq } = channel;
     this.pager.endHistory();
     this.timeline.clear(upToSeq);
-    this.unread.position.raise(upToSeq);
-    this.unread.lastMessage = this.#lastStored();
+    this.unread.position.see(upToSeq);
+    this.lastMessage = this.#lastStored();
     void this.unread.recount();
-    // A view that was opened during the request may not have loaded what came after that message.
-    this.navigator.freshness.renew(newestSeq > upToSeq);
+    // Of what came after that message, the view may not have loaded all, or not even have heard.
+    this.navigator.freshness.renew(hasNewer || newestSeq > upToSeq);
     this.#host.notify();
   }
 
@@ -321,7 +338,7 @@ export class OpenConversation {
   #markAsRead(seenSeq: number): Promise<void> {
     const { position } = this.unread;
     const readSeq = this.timeline.readThrough(seenSeq);
-    position.raise(readSeq);
+    position.see(readSeq);
     return this.unread.recount(readSeq >= position.seq);
   }
 

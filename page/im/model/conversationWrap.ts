@@ -1,9 +1,7 @@
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { type ImConversation, type Message, ReminderType } from '@/imClient/records';
 import { MessageContentTypeConst } from './contentTypes';
 import { type ImScope, pageScope } from './imScope';
-import { SYSTEM_BOTS } from './roles';
-import { getSpaceFilteredLastMessage, spaceIdOfMessage } from './spaceRules';
+import { lastMessageInSpace, unreadInSpace } from './spaceRules';
 
 /** A conversation as the current space shows it. It has no state of its own and may be thrown away at any time. */
 export class ConversationWrap {
@@ -47,8 +45,9 @@ export class ConversationWrap {
     return this.conversation.simpleReminders;
   }
 
+  /** That of the message that shows: one of another space, or one that is deleted, moves no row. */
   get timestamp(): number {
-    return this.conversation.timestamp;
+    return this.lastMessage?.timestamp || this.conversation.timestamp;
   }
 
   set timestamp(timestamp: number) {
@@ -60,17 +59,12 @@ export class ConversationWrap {
   }
 
   get unread(): number {
-    const { unread, lastMessage, extra } = this.conversation;
-    if (this.#isPersonChatInSpace) {
-      if (extra.spaceUnread !== undefined) return extra.spaceUnread;
-      if (SYSTEM_BOTS.has(this.channel.channelID) && !spaceIdOfMessage(lastMessage)) return 0;
-    }
-    return unread === 1 && this.isSystemMessage(lastMessage) ? 0 : unread;
+    const unread = unreadInSpace(this.conversation, this.#scope);
+    return unread === 1 && this.isSystemMessage(this.conversation.lastMessage) ? 0 : unread;
   }
 
   get lastMessage(): Message | undefined {
-    const inSpace = this.#isPersonChatInSpace ? this.extra.spaceLastMessage : undefined;
-    return inSpace ?? getSpaceFilteredLastMessage(this.conversation, this.#scope);
+    return lastMessageInSpace(this.conversation, this.#scope);
   }
 
   set lastMessage(message: Message | undefined) {
@@ -103,9 +97,5 @@ export class ConversationWrap {
 
   isEqual(other: ConversationWrap | undefined): boolean {
     return this.conversation.isEqual(other?.conversation);
-  }
-
-  get #isPersonChatInSpace(): boolean {
-    return Boolean(this.#scope.currentSpaceId) && this.channel.channelType === CHANNEL_TYPE_PERSON;
   }
 }

@@ -9,11 +9,7 @@ import { Convert } from '../convert/convert';
 import type { ServerConversation } from '../convert/serverRecords';
 import { createTestScope } from '../testing/testScope';
 import { ConversationWrap } from './conversationWrap';
-import {
-  shouldSkipChannelForSpace,
-  shouldSkipMessageForSpace,
-  shouldSkipPersonConversationForSpace,
-} from './spaceRules';
+import { shouldSkipChannelForSpace, shouldSkipConversationForSpace, shouldSkipMessageForSpace } from './spaceRules';
 
 const HERE = 'a'.repeat(32);
 const THERE = 'b'.repeat(32);
@@ -70,7 +66,7 @@ describe('a conversation in a space', () => {
   ])('with $peer whose last message was sent in $sentIn', ({ peer, sentIn, ...expected }) => {
     const { scope, wrap } = setUp();
     const { conversation, lastMessage, unread } = wrap(peer, { space_id: sentIn });
-    const listed = !shouldSkipPersonConversationForSpace(conversation, scope);
+    const listed = !shouldSkipConversationForSpace(conversation, scope);
     expect({ listed, shown: lastMessage !== undefined, unread }).toEqual(expected);
     expect(conversation.lastMessage && shouldSkipMessageForSpace(conversation.lastMessage, scope)).toBe(
       !expected.shown,
@@ -81,6 +77,13 @@ describe('a conversation in a space', () => {
     const fields = { space_unread: 0, space_last_message: wireMessage({ message_seq: 7 }) };
     expect(setUp().wrap('bo', {}, fields)).toMatchObject({ unread: 0, lastMessage: { messageSeq: 7 } });
     expect(setUp('').wrap('bo', {}, fields)).toMatchObject({ unread: 3, lastMessage: { messageSeq: 50 } });
+  });
+
+  it('keeps a person who wrote last in another space, where their last message of this one puts them', () => {
+    const here = wireMessage({ message_seq: 7, timestamp: 70, payload: { type: 1, space_id: HERE } });
+    const { scope, wrap } = setUp();
+    const { conversation, timestamp } = wrap('bo', { space_id: THERE }, { timestamp: 500, space_last_message: here });
+    expect([shouldSkipConversationForSpace(conversation, scope), timestamp]).toEqual([false, 70]);
   });
 
   it('counts no lone group notice', () => {

@@ -11,9 +11,13 @@ import {
   spaceMapKeyOf,
 } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
+import type { JsonObject } from '@/imClient/frames';
+import { lastStoredOf } from '@/imClient/lastMessages';
 import type { ImConversation, Message } from '@/imClient/records';
 import { type ImScope, pageScope } from './imScope';
 import { SYSTEM_BOTS } from './roles';
+
+type CurrentSpace = Pick<ImScope, 'currentSpaceId'>;
 
 /** The space in which a message of a person chat was sent; empty when its sender named none. */
 export function spaceIdOfMessage(message: Message | undefined): string {
@@ -48,26 +52,51 @@ export function shouldSkipChannelForSpace(channel: ChannelRef, scope = pageScope
   }
 }
 
-export function shouldSkipPersonConversationForSpace(conversation: ImConversation, scope = pageScope): boolean {
+/** A person who wrote last in another space stays, as long as there is a message of this one. */
+export function shouldSkipConversationForSpace(conversation: ImConversation, scope = pageScope): boolean {
   const { channel, lastMessage } = conversation;
-  return !SYSTEM_BOTS.has(channel.channelID) && isFromOtherSpace(channel, lastMessage, scope);
+  if (shouldSkipChannelForSpace(channel, scope)) return true;
+  return lastMessage !== undefined && !SYSTEM_BOTS.has(channel.channelID) && !lastMessageInSpace(conversation, scope);
 }
 
-export function getSpaceFilteredLastMessage(conversation: ImConversation, scope = pageScope): Message | undefined {
-  const { channel, lastMessage } = conversation;
-  return isFromOtherSpace(channel, lastMessage, scope) ? undefined : lastMessage;
+/** What the list of chats shows: a message that the user is still sending, or the last stored one. */
+export function lastMessageInSpace(conversation: ImConversation, scope = pageScope): Message | undefined {
+  const { lastMessage } = conversation;
+  return lastMessage?.messageSeq === 0 ? lastMessage : lastStoredInSpace(conversation, scope);
+}
+
+export function lastStoredInSpace(conversation: ImConversation, scope = pageScope): Message | undefined {
+  const { channel, extra } = conversation;
+  const last = lastStoredOf(conversation);
+  const inSpace = isPersonInSpace(channel, scope) ? extra.spaceLastMessage : undefined;
+  return inSpace ?? (isFromOtherSpace(channel, last, scope) ? undefined : last);
+}
+
+export function unreadInSpace({ channel, unread, extra, lastMessage }: ImConversation, scope = pageScope): number {
+  if (!isPersonInSpace(channel, scope)) return unread;
+  return extra.spaceUnread ?? (SYSTEM_BOTS.has(channel.channelID) && !spaceIdOfMessage(lastMessage) ? 0 : unread);
 }
 
 export function shouldSkipMessageForSpace(message: Message, scope = pageScope): boolean {
   return shouldSkipChannelForSpace(message.channel, scope) || isFromOtherSpace(message.channel, message, scope);
 }
 
+/** A command about a person says which space it is for, if it isn't for all. */
+export function isCommandOfOtherSpace({ space_id }: JsonObject, { currentSpaceId }: CurrentSpace): boolean {
+  const spaceId = textOf(space_id);
+  return spaceId !== '' && currentSpaceId !== '' && spaceId !== currentSpaceId;
+}
+
 /** A person's message that names no space shows in every space, a system bot's in none. */
-export function isFromOtherSpace(channel: ChannelRef, message: Message | undefined, scope: ImScope): boolean {
-  const { currentSpaceId } = scope;
-  if (!currentSpaceId || channel.channelType !== CHANNEL_TYPE_PERSON) return false;
+export function isFromOtherSpace(channel: ChannelRef, message: Message | undefined, scope: CurrentSpace): boolean {
+  if (!isPersonInSpace(channel, scope)) return false;
   const sentIn = spaceIdOfMessage(message);
-  return sentIn ? sentIn !== currentSpaceId : SYSTEM_BOTS.has(channel.channelID);
+  return sentIn ? sentIn !== scope.currentSpaceId : SYSTEM_BOTS.has(channel.channelID);
+}
+
+/** Only then does a conversation belong to the space in part. */
+function isPersonInSpace({ channelType }: ChannelRef, { currentSpaceId }: CurrentSpace): boolean {
+  return currentSpaceId !== '' && channelType === CHANNEL_TYPE_PERSON;
 }
 
 /** Undefined while the group's space is not known. */

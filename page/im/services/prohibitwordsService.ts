@@ -1,5 +1,5 @@
 import { APIClient } from '@/framework/rest/apiClient';
-import { StorageService } from '@/framework/session/storageService';
+import { type SafeStorage, safeSessionStorage } from '@/framework/session/safeStorage';
 import { type MessageContent, PlainTextContent, textOf } from '@/imClient/contents';
 import { listOf } from '../sources/sourceRecords';
 import { WordFilter } from './wordFilter';
@@ -11,7 +11,7 @@ interface ProhibitedWord {
   version: number;
 }
 
-type WordStorage = Pick<StorageService, 'getItem' | 'setItem'>;
+type WordStorage = Pick<SafeStorage, 'getItem' | 'setItem'>;
 
 /** The service's list of words that the client masks in the messages it shows. Nothing is masked on sending. */
 export class ProhibitwordsService {
@@ -22,7 +22,7 @@ export class ProhibitwordsService {
   readonly #filter = new WordFilter();
   #words: ProhibitedWord[] = [];
 
-  constructor(api: Pick<APIClient, 'get'> = APIClient.shared, storage: WordStorage = StorageService.shared) {
+  constructor(api: Pick<APIClient, 'get'> = APIClient.shared, storage: WordStorage = safeSessionStorage) {
     this.#api = api;
     this.#storage = storage;
   }

@@ -3,6 +3,7 @@ import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { finiteNumberOf, textOf } from '@/imClient/contents';
 import { type CommandMessage, ConversationAction, lastSeqOf, setConversationUnread } from '@/imClient/records';
 import { type ImScope, pageScope } from '../model/imScope';
+import { isCommandOfOtherSpace } from '../model/spaceRules';
 
 declare module '@/framework/app/bus' {
   interface BusEvents {
@@ -23,12 +24,12 @@ interface UnreadClear extends ChannelRef {
 /** Nothing for any other command, and for a person's count in another space than the current one. */
 export function readUnreadClear(
   { content: { cmd, param } }: Pick<CommandMessage, 'content'>,
-  { im, currentSpaceId }: Pick<ImScope, 'im' | 'currentSpaceId'>,
+  scope: Pick<ImScope, 'im' | 'currentSpaceId'>,
 ): UnreadClear | undefined {
   if (cmd !== 'unreadClear') return undefined;
   const channelType = Number(param.channel_type);
-  const spaceId = channelType === CHANNEL_TYPE_PERSON ? textOf(param.space_id) : '';
-  if (spaceId && currentSpaceId && spaceId !== currentSpaceId) return undefined;
+  if (channelType === CHANNEL_TYPE_PERSON && isCommandOfOtherSpace(param, scope)) return undefined;
+  const { im } = scope;
   const channel = { channelID: textOf(param.channel_id), channelType };
   const unread = Math.max(Number(param.unread) || 0, 0);
   const firstSeq = (finiteNumberOf(param.cleared_seq) ?? Number.POSITIVE_INFINITY) + 1;

@@ -1,14 +1,16 @@
 // @vitest-environment node
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { serveSampleData } from '@service/testing/sampleService';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { subscribeBus } from '@/framework/app/bus';
+import { Channel } from '@/imClient/records';
 import { startTestClient } from '../testing/testClient';
 import { applyUnreadConversationUpdate } from './unreadConversationSync';
 
 const { service } = serveSampleData();
 const spaceId = SAMPLE_SPACES.acme;
 
-it('moves a count to the other windows of the same account and space, unless they know of a later message', async () => {
+it('moves a count and other changes to the other windows of the same account and space, unless those know of a later message', async () => {
   const ann = await startTestClient(service(), 'ann', { spaceId });
   const other = await startTestClient(service(), 'ann', { spaceId, windowOf: ann });
   await other.syncConversations();
@@ -20,6 +22,16 @@ it('moves a count to the other windows of the same account and space, unless the
   const ignored = [{ accountId: 'bo' }, { spaceId: '' }, { channelId: 'unknown' }, { upToSeq: 129 }];
   for (const change of [...ignored, { upToSeq: 130 }, { unread: -1 }]) ann.unreadSync.publish({ ...update, ...change });
   await vi.waitFor(() => expect(counts).toEqual([5, 0]), 10_000);
+
+  const outdated = vi.fn();
+  onTestFinished(subscribeBus('vz:outdated', outdated));
+  const cleared = { channelID: 'launch', channelType: 2, upToSeq: 3 };
+  ann.unreadSync.publish({ accountId: 'ann', spaceId, cleared });
+  for (const accountId of ['bo', 'ann']) ann.unreadSync.publish({ accountId, spaceId, event: 'vz:outdated' });
+  await vi.waitFor(() => expect(outdated).toHaveBeenCalledOnce(), 10_000);
+  const isCleared = (messageSeq: number) =>
+    other.im.conversationManager.isCleared({ channel: new Channel('launch', 2), messageSeq });
+  expect([isCleared(3), isCleared(4)]).toEqual([true, false]);
 
   ann.close();
   expect(() => ann.unreadSync.publish(update)).not.toThrow();

@@ -1,5 +1,7 @@
+import { bus } from '@/framework/app/bus';
 import { isJsonObject } from '@/imClient/frames';
 import { Listeners, type Unsubscribe } from '@/imClient/listeners';
+import { type ClearedChannel, forgetHistory } from '../conversation/clearChannelMessages';
 import { pageScope } from '../model/imScope';
 import { adoptUnread } from './unreadClear';
 
@@ -16,9 +18,16 @@ export interface UnreadConversationUpdate {
   upToSeq?: number;
 }
 
-/** How the windows of one origin tell each other that an unread count changed. A window never hears itself. */
+/** A change of the user's that the service announces to no other window. */
+export type OwnChange =
+  /** Their windows emit this event then. */
+  { event: 'conversations-outdated' | 'vz:outdated' } | { cleared: ClearedChannel };
+
+type WindowNews = UnreadConversationUpdate | (OwnChange & Pick<UnreadConversationUpdate, 'accountId' | 'spaceId'>);
+
+/** How the windows of one origin tell each other of unread counts and other changes. A window never hears itself. */
 export class UnreadConversationSync {
-  readonly #listeners = new Listeners<[UnreadConversationUpdate]>();
+  readonly #listeners = new Listeners<[WindowNews]>();
   #channel: BroadcastChannel | undefined;
 
   constructor(channel?: BroadcastChannel) {
@@ -26,11 +35,11 @@ export class UnreadConversationSync {
     channel?.addEventListener('message', this.#receive);
   }
 
-  publish(update: UnreadConversationUpdate): void {
+  publish(update: WindowNews): void {
     this.#channel?.postMessage(update);
   }
 
-  subscribe(listener: (update: UnreadConversationUpdate) => void): Unsubscribe {
+  subscribe(listener: (update: WindowNews) => void): Unsubscribe {
     return this.#listeners.add(listener);
   }
 
@@ -40,8 +49,8 @@ export class UnreadConversationSync {
     this.#channel = undefined;
   }
 
-  readonly #receive = ({ data }: MessageEvent<UnreadConversationUpdate>): void => {
-    if (isJsonObject(data) && Number.isFinite(data.unread)) this.#listeners.emit(data);
+  readonly #receive = ({ data }: MessageEvent<WindowNews>): void => {
+    if (isJsonObject(data)) this.#listeners.emit(data);
   };
 }
 
@@ -53,9 +62,23 @@ export function getBrowserUnreadConversationSync(): UnreadConversationSync {
   return pageSync;
 }
 
-/** Takes over another window's count, when that window shows the same account and space. */
-export function applyUnreadConversationUpdate(update: UnreadConversationUpdate, scope = pageScope): void {
+/** Answers the request, whose success the user's other windows hear of. */
+export async function toldToOwnWindows<Answer>(request: Promise<Answer>, change: OwnChange): Promise<Answer> {
+  const { uid: accountId, currentSpaceId: spaceId } = pageScope;
+  const answer = await request;
+  getBrowserUnreadConversationSync().publish({ accountId, spaceId, ...change });
+  return answer;
+}
+
+/** Takes over what another window tells, when that shows the same account and space. */
+export function applyUnreadConversationUpdate(update: WindowNews, scope = pageScope): void {
   if (update.accountId !== scope.uid || update.spaceId !== scope.currentSpaceId) return;
-  const { channelId: channelID, channelType, upToSeq } = update;
-  adoptUnread({ channelID, channelType }, { unread: Math.max(0, update.unread), upToSeq }, scope);
+  if ('event' in update) {
+    bus.emit(update.event);
+  } else if ('cleared' in update) {
+    forgetHistory(update.cleared, scope);
+  } else if (Number.isFinite(update.unread)) {
+    const { channelId: channelID, channelType, upToSeq } = update;
+    adoptUnread({ channelID, channelType }, { unread: Math.max(0, update.unread), upToSeq }, scope);
+  }
 }

@@ -3,6 +3,7 @@ import { APIClient } from '@/framework/rest/apiClient';
 import { CHANNEL_TYPE_THREAD, type ChannelRef } from '@/imClient/channelIds';
 import type { ImConversation } from '@/imClient/records';
 import type { ConversationWrap } from '../model/conversationWrap';
+import { toldToOwnWindows } from '../services/unreadConversationSync';
 import { channelFields } from '../sources/sourceRecords';
 
 export interface PinnedChannel {
@@ -12,9 +13,12 @@ export interface PinnedChannel {
 
 export const PinnedService = {
   list: () => APIClient.shared.get<PinnedChannel[]>('/user/pinned'),
-  add: (channel: ChannelRef) => APIClient.shared.post('/user/pinned', channelFields(channel)),
-  remove: (channel: ChannelRef) => APIClient.shared.delete('/user/pinned', { param: channelFields(channel) }),
+  add: (channel: ChannelRef) => told(APIClient.shared.post('/user/pinned', channelFields(channel))),
+  remove: (channel: ChannelRef) => told(APIClient.shared.delete('/user/pinned', { param: channelFields(channel) })),
 };
+
+/** The list of conversations brings the pins. */
+const told = (request: Promise<unknown>) => toldToOwnWindows(request, { event: 'conversations-outdated' });
 
 export function isConversationPinned({ channel, extra, channelInfo }: ConversationWrap): boolean {
   return channel.channelType === CHANNEL_TYPE_THREAD ? extra.top === 1 : Boolean(channelInfo?.top);

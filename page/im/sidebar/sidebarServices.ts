@@ -1,9 +1,13 @@
 // One request each. They keep no state, never retry and catch nothing.
 import { APIClient } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
+import { toldToOwnWindows } from '../services/unreadConversationSync';
 import type { FollowSortItem, SidebarCategory, SidebarSyncRequest, SidebarSyncResult } from './sidebarRecords';
 
 const api = APIClient.shared;
+
+/** The service tells no other window of what the user follows. */
+const told = <Answer>(request: Promise<Answer>) => toldToOwnWindows(request, { event: 'vz:outdated' });
 
 export const SidebarService = {
   /** The answer is the tab's whole list. */
@@ -19,27 +23,27 @@ export const SidebarService = {
 
 export const FollowService = {
   /** Moves a chat that is followed already. */
-  followDM: (body: { peer_uid: string; category_id: string }) => api.post('/follow/dm', body),
-  unfollowDM: (peer_uid: string) => api.delete('/follow/dm', { param: { peer_uid } }),
+  followDM: (body: { peer_uid: string; category_id: string }) => told(api.post('/follow/dm', body)),
+  unfollowDM: (peer_uid: string) => told(api.delete('/follow/dm', { param: { peer_uid } })),
   /** Also for the first time: groups have no other call. */
-  refollowChannel: (body: { group_no: string }) => api.post('/follow/channel/refollow', body),
-  unfollowChannel: (body: { group_no: string }) => api.post('/follow/channel/unfollow', body),
-  followThread: (body: { thread_channel_id: string }) => api.post('/follow/thread', body),
-  unfollowThread: (thread_channel_id: string) => api.delete('/follow/thread', { param: { thread_channel_id } }),
-  sort: (body: { items: FollowSortItem[]; version: number }) => api.put('/follow/sort', body),
+  refollowChannel: (body: { group_no: string }) => told(api.post('/follow/channel/refollow', body)),
+  unfollowChannel: (body: { group_no: string }) => told(api.post('/follow/channel/unfollow', body)),
+  followThread: (body: { thread_channel_id: string }) => told(api.post('/follow/thread', body)),
+  unfollowThread: (thread_channel_id: string) => told(api.delete('/follow/thread', { param: { thread_channel_id } })),
+  sort: (body: { items: FollowSortItem[]; version: number }) => told(api.put('/follow/sort', body)),
 };
 
 export const CategoryService = {
   list: async (spaceId: string) => api.get<SidebarCategory[] | null>(apiPath`/spaces/${spaceId}/categories`),
   create: async (spaceId: string, body: { name: string }) =>
-    api.post<SidebarCategory>(apiPath`/spaces/${spaceId}/categories`, body),
+    told(api.post<SidebarCategory>(apiPath`/spaces/${spaceId}/categories`, body)),
   update: async (spaceId: string, categoryId: string, body: { name: string }) =>
-    api.put(apiPath`/spaces/${spaceId}/categories/${categoryId}`, body),
+    told(api.put(apiPath`/spaces/${spaceId}/categories/${categoryId}`, body)),
   delete: async (spaceId: string, categoryId: string) =>
-    api.delete(apiPath`/spaces/${spaceId}/categories/${categoryId}`),
+    told(api.delete(apiPath`/spaces/${spaceId}/categories/${categoryId}`)),
   /** The order has to name every category of the space. */
   sort: async (spaceId: string, body: { category_ids: string[] }) =>
-    api.put(apiPath`/spaces/${spaceId}/categories/sort`, body),
+    told(api.put(apiPath`/spaces/${spaceId}/categories/sort`, body)),
   moveGroupToCategory: async (groupNo: string, body: { category_id: string }) =>
-    api.put(apiPath`/groups/${groupNo}/category`, body),
+    told(api.put(apiPath`/groups/${groupNo}/category`, body)),
 };

@@ -73,6 +73,15 @@ it('sets the unread count, deletes messages, clears the history and deletes the 
   expect(await conversation()).toBeUndefined();
 });
 
+it('has neither a count nor a conversation to clear for whoever was removed from the group', async () => {
+  const bo = await startTestClient(service(), 'bo');
+  const ann = await startTestClient(service(), 'ann');
+  await ann.channelDataSource.removeSubscribers(design, ['bo']);
+  await expect(bo.conversationProvider.markConversationUnread(design, 0)).resolves.toBeUndefined();
+  await service().fault({ path: 'conversations/design/2', status: 403 });
+  await expect(bo.conversationProvider.deleteConversation(design)).resolves.toBeUndefined();
+});
+
 it('logs a failed unread count without the login token', async () => {
   const ann = await startTestClient(service(), 'ann');
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});

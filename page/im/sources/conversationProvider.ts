@@ -1,5 +1,6 @@
 import { apiPath } from '@/framework/rest/apiPath';
 import { buildUrl, type HttpRequest } from '@/framework/rest/http';
+import { isForbidden } from '@/framework/rest/normalizeApiError';
 import type { ChannelRef } from '@/imClient/channelIds';
 import type { WireMessage, WireMessageExtra } from '@/imClient/frames';
 import { type ImConversation, lastSeqOf, type Message, type MessageExtra } from '@/imClient/records';
@@ -79,7 +80,10 @@ export class ConversationProvider {
     await this.#scope.api.delete('message', { data });
   }
 
-  /** A person chat is counted in each space apart. `spaceId` names another than the current one. */
+  /**
+   * A person chat is counted in each space apart. `spaceId` names another than the current one. For whoever was removed
+   * from a group, the service counts nothing any more.
+   */
   async markConversationUnread(
     channel: ChannelRef,
     unread: number,
@@ -91,6 +95,7 @@ export class ConversationProvider {
       const headers = spaceId ? { 'X-Space-Id': spaceId } : undefined;
       return await this.#scope.api.put('conversation/clearUnread', body, { ...options, headers });
     } catch (failure) {
+      if (isForbidden(failure)) return undefined;
       console.error('Failed to mark conversation unread:', failure);
       throw failure;
     }
@@ -104,7 +109,14 @@ export class ConversationProvider {
     await this.#scope.api.post('message/offset', body);
   }
 
-  async deleteConversation({ channelID, channelType }: ChannelRef): Promise<void> {
-    await this.#scope.api.delete(apiPath`conversations/${channelID}/${channelType}`);
+  /**
+   * It comes back with its next message, which is the first after the given one. For whoever was removed from a group, it
+   * has gone already.
+   */
+  async deleteConversation({ channelID, channelType }: ChannelRef, upToSeq?: number): Promise<void> {
+    const url = apiPath`conversations/${channelID}/${channelType}`;
+    await this.#scope.api.delete(buildUrl({ url, param: { message_seq: upToSeq } })).catch((failure) => {
+      if (!isForbidden(failure)) throw failure;
+    });
   }
 }

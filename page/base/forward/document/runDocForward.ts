@@ -1,5 +1,6 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { t } from '@/framework/text/i18n';
@@ -38,12 +39,13 @@ export async function runDocForward(
     const uids = await grantUids(grant, targets, chosen);
     if (uids.length === 0) return {};
     requireActive('Forward source invalidated before grant execution');
+    const complain = beginDeed('base.forwardModal.grant.grantFailed');
     try {
       const { failed, failures, rejected } = await request.grantAccess(uids, grant.role);
       return { ...(failed > 0 && { grantFailures: failures }), ...(rejected?.length && { grantRejections: rejected }) };
     } catch (error) {
       if (isGone()) throw error;
-      toast.warning(t('base.forwardModal.grant.grantFailed'));
+      complain(undefined, { tone: 'warning' });
       return {};
     }
   }
@@ -70,9 +72,10 @@ export async function runDocForward(
   }
 
   requireActive('Forward source is no longer active');
+  const complain = beginDeed('base.forwardModal.grant.sendFailed');
   const targets = chosen.filter((channel) => !isConversationDisbanded(im, channel));
   if (targets.length === 0) {
-    toast.error(t('base.forwardModal.grant.sendFailed'));
+    complain();
     return { sent: 0, failed: chosen.length };
   }
   const granted = await grantAccess(targets);
@@ -82,7 +85,7 @@ export async function runDocForward(
 
   if (shouldEmitDocForwarded(request.shareAsCard, kind)) Zoz.shared.track('document_forwarded');
   const result = { sent: total - failed, failed, ...granted };
-  announce(result);
+  announce(result, complain);
   return result;
 }
 
@@ -100,15 +103,19 @@ function contentOf(request: DocForwardRequest, grant: GrantPayload | undefined):
   });
 }
 
-function announce({ sent, failed, grantFailures, grantRejections }: DocForwardResult): void {
+function announce({ sent, failed, grantFailures, grantRejections }: DocForwardResult, complain: Complain): void {
   if (sent === 0) {
-    toast.error(t('base.forwardModal.grant.sendFailed'));
+    complain();
   } else if (failed > 0) {
-    toast.error(t('base.forwardModal.grant.partialSendFailed', { values: { failed, total: sent + failed } }));
+    complain(t('base.forwardModal.grant.partialSendFailed', { values: { failed, total: sent + failed } }));
   } else if (grantRejections?.length) {
-    toast.warning(t('base.forwardModal.grant.grantRejected', { values: { failed: grantRejections.length } }));
+    complain(t('base.forwardModal.grant.grantRejected', { values: { failed: grantRejections.length } }), {
+      tone: 'warning',
+    });
   } else if (grantFailures?.length) {
-    toast.warning(t('base.forwardModal.grant.partialGrantFailed', { values: { failed: grantFailures.length } }));
+    complain(t('base.forwardModal.grant.partialGrantFailed', { values: { failed: grantFailures.length } }), {
+      tone: 'warning',
+    });
   } else {
     toast.success(t('base.forwardModal.grant.forwarded'));
   }

@@ -1,4 +1,5 @@
 import { textOf } from '@/imClient/contents';
+import { lastMessagesOf } from '@/imClient/lastMessages';
 import {
   type CommandMessage,
   ConversationAction,
@@ -156,10 +157,9 @@ export class MessageChanges {
     const { conversationManager } = env.im;
     const conversation = conversationManager.findConversation(channel);
     if (!conversation) return;
-    // A person chat may show another message than its last one: the last one of this space.
-    for (const last of new Set([conversation.lastMessage, conversation.extra.spaceLastMessage])) {
-      const extra = extras.find(({ messageID, isEdit }) => isEdit && messageID === last?.messageID);
-      if (!last || !extra || last.remoteExtra.revoke) continue;
+    for (const last of lastMessagesOf(conversation)) {
+      const extra = extras.find(({ messageID, isEdit }) => isEdit && messageID === last.messageID);
+      if (!extra || last.remoteExtra.revoke) continue;
       if (extra !== last.remoteExtra && extra.extraVersion <= last.remoteExtra.extraVersion) continue;
       last.remoteExtra = extra;
       last.revision++;

@@ -1,4 +1,5 @@
 import { isSameStream, type Message, MessageStatus, streamKeyOf } from '@/imClient/records';
+import { addStreamChunks } from '@/imClient/streams';
 import type { MessageWrap } from '../../message/messageWrap';
 import { OrderFactor } from '../../model/messagePaging';
 import type { ConversationHost } from '../conversationHost';
@@ -6,7 +7,6 @@ import { isShown } from './displayList';
 import { Layout } from './layout';
 import { getMessageSortOrder } from './messageOrder';
 import { MessageStore } from './messageStore';
-import { addStreamChunks } from './streams';
 
 /** A stretch of the history. Its sequences count the messages that were left out too; both are 0 when it is empty. */
 export interface Page {

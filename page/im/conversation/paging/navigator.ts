@@ -71,24 +71,36 @@ export class Navigator {
 
   /** A message that was asked for by its sequence is highlighted; the place where the user left off is not. */
   openAt(messageSeq: number | undefined, onShown?: () => void): Promise<void> {
-    const { count, position } = this.#parts.unread();
-    const saved = this.#host.conversation()?.remoteExtra ?? {};
-    const place = messageSeq === undefined ? openingPosition(saved, count, position.seq) : { messageSeq, offsetY: 0 };
-    this.initLocateMessageSeq = place.messageSeq;
-    return this.loadAt(place, Boolean(messageSeq), onShown);
+    const load = async () => {
+      const { pager, unread } = this.#parts;
+      const { count, position, needsSurvey, estimatedSeq } = unread();
+      const isAtUnread = messageSeq === undefined || (messageSeq > 0 && count > 0 && messageSeq === estimatedSeq);
+      if (isAtUnread && needsSurvey && !(await pager.prepare(position.survey()))) return false;
+      const saved = this.#host.conversation()?.remoteExtra ?? {};
+      const place =
+        messageSeq === undefined
+          ? openingPosition(saved, count, position.seq)
+          : { messageSeq: isAtUnread ? Math.max(position.seq, 1) : messageSeq, offsetY: 0 };
+      this.initLocateMessageSeq = place.messageSeq;
+      return this.#load(place, Boolean(messageSeq), onShown);
+    };
+    return this.freshness.track(load());
   }
 
-  loadAt({ messageSeq, offsetY }: ListPosition, remind: boolean, onShown?: () => void): Promise<void> {
+  loadAt(place: ListPosition, remind: boolean, onShown?: () => void): Promise<void> {
+    return this.freshness.track(this.#load(place, remind, onShown));
+  }
+
+  #load({ messageSeq, offsetY }: ListPosition, remind: boolean, onShown?: () => void): Promise<boolean> {
     const { pager, timeline, unread } = this.#parts;
     const splitAfterSeq = unread().countAtMount > 0 ? this.initLocateMessageSeq : 0;
-    const load = pager.loadAt(messageSeq, splitAfterSeq, () => {
+    return pager.loadAt(messageSeq, splitAfterSeq, () => {
       const located = timeline.shownAtOrAfter(messageSeq);
       if (located) this.scrollToMessage(located, offsetY);
       else this.scrollToEnd(false);
       if (remind && located?.messageSeq === messageSeq) this.#remind(located);
       this.#afterReplace(onShown);
     });
-    return this.freshness.track(load);
   }
 
   async loadAround(messageSeq: number, onShown?: () => void): Promise<void> {
@@ -102,17 +114,10 @@ export class Navigator {
    * flickers must not throw a reader of older messages to the end: the list keeps its place among the rows around it.
    */
   async #reload(): Promise<void> {
-    const { pager, unread, isReadingOlder } = this.#parts;
+    const { isReadingOlder } = this.#parts;
     try {
       const read = this.#hasShownPage && isReadingOlder() ? this.geometry?.firstVisibleMessage() : undefined;
       if (read) return await this.loadAround(read.messageSeq);
-      if (!this.#hasShownPage && unread().needsSurvey) {
-        // Without the survey's answer the estimate serves.
-        const survey = unread()
-          .survey()
-          .catch(() => {});
-        if (!(await pager.prepare(survey))) return;
-      }
       await this.openAt(this.#hasShownPage ? 0 : this.#requestedSeq);
     } catch (failure) {
       // The pager has told the view before the list counted as failed.

@@ -33,6 +33,7 @@ export class Pager {
   readonly #timeline: Timeline;
   readonly #events: PagerEvents;
   #request = 0;
+  #prepared?: { messages: Message[]; newestSeqAtRequest: number };
 
   constructor(host: ConversationHost, timeline: Timeline, events: PagerEvents) {
     this.#host = host;
@@ -43,6 +44,12 @@ export class Pager {
   /** The page with that message in place of the list; for 0, the newest page. False when a later request won. */
   loadAt(locateSeq: number, splitAfterSeq: number, afterRender: () => void): Promise<boolean> {
     const lastSeq = Math.max(lastSeqOf(this.#host.conversation()), this.#timeline.newestSeq);
+    const { messages = [], newestSeqAtRequest } = this.#prepared ?? {};
+    this.#prepared = undefined;
+    if (messages[0] && (locateSeq === 0 || messages[0].messageSeq <= locateSeq)) {
+      const answer = Promise.resolve({ messages, hasNewer: false });
+      return this.#replace(answer, splitAfterSeq, afterRender, newestSeqAtRequest);
+    }
     const start = locatedPageStart(locateSeq, lastSeq, this.#host.env.pageSize);
     const answer =
       start === undefined ? this.#ask(0).then((messages) => ({ messages, hasNewer: false })) : this.#askNewer(start);
@@ -82,9 +89,12 @@ export class Pager {
     });
   }
 
-  /** Counts other work as a request, on which the next page depends. False when a later request won. */
-  prepare(work: Promise<void>): Promise<boolean> {
-    return this.#run(work, () => {});
+  /** Waits for the newest page, on which the place of the next one depends. Mostly it will do for that as well. */
+  prepare(newest: Promise<Message[]>): Promise<boolean> {
+    const newestSeqAtRequest = this.#timeline.newestSeq;
+    return this.#run(newest, (messages) => {
+      this.#prepared = { messages, newestSeqAtRequest };
+    });
   }
 
   /** Makes the running request void. */
@@ -100,9 +110,13 @@ export class Pager {
     this.pulldownFinished = true;
   }
 
-  #replace(answer: Promise<Answer>, splitAfterSeq: number, afterRender: () => void): Promise<boolean> {
+  #replace(
+    answer: Promise<Answer>,
+    splitAfterSeq: number,
+    afterRender: () => void,
+    newestSeqAtRequest = this.#timeline.newestSeq,
+  ): Promise<boolean> {
     const { channel, env } = this.#host;
-    const newestSeqAtRequest = this.#timeline.newestSeq;
     const apply = ({ messages, hasNewer, isJoined }: Answer) => {
       const page = this.#pageOf(messages, !isJoined);
       const unsent = sendQueueOf(env.im).unsentCopies(channel, env);

@@ -209,6 +209,16 @@ it('loads what came after a cleared history when it was opened during the reques
   expect(seqs()).toEqual([39, 40]);
 });
 
+it('loads what came after a cleared history of which it showed an older page', async () => {
+  const window = createFakeWindow({ stored: 100 });
+  const { seqs } = await window.open(20);
+  window.store();
+  window.history.splice(0, 100);
+  EndpointManager.shared.invoke('clearChannelMessages', { ...window.channel, upToSeq: 100 });
+  await settle();
+  expect(seqs()).toEqual([101]);
+});
+
 it('hears nothing and leaves no timer once unmounted, and can be mounted again', async () => {
   const window = createFakeWindow({ stored: 2 });
   const timers = window.clock.pendingTimers;

@@ -78,6 +78,11 @@ it('leaves them alone for another user, and leaves nothing after a sign-out', as
   await others.start();
   others.erase();
   expect([bo.im.chatManager.sendingClientSeqs.size, first.stored().length]).toEqual([0, 1]);
+
+  // A window that stays open after a sign-out in another one still has its own.
+  const beside = new UnsentStore(first.window, { storage: first.window.localStorage });
+  beside.erase();
+  expect(first.stored()).toHaveLength(1);
   first.store.erase();
   expect(first.stored()).toEqual([]);
 });

@@ -1,4 +1,5 @@
-import { readStoredJson, type SafeStorage, safeLocalStorage } from '@/framework/session/safeStorage';
+import { durableLocalStorage } from '@/framework/durable/durableStorage';
+import { readStoredJson, type SafeStorage } from '@/framework/session/safeStorage';
 import type { UnsentRecord } from '@/imClient/chatManager';
 import { UploadContent } from '@/imClient/contents';
 import { isJsonObject, MessageReasonCode } from '@/imClient/frames';
@@ -38,7 +39,10 @@ export class UnsentStore {
   #stops: Unsubscribe[] = [];
   #timer?: ReturnType<typeof setTimeout>;
 
-  constructor(scope: ImScope, { storage = safeLocalStorage, locks = globalThis.navigator?.locks }: Surroundings = {}) {
+  constructor(
+    scope: ImScope,
+    { storage = durableLocalStorage, locks = globalThis.navigator?.locks }: Surroundings = {},
+  ) {
     this.#scope = scope;
     this.#im = scope.im;
     this.#uid = scope.uid;
@@ -46,6 +50,10 @@ export class UnsentStore {
     this.#locks = locks;
     this.#prefix = `zuno.unsent:${encodeURIComponent(scope.uid)}:`;
     this.#key = this.#prefix + scope.im.chatManager.instanceId;
+  }
+
+  get hasMessages(): boolean {
+    return this.#records.size > 0;
   }
 
   /** Resolves when the lists of earlier pages have been taken over. */
@@ -69,6 +77,7 @@ export class UnsentStore {
   stop(): void {
     this.flush();
     for (const stop of this.#stops.splice(0)) stop();
+    this.#records.clear();
   }
 
   /** The user signs out: nothing of theirs stays, from any window. */
@@ -77,9 +86,9 @@ export class UnsentStore {
     for (const key of this.#storedKeys()) this.#storage.removeItem(key);
   }
 
-  /** Writes now what would have been written after this task. */
+  /** Writes now what would have been written after this task, and what a sign-out in another window has erased. */
   readonly flush = (): void => {
-    if (this.#timer !== undefined) this.#write();
+    if (this.#timer !== undefined || this.#records.size > 0) this.#write();
   };
 
   #write(): boolean {

@@ -81,11 +81,12 @@ export function createFakeWindow({ stored = 0, unread = 0, channel = new Channel
     },
   } satisfies ConversationEnv;
 
-  /** What a conversation sync does: a new record, and no word about it. */
+  /** What a conversation sync does: a new record, and word of it only for all conversations together. */
   function syncConversation(count: number): ImConversation {
     const last = history.at(-1);
     const record = Object.assign(new ImConversation(im, channel), { unread: count, lastMessage: last && decode(last) });
     im.conversationManager.conversations = [record];
+    bus.emit('conversation-list-refreshed');
     return record;
   }
 

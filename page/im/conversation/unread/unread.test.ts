@@ -2,7 +2,10 @@
 import { expect, it, vi } from 'vitest';
 import { PlainTextContent } from '@/imClient/contents';
 import { Channel, ConversationAction } from '@/imClient/records';
+import { MessageWrap } from '../../message/messageWrap';
+import { sendQueueOf } from '../sending/sendQueue';
 import { createFakeWindow, settle } from '../testing/fakeWindow';
+import { overruleReports } from './unreadReport';
 
 it('counts down as the user reads, and clears the count everywhere at the end', async () => {
   const window = createFakeWindow({ stored: 100, unread: 20 });
@@ -107,6 +110,55 @@ it('takes an own message for having read everything, unless the gate denies', as
   await settle();
   expect([vm.browseToMessageSeq, vm.unreadCount, window.storedCounts()]).toEqual([12, 0, [0]]);
   expect(window.im.conversationManager.openConversation).toBe(window.conversation);
+});
+
+it.each([
+  ['last', 0],
+  ['before others wrote again', 2],
+])(
+  'reads nothing by forwarding into a closed chat, and opens it at the first unread message: forwarded %s',
+  async (_, later) => {
+    const window = createFakeWindow({ stored: 100, unread: 30 });
+    for (const text of ['one', 'two', 'three']) {
+      const forwarded = await window.im.chatManager.send(new PlainTextContent(text), window.channel);
+      window.socket().acknowledge(forwarded, window.store({ from_uid: 'ann' }).message_seq);
+    }
+    for (let count = 0; count < later; count++) window.receive();
+    const { vm, list, close } = await window.open();
+    expect([list.moves, vm.browseToMessageSeq, vm.unreadCount]).toEqual([['70+0'], 70, 30 + later]);
+    vm.markUnread();
+    close();
+    await settle();
+    expect([window.conversation.unread, window.storedCounts()]).toEqual([30 + later, [30 + later]]);
+  },
+);
+
+it('reads nothing by a forwarded message that is stored only when the chat is open', async () => {
+  const window = createFakeWindow({ stored: 100, unread: 20 });
+  const forwarded = await window.im.chatManager.send(new PlainTextContent('forwarded'), window.channel);
+  sendQueueOf(window.im).add(new MessageWrap(forwarded, window.env));
+  const { vm, say } = await window.open();
+  window.socket().acknowledge(forwarded, window.store({ from_uid: 'ann' }).message_seq);
+  await settle();
+  expect([vm.browseToMessageSeq, vm.unreadCount, window.storedCounts()]).toEqual([80, 20, []]);
+  window.socket().acknowledge(await say('answer'), window.store({ from_uid: 'ann' }).message_seq);
+  await settle();
+  expect([vm.browseToMessageSeq, vm.unreadCount, window.storedCounts()]).toEqual([102, 0, [0]]);
+});
+
+it('tells the service what was read after "Mark as read", whose answer comes late', async () => {
+  const window = createFakeWindow({ stored: 10, unread: 5 });
+  let answer = () => {};
+  const marked = overruleReports(window, '', () => new Promise<void>((resolve) => (answer = resolve)));
+  window.receive();
+  const { vm, close } = await window.open();
+  void vm.markVisibleAsRead();
+  vm.markUnread();
+  close();
+  answer();
+  await marked;
+  await settle();
+  expect(window.storedCounts()).toEqual([0]);
 });
 
 it('leaves the open-conversation slot to the newest main view', async () => {

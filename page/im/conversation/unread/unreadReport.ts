@@ -1,11 +1,11 @@
 import type { HttpRequest } from '@/framework/rest/http';
 import { PullMode } from '@/imClient/frames';
 import type { ImClient } from '@/imClient/ImClient';
-import type { Channel } from '@/imClient/records';
+import { type Channel, lastSeqOf } from '@/imClient/records';
 import { SyncMessageOptions } from '../../model/messagePaging';
-import { spaceIdOfMessage } from '../../model/spaceRules';
 import { insist } from '../../services/insist';
 import type { ConversationHost } from '../conversationHost';
+import { isCounted } from './countUnread';
 
 interface Report {
   spaceId: string;
@@ -30,7 +30,7 @@ const CORRECTED_WITHIN_MS = 60_000;
 /** What the service is being told, by conversation and space. */
 interface Tellings {
   /** The newest report, until the service knows. */
-  reports: Map<string, AbortController>;
+  reports: Map<string, { attempts: AbortController; upToSeq: number }>;
   /** Settles when no request is on its way any more. */
   turns: Map<string, Promise<void>>;
 }
@@ -67,7 +67,7 @@ export function reportUnread(host: Host, report: Report, options?: Pick<HttpRequ
   withdrawReport(host, spaceId);
   const { reports, key } = tellingsOf(host, spaceId);
   const attempts = new AbortController();
-  reports.set(key, attempts);
+  reports.set(key, { attempts, upToSeq });
 
   let told: number | undefined;
   let toldAt = Number.POSITIVE_INFINITY;
@@ -83,13 +83,7 @@ export function reportUnread(host: Host, report: Report, options?: Pick<HttpRequ
   async function countNewer(): Promise<number> {
     const request = { startMessageSeq: upToSeq + 1, pullMode: PullMode.up, limit: MOST_NEWER };
     const newer = await env.conversationProvider.syncMessages(channel, new SyncMessageOptions(request));
-    return newer.filter(
-      (message) =>
-        message.header.reddot &&
-        !message.send &&
-        !message.isDeleted &&
-        ['', spaceId].includes(spaceId && spaceIdOfMessage(message)),
-    ).length;
+    return newer.filter((message) => isCounted(channel, message, { currentSpaceId: spaceId })).length;
   }
 
   async function correct(): Promise<void> {
@@ -107,18 +101,27 @@ export function reportUnread(host: Host, report: Report, options?: Pick<HttpRequ
     .then(() => (isLeft() ? insist(env.clock, correct, attempts.signal) : undefined))
     .catch(() => {})
     .finally(() => {
-      if (reports.get(key) === attempts) reports.delete(key);
+      if (reports.get(key)?.attempts === attempts) reports.delete(key);
     });
 }
 
 /** For a conversation that is counted anew. Answers whether the service is still to be told. */
 export function withdrawReport(host: Reported, spaceId: string): boolean {
   const { reports, key } = tellingsOf(host, spaceId);
-  reports.get(key)?.abort();
+  reports.get(key)?.attempts.abort();
   return reports.has(key);
 }
 
-/** For what the user does to the whole conversation, which reads it. Unless it fails, a report that waits is dropped. */
+/**
+ * For what the user does to the whole conversation, which reads it. Unless it fails, a report that waits is dropped. One
+ * that knows of later messages is not: the user has opened the conversation since.
+ */
 export async function overruleReports(host: Reported, spaceId: string, act: () => Promise<void>): Promise<void> {
-  await takeTurn(host, spaceId, () => act().then(() => void withdrawReport(host, spaceId)));
+  const { reports, key } = tellingsOf(host, spaceId);
+  const knownSeq = lastSeqOf(host.env.im.conversationManager.findConversation(host.channel));
+  await takeTurn(host, spaceId, async () => {
+    await act();
+    const report = reports.get(key);
+    if (report && report.upToSeq <= knownSeq) report.attempts.abort();
+  });
 }

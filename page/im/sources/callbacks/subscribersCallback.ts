@@ -1,5 +1,5 @@
 import { apiPath } from '@/framework/rest/apiPath';
-import { ApiFailure } from '@/framework/rest/normalizeApiError';
+import { isForbidden } from '@/framework/rest/normalizeApiError';
 import { patchImChannelInfoOrgData } from '@/imClient/cache/channelInfo';
 import { type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
 import type { ChannelInfo, Subscriber } from '@/imClient/records';
@@ -13,7 +13,7 @@ const weightOf = ({ role }: Subscriber) => (role === GroupRole.owner ? OWNER_WEI
 
 /** Whoever was removed from a group learns it from this refusal, and must not keep its old members. */
 function nobodyIfShutOut(failure: unknown): ServerMember[] {
-  if (failure instanceof ApiFailure && failure.status === 403) return [];
+  if (isForbidden(failure)) return [];
   throw failure;
 }
 

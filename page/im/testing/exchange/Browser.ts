@@ -24,14 +24,16 @@ export class Browser {
     const own = new Set<Listener>();
     everybody.set(page, own);
     const broadcast = (data: unknown) => {
-      const others = [...everybody.values()].filter((listeners) => listeners !== own);
+      const others = [...everybody].filter(([other]) => other !== page);
       time.after(1, () => {
-        for (const listener of others.flatMap((listeners) => [...listeners])) listener({ data });
+        for (const [other, listeners] of others) {
+          for (const listener of listeners) other.reach(() => listener({ data }));
+        }
       });
     };
     const abortAfter = (ms: number) => {
       const deadline = new AbortController();
-      time.after(ms, () => deadline.abort(new DOMException('', 'TimeoutError')));
+      page.clock.after(ms, () => deadline.abort(new DOMException('', 'TimeoutError')));
       return deadline.signal;
     };
     const getRandomValues = (values: Uint8Array) => {

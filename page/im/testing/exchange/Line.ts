@@ -25,6 +25,8 @@ export class Line {
   readonly #sockets = new Set<PageSocket>();
   #isDown = false;
   #hasPage = true;
+  /** What has happened since the computer fell asleep. */
+  #missed?: (() => unknown)[];
 
   constructor(time: VirtualTime, random: Random, service: PlayedService, weather: Weather) {
     this.#time = time;
@@ -34,23 +36,43 @@ export class Line {
   }
 
   readonly fetch = async (url: string, init: RequestInit = {}): Promise<Response> => {
-    await this.#travel(init.signal);
-    // What a page has only begun to send ends with it, unless it asked for more.
-    if (!this.#hasPage && !init.keepalive) return new Promise(() => {});
-    const { text, ...answer } = await this.#time.during(this.#service.answer(url, init));
-    await this.#travel(init.signal);
-    if (!this.#hasPage) return new Promise(() => {});
-    return { ...answer, ok: answer.status < 300, statusText: '', text: async () => text } as unknown as Response;
+    try {
+      await this.#travel(init.signal);
+      // What a page has only begun to send ends with it, unless it asked for more.
+      if (!this.#hasPage && !init.keepalive) return new Promise(() => {});
+      const { text, ...answer } = await this.#time.during(this.#service.answer(url, init));
+      await this.#travel(init.signal);
+      return { ...answer, ok: answer.status < 300, statusText: '', text: async () => text } as unknown as Response;
+    } finally {
+      await new Promise<void>(this.reach);
+    }
   };
 
-  /** The page's own time, which ends with it. */
+  /** The page's own time, which stands still while the computer sleeps, and ends with the page. */
   readonly clock: Clock = {
     now: () => this.#time.now(),
-    after: (ms, run) => this.#time.after(ms, () => this.#hasPage && run()),
+    after: (ms, run) => {
+      let isCancelled = false;
+      const cancel = this.#time.after(ms, () => this.reach(() => isCancelled || run()));
+      return () => {
+        isCancelled = true;
+        cancel();
+      };
+    },
   };
 
+  /** Whatever happens to the page: a sleeping one hears of it when it wakes, and one that has gone never. */
+  readonly reach = (hear: () => unknown): void => {
+    if (this.#missed) this.#missed.push(hear);
+    else if (this.#hasPage) hear();
+  };
+
+  get isAsleep(): boolean {
+    return this.#missed !== undefined;
+  }
+
   readonly openSocket = (): PageSocket => {
-    const socket = new PageSocket(this.#time, () => this.#latency());
+    const socket = new PageSocket(this.#time, () => this.#latency(), this.reach);
     this.#sockets.add(socket);
     this.#time.after(this.#latency(), () => {
       if (this.#isDown) socket.break(0);
@@ -60,8 +82,7 @@ export class Line {
   };
 
   /** Whatever is on the way is lost. Sometimes the page isn't told, and has to find out. */
-  cut(): void {
-    const notice = this.#random.chance(0.7) ? 0 : Number.POSITIVE_INFINITY;
+  cut(notice = this.#random.chance(0.7) ? 0 : Number.POSITIVE_INFINITY): void {
     for (const socket of this.#sockets) socket.break(notice, this.#random.below(UNNOTICED_MS));
     this.#sockets.clear();
   }
@@ -70,11 +91,21 @@ export class Line {
   goDown(): void {
     this.#isDown = true;
     this.cut();
-    this.#time.after(this.#random.below(LONGEST_OUTAGE_MS), () => this.restore());
+    this.#time.after(this.#random.below(LONGEST_OUTAGE_MS), () => this.isAsleep || this.restore());
+  }
+
+  /** The computer sleeps until the line is restored. Nobody says goodbye. */
+  sleep(): void {
+    this.#missed ??= [];
+    this.#isDown = true;
+    this.cut(Number.POSITIVE_INFINITY);
   }
 
   restore(): void {
     this.#isDown = false;
+    const missed = this.#missed ?? [];
+    this.#missed = undefined;
+    for (const hear of missed) this.reach(hear);
   }
 
   /** The page is gone, and so nobody is left to hear of anything. */
@@ -99,6 +130,7 @@ export class Line {
 class PageSocket {
   readonly #time: VirtualTime;
   readonly #latency: () => number;
+  readonly #reachPage: Line['reach'];
   readonly #page = new EventEmitter();
   readonly #server = Object.assign(new EventEmitter(), {
     OPEN: 1,
@@ -112,13 +144,14 @@ class PageSocket {
   #isOpen = false;
   #isBroken = false;
 
-  constructor(time: VirtualTime, latency: () => number) {
+  constructor(time: VirtualTime, latency: () => number, reachPage: Line['reach']) {
     this.#time = time;
     this.#latency = latency;
+    this.#reachPage = reachPage;
   }
 
   addEventListener(type: string, listener: (event?: unknown) => void): void {
-    this.#page.on(type, listener);
+    this.#page.on(type, (event) => this.#reachPage(() => listener(event)));
   }
 
   send(text: string): void {

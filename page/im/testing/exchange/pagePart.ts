@@ -4,7 +4,6 @@
 import { CONTENT_CLASSES } from '@/base/contents';
 import { onCommand } from '@/base/listeners/commands';
 import { hideChat, markAsRead } from '@/chat/list/rowActions';
-import { prepareCurrentImConversationSnapshot } from '@/chat/store/conversationRules';
 import { getCurrentImConversationStore } from '@/chat/store/conversationStore';
 import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { clearChannelSettingMessages } from '@/contacts/operations/leave';
@@ -19,9 +18,9 @@ import { Convert } from '@/im/convert/convert';
 import { patchSdkDecodeForExternalFields } from '@/im/convert/senderSpace';
 import type { ServerConversation } from '@/im/convert/serverRecords';
 import { MessageWrap } from '@/im/message/messageWrap';
-import { ConversationWrap } from '@/im/model/conversationWrap';
+import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { pageScope } from '@/im/model/imScope';
-import { isFromOtherSpace } from '@/im/model/spaceRules';
+import { isFromOtherSpace, spaceIdOfMessage } from '@/im/model/spaceRules';
 import { MessageReactionService } from '@/im/reactions/messageReactionService';
 import { ForwardService } from '@/im/services/forwardService';
 import { applyUnreadConversationUpdate, getBrowserUnreadConversationSync } from '@/im/services/unreadConversationSync';
@@ -30,7 +29,7 @@ import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { BuiltInContentType, type MessageContent, PlainTextContent, UploadContent } from '@/imClient/contents';
 import { DeviceFlag, type WireMessage } from '@/imClient/frames';
 import { TaskStatus } from '@/imClient/messageTask';
-import { Channel, type ImConversation, lastSeqOf, type Message, MessageStatus } from '@/imClient/records';
+import { Channel, lastSeqOf, type Message, MessageStatus } from '@/imClient/records';
 import { getEffectiveContent } from '@/messages/cards/forwarding';
 import { FileContent } from '@/messages/files/fileContent';
 import { mergeforwardKit } from '@/messages/forward/mergeforwardKit';
@@ -46,6 +45,10 @@ export interface PageOptions {
   random: Random;
   /** Each text of an exchange is there once. */
   newText(): string;
+  /** Whom this one can write to. */
+  others: string[];
+  /** The user has no other window, which would hear nothing of a deletion. */
+  isAlone(): boolean;
 }
 
 export type Page = ReturnType<typeof openPage>;
@@ -62,7 +65,7 @@ export interface Written {
   isUpload: boolean;
 }
 
-export function openPage({ uid, token, spaceId, random, newText }: PageOptions) {
+export function openPage({ uid, token, spaceId, random, newText, others, isAlone }: PageOptions) {
   const { apiClient, loginInfo } = ZERuv;
   apiClient.config.apiURL = 'http://zuno.test/v1/';
   apiClient.config.tokenCallback = () => loginInfo.token;
@@ -92,7 +95,7 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
   im.connect();
 
   const written: Written[] = [];
-  /** The failed messages that were sent anew. */
+  /** The messages that won’t be stored any more: failed ones that were sent anew, and what a sign-out has ended. */
   const replaced: string[] = [];
   let chat: MountedConversation | undefined;
   /** The user is looking at the open chat. */
@@ -143,6 +146,8 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
     chat = undefined;
   }
 
+  const somebody = (): Where => ({ id: random.pick(others) ?? '', type: CHANNEL_TYPE_PERSON });
+
   const listed = (): Where[] =>
     store.conversations.map(({ channel }) => ({ id: channel.channelID, type: channel.channelType }));
 
@@ -186,7 +191,7 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
 
   async function forward(): Promise<void> {
     const message = chosen();
-    const targets = [random.pick(listed()), random.pick(listed())].flatMap((to) =>
+    const targets = [random.pick(listed()), random.chance(0.5) ? somebody() : random.pick(listed())].flatMap((to) =>
       to ? new Channel(to.id, to.type) : [],
     );
     if (!message?.messageSeq || !isMessageSelectable(message.message)) return;
@@ -238,7 +243,7 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
 
   const STEPS: [weight: number, step: () => unknown][] = [
     [32, write],
-    [2, forward],
+    [4, forward],
     [4, retry],
     [1, () => im.connect()],
     [6, () => chat?.vm.pulldownMessages()],
@@ -257,13 +262,14 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
     ],
     [4, () => openSome()],
     [1, () => openSome(true)],
+    [2, () => open(somebody())],
     [1, () => close()],
     [1, () => store.refresh({ reload: random.chance(0.5) })],
     [1, onListed(markAsRead)],
+    [1, onListed(({ channel }) => hideChat(channel))],
     [3, onStored((message) => chat?.vm.revokeMessage(message))],
-    // No other window of the same user learns of it, so only those who have a single one delete.
-    [1, onStored((message) => (uid === 'ann' ? undefined : remove(message)))],
-    [1, () => (uid === 'ann' || !chat ? undefined : clearHistory(chat.vm.channel))],
+    [1, onStored((message) => (isAlone() ? remove(message) : undefined))],
+    [1, () => (isAlone() && chat ? clearHistory(chat.vm.channel) : undefined)],
     [
       5,
       onStored(({ messageID, messageSeq, channel: { channelID, channelType } }) => {
@@ -316,8 +322,12 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
       unsent.flush();
     },
 
-    /** Only while nobody writes: a message that is stored during the request is hidden too, though a window shows it. */
-    hideSome: onListed(({ channel }) => hideChat(channel)),
+    /** What wasn't sent by then never will be. */
+    signOut(): void {
+      close({ keepalive: true });
+      unsent.erase();
+      replaced.push(...[...ConversationVM.sendQueue.values()].flat().map(({ clientMsgNo }) => clientMsgNo));
+    },
 
     refreshList: () => store.refreshInBackground(true),
 
@@ -365,28 +375,37 @@ export function openPage({ uid, token, spaceId, random, newText }: PageOptions) 
     unsentRows: () => chat?.shown().flatMap(({ messageSeq, clientMsgNo }) => (messageSeq ? [] : clientMsgNo)) ?? [],
 
     /**
-     * The rows of the list, and what they would be in a page that is opened now. A person who has written last in another
-     * space loses their row only with the next sync, and gets one with it once that history is cleared. A failed message
-     * is known here alone.
+     * The rows of the list, and what the service's record says of this space. A person with whom nothing was written here
+     * may keep a row until the next sync, or get one with it once that history is cleared. So may a chat that was hidden in
+     * another window while this one was still sending to it. A failed message is known here alone.
      */
-    listBeside(records: unknown[]): [is: Record<string, string>, shouldBe: Record<string, string>] {
-      const synced = records.map((record) => Convert.toConversation(record as ServerConversation));
-      const kept = new Set(prepareCurrentImConversationSnapshot(synced));
-      const isEmptyPerson = (each: ImConversation) =>
-        each.channel.channelType === CHANNEL_TYPE_PERSON && !each.lastMessage;
-      const shown = synced.filter(
-        (each) => store.findConversation(each.channel) || (kept.has(each) && !isEmptyPerson(each)),
-      );
-      const hasFailed = (channel: Channel) =>
-        store.findConversation(channel)?.lastMessage?.status === MessageStatus.failed;
-      const rowOf = (conversation: ImConversation): [key: string, row: string] => {
-        const { channel, unread, lastMessage: last } = new ConversationWrap(conversation);
-        const lastLine = hasFailed(channel) ? 'failed' : `${last?.messageSeq} ${last?.remoteExtra.revoke}`;
-        return [channel.getChannelKey(), `${unread} unread, last ${lastLine}`];
-      };
-      const listed = store.conversations.map(({ conversation }) => conversation);
-      const failed = listed.filter(({ channel }) => hasFailed(channel));
-      return [Object.fromEntries(listed.map(rowOf)), Object.fromEntries([...failed, ...shown].map(rowOf))];
+    listBeside(records: ServerConversation[]): [is: Record<string, string>, shouldBe: Record<string, string>] {
+      const is: Record<string, string> = {};
+      const shouldBe: Record<string, string> = {};
+      const failed = new Set<string>();
+      const rowOf = (key: string, unread: unknown, last?: Message, timestamp = last?.timestamp) =>
+        `${unread} unread, last ${failed.has(key) ? 'failed' : [last?.messageSeq, last?.remoteExtra.revoke, timestamp]}`;
+
+      for (const { channel, conversation, unread, lastMessage, timestamp } of store.conversations) {
+        const key = channel.getChannelKey();
+        if (conversation.lastMessage?.status === MessageStatus.failed) failed.add(key);
+        is[key] = rowOf(key, unread, lastMessage, lastMessage && timestamp);
+      }
+      for (const { channel_id, channel_type, recents, unread, space_unread, space_last_message } of records) {
+        const key = new Channel(channel_id, channel_type).getChannelKey();
+        const isPerson = channel_type === CHANNEL_TYPE_PERSON;
+        const wire = space_last_message ?? recents?.[0];
+        const last = wire && Convert.toMessage(wire);
+        const isHere = last && (!isPerson || ['', ZERuv.shared.currentSpaceId].includes(spaceIdOfMessage(last)));
+        if (isHere || !isPerson || is[key]) {
+          shouldBe[key] = rowOf(key, isPerson ? space_unread : unread, isHere ? last : undefined);
+        }
+      }
+      for (const { channel, lastMessage } of store.conversations) {
+        const key = channel.getChannelKey();
+        if (lastMessage?.send) shouldBe[key] ??= is[key] ?? '';
+      }
+      return [is, shouldBe];
     },
   };
 }

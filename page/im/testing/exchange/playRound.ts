@@ -16,10 +16,11 @@ export interface Programs {
 const STEPS_BETWEEN_CHECKS = 80;
 /** Everything that was put off or lost is made up for by then. */
 const CALM_MS = 45_000;
-const { acme, blueLab } = SAMPLE_SPACES;
+const { acme } = SAMPLE_SPACES;
 
-/** Two windows of Ann's, and the two others with whom she shares most chats. */
-const PEOPLE = ['ann', 'ann', 'chen', 'bo'];
+const PEOPLE = ['ann', 'bo', 'chen', 'liming'];
+/** Who begins, by browser. Ann has two windows. */
+const BROWSERS = [['ann', 'ann'], ['chen'], ['bo']];
 
 class Mismatch extends Error {}
 
@@ -41,11 +42,15 @@ export async function playRound(programs: Programs, seed: number, steps: number)
 
 const silent = Object.fromEntries(['log', 'info', 'debug', 'warn', 'error'].map((name) => [name, () => {}]));
 
-interface Window {
+interface Login {
+  uid: string;
+  token: string;
+  browser: Browser;
+}
+
+interface Window extends Login {
   page: PagePart.Page;
   line: Line;
-  browser: Browser;
-  token: string;
 }
 
 class Round {
@@ -69,14 +74,9 @@ class Round {
   }
 
   async play(steps: number): Promise<number> {
-    const browsers = new Map<string, { browser: Browser; token: string }>();
-    for (const uid of PEOPLE) {
-      const known = browsers.get(uid) ?? {
-        browser: new Browser(this.#time, this.#random),
-        token: this.#service.signIn(uid),
-      };
-      browsers.set(uid, known);
-      this.#windows.push(this.#openWindow({ uid, spaceId: acme, ...known }));
+    for (const [uid = '', ...others] of BROWSERS) {
+      const login = { uid, token: this.#service.signIn(uid), browser: new Browser(this.#time, this.#random) };
+      for (const _ of [uid, ...others]) this.#windows.push(this.#openWindow(login, acme));
     }
     await this.#time.pass(5000);
 
@@ -92,7 +92,8 @@ class Round {
     return this.#pages.reduce((sum, { written }) => sum + written.length, 0);
   }
 
-  #openWindow({ uid, spaceId, browser, token }: { uid: string; spaceId: string; browser: Browser; token: string }) {
+  #openWindow(login: Login, spaceId: string): Window {
+    const { uid, token, browser } = login;
     const line = new Line(this.#time, this.#random, this.#service, this.#weather);
     const page = this.#programs.page.run(line.clock, { ...browser.globalsOf(line), console: silent }).openPage({
       uid,
@@ -100,40 +101,68 @@ class Round {
       spaceId,
       random: this.#random,
       newText: () => `#${++this.#texts}`,
+      others: PEOPLE.filter((other) => other !== uid),
+      isAlone: () => this.#windows.filter((window) => window.uid === uid).length === 1,
     });
-    return { page, line, browser, token };
+    return { uid, token, browser, page, line };
   }
 
   #step(window: Window): void {
     const { page, line } = window;
     const steps: [weight: number, step: () => unknown][] = [
-      [200, () => page.step().catch(() => {})],
-      [4, () => line.cut()],
-      [1, () => line.goDown()],
-      [1, () => this.#reload(window)],
-      // Bo is in one of them only.
-      [2, () => page.uid !== 'bo' && page.switchSpace(page.spaceId === acme ? blueLab : acme)],
+      [400, () => page.step().catch(() => {})],
+      [8, () => line.cut()],
+      [2, () => line.goDown()],
+      [1, () => this.#fallAsleep(window.browser)],
+      [2, () => this.#reload(window)],
+      [1, () => this.#signInAsAnother(window.browser)],
+      [6, () => page.switchSpace(this.#random.pick(this.#service.spacesOf(page.uid)) ?? acme)],
     ];
-    this.#random.weighted(steps)?.();
+    if (!line.isAsleep) this.#random.weighted(steps)?.();
+  }
+
+  #windowsOf(browser: Browser): Window[] {
+    return this.#windows.filter((window) => window.browser === browser);
+  }
+
+  /** A computer with all its windows. */
+  #fallAsleep(browser: Browser): void {
+    for (const { line } of this.#windowsOf(browser)) line.sleep();
   }
 
   #reload(window: Window): void {
+    const { page } = window;
+    page.hide();
+    this.#replace(window, window, page.spaceId);
+  }
+
+  /** All windows of a browser share a login, and end with it. */
+  #signInAsAnother(browser: Browser): void {
+    const windows = this.#windowsOf(browser);
+    const uid = this.#random.pick(PEOPLE) ?? '';
+    const login = { uid, token: this.#service.signIn(uid), browser };
+    for (const { page } of windows) page.signOut();
+    for (const window of windows) this.#replace(window, login, acme);
+  }
+
+  #replace(window: Window, login: Login, spaceId: string): void {
     const { page, line, browser } = window;
     this.#reloaded.add(page.uid);
     this.#pages.push({ uid: page.uid, written: page.written, replaced: page.replaced });
-    page.hide();
     line.leave();
     browser.forget(line);
-    Object.assign(window, this.#openWindow({ ...window, uid: page.uid, spaceId: page.spaceId }));
+    Object.assign(window, this.#openWindow(login, spaceId));
   }
 
   async #check(when: string): Promise<void> {
     this.#weather.isStormy = false;
-    for (const { line } of this.#windows) line.restore();
+    const wakesSleepers = this.#random.chance(0.5);
+    const windows = this.#windows.filter(({ line }) => wakesSleepers || !line.isAsleep);
+    for (const { line } of windows) line.restore();
     await this.#time.pass(1000);
-    for (const { page } of this.#windows) page.wakeUp();
+    for (const { page } of windows) page.wakeUp();
     await this.#time.pass(CALM_MS);
-    for (const [index, { page }] of this.#windows.entries()) {
+    for (const [index, { page }] of windows.entries()) {
       const where = `${when}, window ${index} of ${page.uid}`;
       this.#expectSame(`${where}: unsettled`, page.unsettled(), {
         sending: 0,
@@ -144,26 +173,30 @@ class Round {
       this.#checkRows(where, page);
     }
     // A chat that is being read is ahead of the service, which is told at the end.
-    for (const { page } of this.#windows) page.close();
+    for (const { page } of windows) page.close();
     // The last word of a page that has ended may be lost, and then the user's other windows learn with their next sync.
-    for (const { page } of this.#windows) if (this.#reloaded.has(page.uid)) page.refreshList();
+    for (const { page } of windows) if (this.#reloaded.has(page.uid)) page.refreshList();
     this.#reloaded.clear();
     await this.#time.pass(3000);
-    for (const [index, { page }] of this.#windows.entries()) {
+    for (const [index, { page }] of windows.entries()) {
       const record = this.#service.conversations(page.uid, page.spaceId).conversations;
       this.#expectSame(`${when}, window ${index} of ${page.uid}: list`, ...page.listBeside(record));
       page.openSome();
     }
-    this.#random.pick(this.#windows)?.page.hideSome();
-    await this.#time.pass(1000);
     if (this.#service.faults.length > 0) throw new Mismatch(`${when}: the service logged ${this.#service.faults}`);
   }
 
-  /** What somebody has written is stored once, in the order of each page, or is still there to be sent again. */
+  /**
+   * What somebody has written is stored once, in their name and in the order of each page, or is still there to be sent
+   * again.
+   */
   #checkWritten(): void {
     const failed = this.#windows.flatMap(({ page }) => page.failed().map(({ clientMsgNo }) => clientMsgNo));
     const notStored = new Set([...failed, ...this.#pages.flatMap(({ replaced }) => replaced)]);
+    const writers = this.#service.writers();
     for (const { uid, written } of this.#pages) {
+      const taken = written.filter(({ clientMsgNo }) => ![uid, undefined].includes(writers.get(clientMsgNo)));
+      this.#expectSame(`what ${uid} wrote and somebody else has sent`, taken, []);
       const kept = written.filter(({ isUpload, clientMsgNo }) => !isUpload && !notStored.has(clientMsgNo));
       for (const key of new Set(kept.map(({ channelKey }) => channelKey))) {
         const numbers = kept.flatMap(({ channelKey, clientMsgNo }) => (channelKey === key ? clientMsgNo : []));

@@ -7,9 +7,12 @@ import { syncConversations } from '@service/domain/conversations';
 import { readPage } from '@service/domain/history';
 import { startLogin } from '@service/domain/logins';
 import { type Channel, enterRoom } from '@service/domain/rooms';
+import { admitToSpace } from '@service/domain/spaceChanges';
+import { getSpace, spacesOf } from '@service/domain/spaces';
 import { getUser } from '@service/domain/users';
 import { createApp } from '@service/http/createApp';
 import { serveSocket } from '@service/im/serveSocket';
+import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { startService } from '@service/startService';
 import type { WebSocket } from 'ws';
 import { DeviceFlag, PullMode } from '@/imClient/frames';
@@ -26,6 +29,8 @@ export async function playService() {
   const faults: string[] = [];
   const { service, close } = await startService({ log: (line) => faults.push(line) });
   const app = createApp(service, {});
+  // All but Li Ming are in both, and write to each other in either.
+  admitToSpace(service, getSpace(service, SAMPLE_SPACES.blueLab), 'bo');
   changeAppConfig(service, { revoke_second: 24 * 3600 });
 
   return {
@@ -33,6 +38,7 @@ export async function playService() {
     /** What the service has logged, which is only faults of its own. */
     faults,
     signIn: (uid: string) => startLogin(service, getUser(service, uid), DeviceFlag.browser).token,
+    spacesOf: (uid: string) => spacesOf(service, uid).map(({ id }) => id),
 
     async answer(url: string, { method = 'GET', headers, body }: RequestInit): Promise<Answer> {
       const bytes = body instanceof Blob ? Buffer.from(await body.arrayBuffer()) : Buffer.from(String(body ?? ''));
@@ -59,6 +65,13 @@ export async function playService() {
     /** The client message numbers of all that was stored, also before a clearing. */
     storedNumbers: (uid: string, channel: Channel) =>
       service.store.messages.room(enterRoom(service, uid, channel).key).messages.map(({ clientMsgNo }) => clientMsgNo),
+
+    /** Of everything that was stored, by client message number. */
+    writers(): Map<string, string> {
+      const { messages } = service.store;
+      const all = [...messages.roomKeys()].flatMap((key) => messages.room(key).messages);
+      return new Map(all.map(({ clientMsgNo, fromUid }) => [clientMsgNo, fromUid]));
+    },
     conversations: (uid: string, spaceId: string) => structuredClone(syncConversations(service, uid, spaceId, 1)),
   };
 }

@@ -1,4 +1,4 @@
-import type { Message, StreamChunk } from '@/imClient/records';
+import type { Message, StreamChunk } from './records';
 
 /**
  * Adds to a streamed message what `later` holds beyond it. A message from a page has the text of all chunks up to
