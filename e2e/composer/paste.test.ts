@@ -13,7 +13,7 @@ test('a web page can paste text, links and pictures, but no mention and no attac
   sam.on('request', (request) => request.url().includes('outside.test') && outside.push(request.url()));
 
   await paste(sam, {
-    text: 'name\t12\n\n7',
+    text: 'name\t12\n7',
     html: '<table><tr><td>name</td><td>12</td></tr><tr><td>7</td></tr></table>',
   });
   await paste(sam, { text: '\n\nend' });
@@ -23,7 +23,7 @@ test('a web page can paste text, links and pictures, but no mention and no attac
       <span data-type="attachment" data-id="x" data-name="x.png" previewurl="https://outside.test/x.png"></span>`,
   });
   await sam.keyboard.press('Enter');
-  const [text] = await expectStored(service, { type: 1, content: 'name\t12\n\n7\n\nend@nice @day [图片]' });
+  const [text] = await expectStored(service, { type: 1, content: 'name\t12\n7\n\nend@nice @day [图片]' });
   expect(text).not.toHaveProperty('mention');
 
   await paste(sam, { text: 'docs', html: '<a href="https://outside.test/docs">docs</a>' });
@@ -38,6 +38,53 @@ test('a web page can paste text, links and pictures, but no mention and no attac
   );
   await log(sam).getByRole('link', { name: 'https://outside.test/docs', exact: true }).waitFor();
   expect(outside).toEqual([]);
+});
+
+const PAGE = `<h2>Plan</h2><p>Two ways,  see <a href="https://outside.test/map">the map</a>:</p>
+  <ol start="2"><li>Walk<ul><li>rope</li><li>tent &amp; stove</li></ul></li><li>Drive</li></ol><p>She said:</p>
+  <blockquote><p>Not on 2*3*4</p><p>or so</p></blockquote><pre>if (a) {
+  b();
+
+  c();
+}</pre><p>Bye</p>`;
+const PASTED = [
+  ...['Plan', '', 'Two ways, see the map:', '', '2. Walk', '   - rope', '   - tent & stove', '3. Drive', ''],
+  ...['She said:', '', '> Not on 2*3*4', '>', '> or so', '', 'if (a) {', '  b();', '', '  c();', '}', '', 'Bye'],
+];
+
+test('a page is pasted as it looks, read as it was pasted, and copied from its message once more', async ({
+  newProfile,
+  service,
+}) => {
+  const permissions = ['clipboard-read', 'clipboard-write'];
+  const sam = await openShowcase(await newProfile({ user: 'sam', permissions }), service);
+  await paste(sam, { html: PAGE });
+  expect(await lines(sam)).toEqual(PASTED);
+  await sam.keyboard.press('Enter');
+  const content = PASTED.join('\n').replace('the map', '[the map](https://outside.test/map)');
+  await expectStored(service, { type: 1, content });
+
+  const text = log(sam).locator('.vz-markdown').last();
+  await text.getByRole('link', { name: 'the map' }).waitFor();
+  const select = async (first: string, last: string) => {
+    await text.getByText(first).click({ position: { x: 1, y: 5 } });
+    const { width = 0 } = (await text.getByText(last).boundingBox()) ?? {};
+    await text.getByText(last).click({ position: { x: width - 1, y: 5 }, modifiers: ['Shift'] });
+  };
+  await select('Plan', 'Bye');
+  await sam.keyboard.press('Control+c');
+  await field(sam).click();
+  await sam.keyboard.press('Control+v');
+  await expect.poll(() => lines(sam)).toEqual(PASTED);
+  for (const key of ['a', 'x', 'v']) await sam.keyboard.press(`Control+${key}`);
+  await expect.poll(() => lines(sam)).toEqual(PASTED);
+
+  await select('rope', 'Drive');
+  await text.getByText('Drive').click({ button: 'right' });
+  await sam.getByRole('menuitem', { name: 'Copy', exact: true }).click();
+  await expect
+    .poll(() => sam.evaluate(() => navigator.clipboard.readText()))
+    .toBe('   - rope\n   - tent & stove\n3. Drive');
 });
 
 test('a picture and a mention can be cut and pasted within the field', async ({ newProfile, service }) => {

@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { message, send, seqOf } from '../chat/steps';
+import { PASTED_TEXTS } from '@/messages/markdown/reading/pastedTexts';
+import { conversations, loadedTexts, log, message, rowIn, send, seqOf } from '../chat/steps';
 import { test } from '../support/journey';
 import { press, shows } from '../support/steps';
 import { openShowcase } from './showcaseSteps';
@@ -32,12 +33,33 @@ test('a muted member is told why a text stayed, and sends it once when allowed t
 test('links end where the sentence goes on, and only safe ones are links', async ({ newProfile, service }) => {
   const page = await openShowcase(await newProfile(SAM));
   await sayInShowcase(service, '官网：www.a.example/x，请看 <b>x</b> [a](javascript:alert(1)) [a](//h/s)');
-  const row = message(page, '官网：www.a.example/x，请看 <b>x</b> a a');
+  const row = rowWith(page, '官网：www.a.example/x，请看 <b>x</b> [a](javascript:alert(1)) [a](//h/s)');
   await row.waitFor();
   const links = await row
     .getByRole('link')
     .evaluateAll((all: HTMLAnchorElement[]) => all.map((a) => [a.text, a.href, a.target, a.dataset.zunoAutolink]));
   expect(links).toEqual([['www.a.example/x', 'http://www.a.example/x', '_blank', 'true']]);
+});
+
+test('what is pasted is read as typed: by row, in the list of chats and in a quotation', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await openShowcase(await newProfile(SAM));
+  const signsOf = (text: string) => text.replace(/\s/g, '');
+  const pasted = Object.values(PASTED_TEXTS).flat();
+  for (const content of pasted) await sayInShowcase(service, content);
+  const shown = async () => (await loadedTexts(page)).slice(-pasted.length).map(signsOf);
+  await expect.poll(shown, { timeout: 30_000 }).toEqual(pasted.map(signsOf));
+
+  const code = 'def f():\n    a = 1\n\n    return  a';
+  await sayInShowcase(service, code, { reply: { from_name: 'Sam', payload: { type: 1, content: 'a.*, b.*' } } });
+  await log(page).evaluate((list) => list.scrollTo(0, list.scrollHeight));
+  const row = rowWith(page, 'a.*, b.*').last();
+  await row.getByText('a.*, b.*').waitFor();
+  const text = row.locator('.vz-markdown');
+  expect((await text.innerText()).replace(/\n+/g, '\n')).toBe(code.replace('\n\n', '\n'));
+  await rowIn(conversations(page), 'Showcase').getByText('def f(): a = 1').waitFor();
 });
 
 test('a price stays a price, and a message typesets 32 formulas at most', async ({ newProfile, service }) => {

@@ -37,7 +37,7 @@ describe('pasting', () => {
     [{ html: '<p>text</p>', files }, 'default'],
     [{ plainText: '/home/li/a.png', files }, 'files'],
     [{ plainText: 'a.png\nand more', files }, 'default'],
-    [{ html: '<table><tr><td>a</td></tr></table>', plainText: 'a', files }, 'plain-text'],
+    [{ html: '<table><tr><td>a</td></tr></table>', plainText: 'a', files }, 'default'],
   ])('%o is %s', (clipboard, kind) => {
     expect(decideComposerPaste({ plainText: '', html: '', files: [], ...clipboard }).kind).toBe(kind);
   });

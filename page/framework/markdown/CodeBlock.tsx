@@ -2,6 +2,7 @@ import { Copy } from 'lucide-react';
 import { type ComponentProps, createContext, type MouseEvent, use, useState } from 'react';
 import type { ExtraProps } from 'react-markdown';
 import { copyToClipboard } from '../clipboard/copyToClipboard';
+import { beginDeed } from '../controls/deed';
 import { IconButton } from '../controls/IconButton';
 import { toast } from '../controls/toast';
 import { useI18n } from '../text/I18nProvider';
@@ -31,8 +32,9 @@ function CopyButton({ read }: { read(): string }) {
     event.stopPropagation();
     if (copying) return;
     setCopying(true);
+    const complain = beginDeed('base.module.contextMenus.copyFailed');
     if (await copyToClipboard(read())) toast.success(t('base.message.markdown.copyCodeSuccess'));
-    else toast.warning(t('base.module.contextMenus.copyFailed'));
+    else complain(undefined, { tone: 'warning' });
     setCopying(false);
   }
 

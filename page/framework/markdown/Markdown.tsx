@@ -4,11 +4,12 @@ import rehypeSanitize from 'rehype-sanitize';
 import remarkGfm from 'remark-gfm';
 import { lateCode } from '../late/lateCode';
 import { useLateCode } from '../late/useLateCode';
+import { Picture } from '../pictures/Picture';
 import { useI18n } from '../text/I18nProvider';
 import { type AllowList, BASE_ALLOW_LIST } from './allowList';
 import { autolinkPunctuationPlugin } from './autolinks';
 import { CodeBlock } from './CodeBlock';
-import { jointBoldText, withoutJointsPlugin } from './chineseBold';
+import { chineseBoldPlugin } from './chineseBold';
 import { lineBreaksPlugin } from './lineBreaks';
 import { linkRulePlugin } from './links';
 import type { Steps } from './steps';
@@ -45,7 +46,7 @@ export function Markdown({
     <ReactMarkdown
       remarkPlugins={[
         [remarkGfm, { singleTilde: false }],
-        withoutJointsPlugin,
+        chineseBoldPlugin,
         ...markdownSteps,
         lineBreaksPlugin,
         autolinkPunctuationPlugin,
@@ -61,15 +62,19 @@ export function Markdown({
         ...htmlSteps,
         ...(highlight ? [highlight.highlightPlugin] : []),
       ]}
-      components={{ a: Link, input: TaskMark, pre: CodeBlock, table: Table, ...elements }}
+      components={{ a: Link, img: Image, input: TaskMark, pre: CodeBlock, table: Table, ...elements }}
     >
-      {jointBoldText(text)}
+      {text}
     </ReactMarkdown>
   );
 }
 
 function Link({ node: _node, href, ...attributes }: ComponentProps<'a'> & ExtraProps) {
   return <a {...attributes} href={href} onClick={href?.startsWith('#') ? goToFootnote : undefined} />;
+}
+
+function Image({ src = '', alt = '', title }: ComponentProps<'img'>) {
+  return <Picture src={src} alt={alt} title={title} lazy />;
 }
 
 /** By hand: the page's address must not change. */

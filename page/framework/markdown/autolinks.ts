@@ -1,5 +1,4 @@
 import type { Link, Nodes, Root } from 'mdast';
-import { withoutJoints } from './chineseBold';
 import { linkifySafeUrls, startsAsAddress, startsWithWww } from './linkify';
 import { type Run, rangeOf, replaceNodes } from './steps';
 
@@ -15,11 +14,16 @@ function splitAutolink(link: Link, source: string): Nodes[] | undefined {
   if (child?.type !== 'text' || others.length > 0) return undefined;
   // A written link always has offsets. One that the parser found later, behind a Chinese mark for instance, has none.
   const range = rangeOf(link);
-  const raw = range ? withoutJoints(source.slice(...range)) : child.value;
+  const raw = range ? source.slice(...range) : child.value;
   if (!startsAsAddress(raw) || raw !== child.value || (link.url !== raw && link.url !== `http://${raw}`)) {
     return undefined;
   }
-  return linkifySafeUrls(raw).map((part) => {
+  return linkedNodes(raw);
+}
+
+/** A text with its addresses as links. */
+export function linkedNodes(text: string): Nodes[] {
+  return linkifySafeUrls(text).map((part) => {
     if (part.type === 'text') return { type: 'text', value: part.content };
     return {
       type: 'link',

@@ -18,7 +18,7 @@ export const highlightPlugin = () => (tree: Root) => {
   replaceNodes<Nodes>(tree, (node) => {
     const code = node.type === 'element' ? codeOf(node) : undefined;
     if (!code) return undefined;
-    const language = languageOf(code);
+    const [language = ''] = languageOf(code).split(/\s/, 1);
     const text = htmlNodeText(code);
     if (lowlight.registered(language) && work + text.length ** 2 <= MAX_WORK) {
       work += text.length ** 2;

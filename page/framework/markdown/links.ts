@@ -21,6 +21,6 @@ function isFootnoteLink({ properties }: Element): boolean {
 }
 
 /** Without its slashes, "https:x" is read against the page's own address. */
-function leavesPage(href: string): boolean {
+export function leavesPage(href: string): boolean {
   return /^mailto:/i.test(href) || (/^https?:\/\//i.test(href) && isSafeUrl(href));
 }

@@ -1,8 +1,21 @@
 import type { Element } from 'hast';
 import type { Nodes } from 'mdast';
 import type { Options } from 'react-markdown';
+import type {} from 'remark-parse';
+import type { Data, Processor } from 'unified';
 
 export type Steps = NonNullable<Options['remarkPlugins']>;
+
+/** Tells the parser a rule of its own. */
+export type Syntax = NonNullable<Data['micromarkExtensions']>[number];
+/** Tells what the parser's finds become in the tree. */
+export type TreeBuilding = Exclude<NonNullable<Data['fromMarkdownExtensions']>[number], unknown[]>;
+
+export function extendParser(processor: Processor, syntax: Syntax[], treeBuilding: TreeBuilding[] = []): void {
+  const data = processor.data();
+  data.micromarkExtensions = [...(data.micromarkExtensions ?? []), ...syntax];
+  data.fromMarkdownExtensions = [...(data.fromMarkdownExtensions ?? []), ...treeBuilding];
+}
 
 /** One pass of the toolchain over one text. The offsets of the nodes refer to `value`. */
 export interface Run {

@@ -1,3 +1,4 @@
+import { examinePicture } from '@/framework/pictures/examinePicture';
 import { type TextKey, t } from '@/framework/text/i18n';
 
 const MAX_PIXELS = 16 * 1024 * 1024;
@@ -8,8 +9,16 @@ const failure = (key: TextKey) => new Error(t(key));
 /** Puts a picture on the clipboard as a PNG. The message of a failure is meant for the user. */
 export async function copyImageToClipboard(address: string): Promise<void> {
   if (!navigator.clipboard?.write || !globalThis.ClipboardItem) throw failure('base.clipboard.imageUnsupported');
-  const image = await loadImage(address).catch(() => fetchImage(address));
-  await navigator.clipboard.write([new ClipboardItem({ 'image/png': await drawImageToBlob(image) })]);
+  const copying = new AbortController();
+  try {
+    const picture = await examinePicture(address, copying.signal);
+    if (picture.kind === 'vector' || picture.kind === 'too-large') throw failure('base.clipboard.imageDecodeFailed');
+    const source = 'src' in picture ? picture.src : address;
+    const image = await loadImage(source).catch(() => fetchImage(source));
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': await drawImageToBlob(image) })]);
+  } finally {
+    copying.abort();
+  }
 }
 
 function loadImage(address: string): Promise<HTMLImageElement> {

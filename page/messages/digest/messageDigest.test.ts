@@ -1,15 +1,28 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
 import { PlainTextContent } from '@/imClient/contents';
+import { createRichTextContent, makeTextBlock } from '../text/richTextContent';
 import { contentDigest } from './messageDigest';
 
 it.each([
   ['### You asked\n> > **How** far?', 'You asked\nHow far?'],
-  ['Run `npm test`:\n```json\n{}\n```', 'Run npm test:\n\n{}'],
+  ['Run `npm test`:\n```json\n{}\n```', 'Run npm test:\n{}'],
   ['>_<', '>_<'],
+  ['~~See~~ [the plan](https://a.io), *Li*\n- a\n- **b**', 'See the plan, Li\n- a\n- b'],
+  ['sum(*), avg(*) in __init__.py', 'sum(*), avg(*) in __init__.py'],
   ['> ', '> '],
   ['2**8**2', '2**8**2'],
   ['#tag 2 ** 3 ** 4 > 5, **open `too', '#tag 2 ** 3 ** 4 > 5, **open `too'],
 ])('stands for the text %j', (text, line) => {
   expect(contentDigest(new PlainTextContent(text))).toBe(line);
+});
+
+it('takes the stars of the word filter for no marks', () => {
+  const content = Object.assign(new PlainTextContent('***a*** *b*'), { unmaskedText: 'fooabar *b*' });
+  expect(contentDigest(content)).toBe('∗∗∗a∗∗∗ b');
+});
+
+it('names pictures and files in the reader’s language, whatever the plain text on the wire says', () => {
+  const blocks = [{ type: 'image' }, makeTextBlock('answer '), { type: 'file', name: 'a.pdf' }];
+  expect(contentDigest(createRichTextContent(blocks))).toBe('[Image]answer [File] a.pdf');
 });

@@ -6,8 +6,10 @@ import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { isFlameContent } from '@/im/message/flame';
 import { MessageContentTypeConst as Type } from '@/im/model/contentTypes';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
-import { type MessageContent, NoticeContent } from '@/imClient/contents';
+import { type MessageContent, NoticeContent, PlainTextContent } from '@/imClient/contents';
 import type { Message } from '@/imClient/records';
+import { readText } from '../markdown/reading/readText';
+import { withMasks } from '../text/maskedText';
 import { isIncomingWebhookSender, webhookNameOf } from '../webhook/webhookSender';
 
 /** The one line that stands for a message. */
@@ -21,17 +23,9 @@ export function messageDigest(message: Message): string {
 export function contentDigest(content: MessageContent): string {
   if (isFlameContent(content)) return t('base.message.flame.unavailable');
   const digest = content.conversationDigest;
-  return withoutMarks(digest) || digest || t('base.message.digest.other');
-}
-
-/** One line has no room for the headings, quotes, code and bold words of a text, nor any use for their marks. */
-function withoutMarks(text: string): string {
-  return text
-    .replace(/^```[\w-]*$/gm, '')
-    .replace(/^(?:>(?:[ \t]|$)|#{1,6}[ \t]+)+/gm, '')
-    .replace(/`([^`\n]+)`/g, '$1')
-    .replace(/(?<![a-z\d])\*\*(?=\S)([^*\n]+)\*\*/gi, '$1')
-    .trim();
+  const isMarkdown = content instanceof PlainTextContent;
+  const text = isMarkdown ? readText(withMasks(digest, content.unmaskedText)) : digest;
+  return text || digest || t('base.message.digest.other');
 }
 
 /** A notice and a revoked message are sentences about somebody, not words of their sender. */

@@ -4,7 +4,7 @@ import type { ComponentProps } from 'react';
 import { describe, expect, it, vi } from 'vitest';
 import { Markdown } from '@/framework/markdown/Markdown';
 import { MarkdownContent } from './MarkdownContent';
-import { isPlainLine } from './normalizeContent';
+import { isPlainLine } from './plainLine';
 import { splitIntoSections } from './sections';
 
 function draw(content: string, props: Partial<ComponentProps<typeof MarkdownContent>> = {}): HTMLElement {
@@ -22,7 +22,10 @@ describe('Markdown', () => {
     ['<b>x</b>', '<p>&lt;b&gt;x&lt;/b&gt;</p>'],
     ['<iframe>\n</iframe>', '<p>&lt;iframe&gt;<br>&lt;/iframe&gt;</p>'],
     ['![plan](data:image/png,x)', '<p><span class="vz-markdown__unsafe-image">plan</span></p>'],
-    ['4. a\n6. b\n7. c\n2. d', '<ol start="4"><li>a</li><li value="6">b</li><li>c</li><li value="2">d</li></ol>'],
+    [
+      '4. a\n6. b\n7. c\n2. d',
+      '<ol start="4"><li value="4">a</li><li value="6">b</li><li value="7">c</li><li value="2">d</li></ol>',
+    ],
     [
       '**注意：**请看**“a”**和`**b：**了`',
       '<p><strong>注意：</strong>请看<strong>“a”</strong>和<code>**b：**了</code></p>',

@@ -9,8 +9,11 @@ import { linkedText } from '@/framework/markdown/linkedText';
 import { Markdown } from '@/framework/markdown/Markdown';
 import { DefaultEmojiService } from '@/im/emoji/emojiService';
 import { MarkdownImage } from './MarkdownImage';
-import { CHAT_READING, marksPlugin, rawHtmlAsTextPlugin, SEGMENT_TAG, streamCursorPlugin } from './messageSteps';
-import { isPlainLine, MAY_HOLD_FORMULA, normalizeContent } from './normalizeContent';
+import { dashesAsRulePlugin, marksPlugin, rawHtmlAsTextPlugin, SEGMENT_TAG, streamCursorPlugin } from './messageSteps';
+import { holdsWords, isPlainLine, MAY_HOLD_FORMULA, trimText } from './plainLine';
+import { ALIGNED_CLASS } from './reading/alignedBlanks';
+import { chatSteps } from './reading/chatSteps';
+import { nothingLostPlugin } from './reading/nothingLost';
 import { MentionClick, SegmentView } from './SegmentView';
 import { splitIntoSections } from './sections';
 import { type EmojiTable, type MentionItem, Segmenter } from './segments';
@@ -31,11 +34,13 @@ interface TextProps {
 }
 
 /** The text of a message: Markdown, formulas, code, pictures, mentions and emoji. It is parsed again only when it changes. */
-export function MarkdownContent({ onMentionClick, ...text }: TextProps & { onMentionClick?: (uid: string) => void }) {
-  const sections = text.isStreamed && text.enableMarkdown !== false ? splitIntoSections(text.content) : [text.content];
+export function MarkdownContent({ onMentionClick, ...props }: TextProps & { onMentionClick?: (uid: string) => void }) {
+  const mayBeFormatted = props.isStreaming || holdsWords(props.content);
+  const text = { ...props, enableMarkdown: props.enableMarkdown !== false && mayBeFormatted };
+  const sections = text.isStreamed && text.enableMarkdown ? splitIntoSections(text.content) : [text.content];
   const isStreaming = text.isStreaming ?? false;
   return (
-    <div className={classNames('vz-markdown', text.enableMarkdown === false && 'vz-markdown--plain')}>
+    <div className={classNames('vz-markdown', !text.enableMarkdown && 'vz-markdown--plain')}>
       <MentionClick value={onMentionClick}>
         <IsStreaming value={isStreaming}>
           {sections.map((content, place) => (
@@ -50,8 +55,10 @@ export function MarkdownContent({ onMentionClick, ...text }: TextProps & { onMen
 
 const typesetter = lateCode(() => import('./math/mathSteps'));
 
+const CHAT_STEPS = chatSteps();
+
 const ALLOW_LIST = allowAttributes(BASE_ALLOW_LIST, {
-  span: [['className', 'math', 'math-inline']],
+  span: [['className', 'math', 'math-inline', ALIGNED_CLASS]],
   div: [['className', 'math', 'math-display']],
 });
 
@@ -67,7 +74,7 @@ const Text = memo(function Text(props: TextProps) {
   const emojis = isStreamed ? undefined : emojiTable;
   const mayHoldFormula = MAY_HOLD_FORMULA.test(content) || (allowSingleDollarMath && content.includes('$'));
   const math = useLateCode(typesetter, enableMarkdown && enableMath && mayHoldFormula);
-  const text = enableMarkdown ? normalizeContent(content, !allowSingleDollarMath) : content;
+  const text = enableMarkdown ? trimText(content) : content;
 
   // Most messages are one plain line, and a list draws dozens at once.
   if (!enableMarkdown || (isPlainLine(text) && !isStreaming)) {
@@ -79,14 +86,15 @@ const Text = memo(function Text(props: TextProps) {
   }
 
   const markdownSteps = allowSingleDollarMath
-    ? (math?.SINGLE_DOLLAR_STEPS ?? [rawHtmlAsTextPlugin])
-    : (math?.CHAT_STEPS ?? CHAT_READING);
+    ? (math?.SINGLE_DOLLAR_STEPS ?? [rawHtmlAsTextPlugin, dashesAsRulePlugin])
+    : (math?.CHAT_STEPS ?? CHAT_STEPS);
   return (
     <Markdown
       text={text}
       markdownSteps={markdownSteps}
       allowList={ALLOW_LIST}
       htmlSteps={[
+        ...(allowSingleDollarMath ? [] : [nothingLostPlugin]),
         [marksPlugin, { mentions, emojis }],
         ...(math?.TYPESET_STEPS ?? []),
         ...(isStreaming ? [streamCursorPlugin] : []),

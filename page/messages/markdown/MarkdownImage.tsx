@@ -2,8 +2,10 @@ import { type MouseEvent, useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { isSafeUrl } from '@/framework/format/security';
 import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
+import { Picture, type Refusal } from '@/framework/pictures/Picture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { ImagePreviewLightbox } from '../images/gallery';
+import { PictureFileLink } from '../images/PictureFile';
 
 interface MarkdownImageProps {
   src?: string;
@@ -19,10 +21,13 @@ interface MarkdownImageProps {
 export function MarkdownImage({ src = '', alt = '', width, height, onPreview }: MarkdownImageProps) {
   const { t } = useI18n();
   const [viewing, setViewing] = useState(false);
+  const [refusal, setRefusal] = useState<{ address: string; reason: Refusal }>();
   const [, setBroken, tries] = useBrokenAddress();
   const address = src && (ZERuv.dataSource.commonDataSource.getImageURL(src) || src);
   const name = alt || t('base.message.digest.image');
   if (!isSafeUrl(address)) return <span className="vz-markdown__unsafe-image">{name}</span>;
+
+  if (refusal?.address === address) return <PictureFileLink src={address} name={name} refusal={refusal.reason} />;
 
   function open(event: MouseEvent) {
     // The picture may be the text of a link, which then has the say.
@@ -33,14 +38,14 @@ export function MarkdownImage({ src = '', alt = '', width, height, onPreview }: 
   return (
     <>
       <button type="button" className="vz-markdown__image" aria-label={name} onClick={open}>
-        <img
+        <Picture
           key={tries}
           src={address}
           alt={alt}
-          loading="lazy"
+          lazy
           data-sized={size && ''}
           style={size as object}
-          onError={() => setBroken(address)}
+          onError={(reason) => (reason ? setRefusal({ address, reason }) : setBroken(address))}
         />
       </button>
       {viewing && (

@@ -1,9 +1,9 @@
 // The steps that messages add to the Markdown renderer.
 import type { Element, ElementContent, Nodes as HtmlNodes, Root as HtmlRoot } from 'hast';
-import type { List, Nodes, Root } from 'mdast';
+import type { Nodes, Root } from 'mdast';
 import { htmlNodeText } from '@/framework/markdown/htmlNodeText';
 import { isUrlLike } from '@/framework/markdown/linkify';
-import { classesOf, type Run, rangeOf, replaceNodes, type Steps } from '@/framework/markdown/steps';
+import { classesOf, type Run, rangeOf, replaceNodes } from '@/framework/markdown/steps';
 import { type EmojiTable, type MentionItem, type Segment, Segmenter } from './segments';
 import { textIn } from './textIn';
 
@@ -20,45 +20,19 @@ export const SEGMENT_TAG = 'data';
 export const rawHtmlAsTextPlugin = () => (tree: Root) =>
   replaceNodes<Nodes>(tree, (node, parent) => (node.type === 'html' ? [textIn(parent, node.value)] : undefined));
 
-const text = (value: string) => ({ type: 'text', value }) as const;
-
-/** A dash or two under a line announce a signature, and make no heading of it. */
-const blocksAsTypedPlugin = () => (tree: Root, run: Run) =>
+/** A line of dashes is a rule, and never makes a heading of the line above it. */
+export const dashesAsRulePlugin = () => (tree: Root, run: Run) =>
   replaceNodes<Nodes>(tree, (node) => {
-    if (node.type === 'list' && node.ordered) keepNumbers(node, String(run.value));
-    if (node.type !== 'heading') return undefined;
-    const underline = /\n[ \t>]*([-=]{1,2})[ \t]*$/.exec(String(run.value).slice(...(rangeOf(node) ?? [0, 0])))?.[1];
-    return underline ? [{ type: 'paragraph', children: [...node.children, text(`\n${underline}`)] }] : undefined;
+    if (node.type !== 'heading' || node.depth !== 2) return undefined;
+    const { children, position } = node;
+    const isUnderlined = /\n[ \t>]*-{3,}[ \t]*$/.test(String(run.value).slice(...(rangeOf(node) ?? [0, 0])));
+    if (!isUnderlined) return undefined;
+    const end = children.at(-1)?.position?.end;
+    return [
+      { type: 'paragraph', children, position: position && end && { ...position, end } },
+      { type: 'thematicBreak' },
+    ];
   });
-
-/** Whoever answers questions 1 and 3 has not answered the second. Numbers that are all the same mean "count for me". */
-function keepNumbers(list: List, source: string): void {
-  const numbers = list.children.map((item) => Number.parseInt(source.slice(...(rangeOf(item) ?? [0, 0])), 10));
-  if (new Set(numbers).size < 2) return;
-  for (const [place, item] of list.children.entries()) {
-    const number = numbers[place];
-    if (place > 0 && number !== (numbers[place - 1] ?? 0) + 1) item.data = { hProperties: { value: String(number) } };
-  }
-}
-
-/** "30*20*10" is a product, "2**8" a power, "d*mn" a word, and "steps[i](event)" a call: only prose has emphasis and links. */
-const codeAsTypedPlugin = () => (tree: Root, run: Run) =>
-  replaceNodes<Nodes>(tree, (node) => {
-    const source = String(run.value);
-    const [start, end] = rangeOf(node) ?? [0, 0];
-    const standIn = (...places: number[]) => places.every((at) => /[a-z\d]/i.test(source.charAt(at)));
-    if (node.type === 'emphasis' || node.type === 'strong') {
-      const stars = node.type === 'strong' ? '**' : '*';
-      const isInner = standIn(start - 1, start + stars.length, end - stars.length - 1, end);
-      return isInner ? [text(stars), ...node.children, text(stars)] : undefined;
-    }
-    const isCall =
-      node.type === 'link' && /^[\w)\]]\[/.test(source.slice(start - 1)) && !/^(?:https?|mailto):/i.test(node.url);
-    return isCall ? [text('['), ...node.children, text(`](${node.url})`)] : undefined;
-  });
-
-/** What people write in a chat means less than the parser reads in it. */
-export const CHAT_READING: Steps = [rawHtmlAsTextPlugin, blocksAsTypedPlugin, codeAsTypedPlugin];
 
 interface Marks {
   mentions: readonly MentionItem[];

@@ -1,4 +1,4 @@
-import { MAY_HOLD_FORMULA } from './normalizeContent';
+import { MAY_HOLD_FORMULA } from './plainLine';
 
 const DEFINITION_OR_MARKUP = /\]:|^ {0,3}</m;
 const FENCE = /^(?:`{3,}(?!.*`)|~{3,})/;

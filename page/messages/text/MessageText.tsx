@@ -6,11 +6,11 @@ import { type Part, PartType } from '@/im/message/parts';
 import { PlainTextContent } from '@/imClient/contents';
 import { MarkdownContent } from '../markdown/MarkdownContent';
 import { isTooCostlyToParse } from '../markdown/parseCost';
+import { asLetters } from '../markdown/reading/typedSigns';
+import { withMasks } from './maskedText';
 import './text.css';
 
 const LARGE_EMOJI_SIZE = 230;
-/** Looks like the asterisk of the word filter, and is no mark of Markdown. */
-const MASK = '∗';
 
 /** What a text message says: as edited, or as far as it has arrived. */
 export function MessageText({
@@ -57,10 +57,9 @@ export function MessageText({
 /** Names and emoji are no markup: "_li_" would lose its ends, and "[有品位](!)" be a link; neither would be known again. */
 function toMarkdown({ type, text }: Part): string {
   const isWhole = type === PartType.mention || type === PartType.emoji;
-  return isWhole ? text.replace(/[\\*_~`[\]<]/g, '\\$&') : text;
+  return isWhole ? asLetters(text) : text;
 }
 
-/** Two masked words would make what stands between them bold, and one alone a line across the message. */
 function partsOf(message: MessageWrap): Part[] {
   const content = getEffectiveContent(message);
   const written = content instanceof PlainTextContent ? content.unmaskedText : undefined;
@@ -69,7 +68,7 @@ function partsOf(message: MessageWrap): Part[] {
   return message.parts.map((part) => {
     const start = end;
     end += part.text.length;
-    return { ...part, text: part.text.replace(/\*/g, (star, at) => (written[start + at] === star ? star : MASK)) };
+    return { ...part, text: withMasks(part.text, written, start) };
   });
 }
 

@@ -1,11 +1,12 @@
 import { type MouseEvent, useId } from 'react';
 import { linkedText } from '@/framework/markdown/linkedText';
+import { t } from '@/framework/text/i18n';
 import type { Reply } from '@/imClient/contents';
 import { contentDigest } from '../digest/messageDigest';
 import { resolveReplySourceSpaceName } from '../sender';
 import './text.css';
 
-/** The one line of the message that is answered. A click goes there, unless it is on a link. */
+/** The one line of the message that is answered, or that it was recalled before the answer went out. A click goes there, unless it is on a link. */
 export function ReplyBlock({ reply, onClick }: { reply: Reply; onClick: () => void }) {
   const id = useId();
   const space = resolveReplySourceSpaceName(reply);
@@ -22,7 +23,7 @@ export function ReplyBlock({ reply, onClick }: { reply: Reply; onClick: () => vo
       </button>
       {space && <span className="vz-reply-block__space" title={`@${space}`}>{`@${space}`}</span>}
       <span id={`${id}digest`} className="vz-reply-block__digest">
-        {reply.content && linkedText(contentDigest(reply.content))}
+        {reply.content ? linkedText(contentDigest(reply.content)) : t('base.message.digest.recalled')}
       </span>
     </div>
   );

@@ -33,8 +33,10 @@ export class RichTextContent extends MessageContent {
     return MessageContentTypeConst.richText;
   }
 
+  /** The plain text has the placeholders of the wire, in Chinese. These are the reader's. */
   override get conversationDigest(): string {
-    return (this.plain.trim() ? this.plain : buildRichTextPlain(this.content)) || t('base.message.digest.richText');
+    const shown = this.content.map(blockDigest).join('');
+    return [shown, this.plain].find((text) => text.trim()) ?? t('base.message.digest.richText');
   }
 
   override encodeJSON(): JsonObject {
@@ -83,6 +85,12 @@ export function blockPlainText({ type, text = '', name }: RichTextBlock): string
   if (type === RichTextBlockType.image) return RichTextImagePlaceholder;
   if (type === RichTextBlockType.file) return name ? `${RichTextFilePlaceholder} ${name}` : RichTextFilePlaceholder;
   return text;
+}
+
+function blockDigest(block: RichTextBlock): string {
+  if (block.type === RichTextBlockType.image) return t('base.message.digest.image');
+  if (block.type !== RichTextBlockType.file) return blockPlainText(block);
+  return [t('base.message.digest.file'), block.name].filter(Boolean).join(' ');
 }
 
 export function buildRichTextPlain(blocks: readonly RichTextBlock[]): string {

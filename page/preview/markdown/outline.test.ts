@@ -39,6 +39,14 @@ it('gives each section the definitions that it cites', () => {
   expect(second?.text).toMatch(/^## b/);
 });
 
+it.each(['[s]:\n  https://a.test', '[s]:\n<https://a.test/b c>\n  "The site"', '[s]: https://a.test (The site)'])(
+  'finds the definition %j',
+  (definition) => {
+    const [first] = cutIntoSections(`## a\nSee [the site][s].\n## b\n${definition}`);
+    expect(first?.text).toBe(`${definition}\n\n## a\nSee [the site][s].\n`);
+  },
+);
+
 it('cuts a long stretch between its paragraphs, never inside code', () => {
   const paragraphs = 'Some words.\n\n'.repeat(1000);
   expect(cutIntoSections(paragraphs).length).toBeGreaterThan(2);

@@ -24,8 +24,16 @@ const HEADING = /^(#{2,3})\s+(\S.*)/;
 const FENCE = /^\s*(?:[-+*] +|\d+[.)] +)?(`{3,}(?=[^`]*$)|~{3,}|\$\$(?=[^$]*$))/;
 /** Neither indented, which may go on with a list item, nor numbered. */
 const NEW_BLOCK = /^[^\s\d]/;
-/** Of a footnote, with its indented further lines, or of a link. */
-const DEFINITION = /^ {0,3}\[(\^[^[\]\n]+)\]:.*(?:\n+(?: {2}|\t).*)*|^ {0,3}\[([^[\]\n]+)\]: *\S+(?: +["'(].*| *)$/gm;
+/** Of a footnote, with its indented further lines, or of a link, whose address and title may have lines of their own. */
+const DEFINITION = new RegExp(
+  [
+    /^ {0,3}\[(\^[^[\]\n]+)\]:.*(?:\n+(?: {2}|\t).*)*/,
+    /^ {0,3}\[([^[\]\n]+)\]:(?:[ \t]*\n)?[ \t]*(?:<[^<>\n]*>|\S+)(?:(?:[ \t]+|[ \t]*\n[ \t]*)["'(].*["')])?[ \t]*$/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'gm',
+);
 const LABEL = /\[([^[\]\n]+)\]/g;
 
 export function cutIntoSections(document: string): Section[] {

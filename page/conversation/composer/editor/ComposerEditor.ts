@@ -23,6 +23,8 @@ const plainKit = StarterKit.configure({
   listItem: false,
   listKeymap: false,
   orderedList: false,
+  // A copied line says, wherever it is pasted, that it is no paragraph of its own.
+  paragraph: { HTMLAttributes: { style: 'margin: 0' } },
   strike: false,
   trailingNode: false,
   underline: false,

@@ -12,14 +12,6 @@ interface Known {
   inlineAttachment(id: string): Attachment | undefined;
 }
 
-/** An address that a message showed as a link goes back to being the text that it was. */
-export function unwrapCopiedAutolinks(html: string): string {
-  if (!html.includes('data-zuno-autolink')) return html;
-  const { body } = new DOMParser().parseFromString(html, 'text/html');
-  for (const link of body.querySelectorAll('a[data-zuno-autolink="true"]')) link.replaceWith(...link.childNodes);
-  return body.innerHTML;
-}
-
 /** One paragraph for each line, the blank ones too. */
 export function sliceOfText(text: string, schema: Schema): Slice {
   const lines = text.split(/\r\n?|\n/).map((line) => schema.node('paragraph', null, line ? schema.text(line) : []));

@@ -1,7 +1,8 @@
 import type { EditorProps } from '@tiptap/pm/view';
 import type { Attachment } from '../../contracts';
-import { distrustPasted, sliceOfText, unwrapCopiedAutolinks } from './cleanPasted';
+import { distrustPasted, sliceOfText } from './cleanPasted';
 import { decideComposerPaste, snapshotComposerClipboard } from './pasteDecision';
+import { htmlOfLines, pastedLines } from './pastedLines';
 import { type PasteTarget, pasteRichText } from './richTextPaste';
 import { notifySecretPaste } from './secretGuard';
 
@@ -10,20 +11,17 @@ export function createPasteProps(target: PasteTarget, inlineAttachment: (id: str
   const logFailure = (error: unknown) => console.error('[MessageInput] paste failed', error);
 
   return {
-    transformPastedHTML: unwrapCopiedAutolinks,
+    transformPastedHTML: (html) => htmlOfLines(pastedLines(html)),
     clipboardTextParser: (text, _context, _plain, view) => sliceOfText(text, view.state.schema),
     transformPasted: (slice, view) =>
       view.dragging ? slice : distrustPasted(slice, { members: target.members(), inlineAttachment }),
 
-    handlePaste(view, { clipboardData }) {
+    handlePaste(_view, { clipboardData }) {
       if (!clipboardData) return false;
       const decision = decideComposerPaste(snapshotComposerClipboard(clipboardData));
       if (decision.kind === 'block-secret') notifySecretPaste(decision.value);
       else if (decision.kind === 'files') target.addFiles(decision.files).catch(logFailure);
       else if (decision.kind === 'zuno-rich-text') pasteRichText(decision.payload, target).catch(logFailure);
-      else if (decision.kind === 'plain-text') {
-        view.dispatch(view.state.tr.replaceSelection(sliceOfText(decision.text, view.state.schema)).scrollIntoView());
-      }
       return decision.kind !== 'default';
     },
 

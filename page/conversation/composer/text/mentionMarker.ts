@@ -6,7 +6,8 @@ import { isBroadcastSentinelUid, MENTION_TRUST_MARK } from '@/im/message/mention
 import { mentionNode, paragraphOf, textNodes } from './inlineNodes';
 
 const TRUSTED_MARKER = new RegExp(`@\\[${MENTION_TRUST_MARK}([^\\]:]+):([^\\]]*)\\]`);
-const DRAFT_MARKER = /@\[([^\]:]+):([^\]]+)\]/;
+/** The limits are beyond any name. Without them, a text of nothing but openings would take a square's time. */
+const DRAFT_MARKER = /@\[([^\]:]{1,300}):([^\]]{1,300})\]/;
 const TYPED_OPENING = new RegExp(`@\\[(?!${MENTION_TRUST_MARK})`, 'g');
 const BROKEN_OPENING = '@\u2060[';
 

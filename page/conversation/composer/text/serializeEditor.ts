@@ -8,10 +8,21 @@ import { resolveMentions } from './resolveMentions';
 
 export const MAX_MESSAGE_LENGTH = 5000;
 
-const INVISIBLE = /[\u200B\u200C\u200E\u200F\uFEFF\u00AD\u2060-\u2064\u061C\u180E]|\u034F/g;
-/** Between two pictographs the joiner is what makes them one emoji. */
-const LONE_JOINER =
-  /(?<!\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier})?)\u200D|\u200D(?!\p{Extended_Pictographic})/gu;
+const INVISIBLE = /[\u200B\u200E\u200F\uFEFF\u00AD\u2060-\u2064\u061C\u180E]|\u034F/g;
+/**
+ * Joiners are how a word is spelt in Persian or Hindi, also at its end, and make one emoji of several. Anywhere else
+ * they have come along with a copied text.
+ */
+const JOINER = new RegExp(
+  `(${[
+    /(?<=[\p{L}\p{M}])(?<!\uFE0F)[\u200C\u200D](?=[\p{L}\p{M}])/u,
+    /(?<=[\p{Script=Arabic}\p{M}])(?<!\uFE0F)[\u200C\u200D]/u,
+    /(?<=\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier})?)\u200D(?=\p{Extended_Pictographic})/u,
+  ]
+    .map(({ source }) => source)
+    .join('|')})|[\u200C\u200D]`,
+  'gu',
+);
 
 /** The document as a flat row: texts in trusted marker form, links, and the nodes that are sent on their own. */
 type Token = string | Link | EditorContentBlock;
@@ -22,7 +33,7 @@ interface Link {
 type BlockOf = (node: JSONContent) => EditorContentBlock | undefined;
 
 export function stripInvisibleChars(text: string): string {
-  return text.replace(INVISIBLE, '').replace(LONE_JOINER, '');
+  return text.replace(INVISIBLE, '').replace(JOINER, '$1');
 }
 
 /** The whole document as trusted marker text. Attachments leave no trace in it. */

@@ -47,7 +47,12 @@ describe('what is sent', () => {
     ['a link', [text('wow!'), link('a:[b]', 'https://a.test/(x)')], 'wow\\![a&#58;\\[b\\]](https://a.test/%28x%29)'],
     ['a link behind an escaped mark', [text('\\!'), link('a', 'https://a.test')], '\\![a](https://a.test/)'],
     ['an unsafe link', [link('a', 'javascript:alert(1)')], 'a'],
-    ['invisible characters, but whole emoji', [text('a\u200B\u00ADb\u200Dc 👩🏽‍💻 ❤️‍🔥')], 'abc 👩🏽‍💻 ❤️‍🔥'],
+    ['invisible characters, but whole emoji', [text('a\u200B\u00ADb\u200D c 👩🏽‍💻 ❤️‍🔥\u200C')], 'ab c 👩🏽‍💻 ❤️‍🔥'],
+    ...['می\u200Cخواهم', 'ه\u200D.ق', 'क्\u200Dष', 'ന്\u200D ഇ'].map((word): [string, JSONContent[], string] => [
+      'a word with a joiner',
+      [text(`${word} \u200C`)],
+      `${word} `,
+    ]),
   ])('%s', (_, nodes, expected, mention) => {
     expect(sent(line(...nodes))).toEqual({ text: expected, mention: mention && { all: false, ...mention } });
   });

@@ -12,10 +12,6 @@ const MACRO_DEFINITION_TEX_CMD = /\\(?:[gex]?def|let|futurelet|(?:new|renew|prov
 
 /** What the steps of one run share: above all, how much typesetting the text may still cost. */
 export class MathContext {
-  /** The characters that the escape mask has hidden, by their sentinels. */
-  escapeMap = new Map<string, string>();
-  /** The escapes couldn't be hidden, so no dollar can be trusted. */
-  scanDisabled = false;
   #attempts = 0;
   #renderedLength = 0;
   #budgetExhausted = false;

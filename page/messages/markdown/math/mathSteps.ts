@@ -2,16 +2,21 @@
 import rehypeKatex from 'rehype-katex';
 import remarkMath from 'remark-math';
 import type { Steps } from '@/framework/markdown/steps';
-import { CHAT_READING, rawHtmlAsTextPlugin } from '../messageSteps';
-import { escapeMaskPlugin, restoreSentinelPlugin } from './escapeMask';
+import { dashesAsRulePlugin, rawHtmlAsTextPlugin } from '../messageSteps';
+import { chatSteps } from '../reading/chatSteps';
 import { guardMarkdownMathPlugin, guardMathFencePlugin, mathErrorToTextPlugin } from './guards';
 import { TYPESETTER_OPTIONS } from './renderedLength';
 import { mathScanPlugin } from './scan';
 import 'katex/dist/katex.min.css';
 import './math.css';
 
-export const CHAT_STEPS: Steps = [escapeMaskPlugin, ...CHAT_READING, mathScanPlugin, restoreSentinelPlugin];
+export const CHAT_STEPS: Steps = chatSteps(mathScanPlugin);
 
-export const SINGLE_DOLLAR_STEPS: Steps = [rawHtmlAsTextPlugin, remarkMath, guardMarkdownMathPlugin];
+export const SINGLE_DOLLAR_STEPS: Steps = [
+  rawHtmlAsTextPlugin,
+  dashesAsRulePlugin,
+  remarkMath,
+  guardMarkdownMathPlugin,
+];
 
 export const TYPESET_STEPS: Steps = [guardMathFencePlugin, [rehypeKatex, TYPESETTER_OPTIONS], mathErrorToTextPlugin];

@@ -1,25 +1,36 @@
 import type { Nodes, Root, Text } from 'mdast';
+import { startsAsAddress } from '@/framework/markdown/linkify';
 import { type Run, rangeOf, replaceNodes } from '@/framework/markdown/steps';
-import { restoreMathEscapes } from './escapeMask';
+import { asSigns, withBackslashes } from '../reading/typedSigns';
 import { isAnchoredDisplay, mayOpenNextBlock } from './geometry';
 import { quotedJsonValuesOf } from './jsonValues';
 import { getMathContext, type MathContext, makeMathNode } from './mathContext';
-import { isMathScanExcluded } from './ranges';
 import { isAcceptableDisplayMath, isAcceptableInlineMath } from './shapes';
 
 /** Finds the formulas of a chat text, in which most dollars are something else. */
 export const mathScanPlugin = () => (tree: Root, run: Run) => {
   const context = getMathContext(run);
   const source = String(run.value);
-  if (context.scanDisabled) return;
   replaceNodes<Nodes>(tree, (node) => {
-    if (isMathScanExcluded(node, source)) return [node];
+    if (isAddress(node, source)) return [node];
     return node.type === 'text' && node.value.includes('$') ? scanTextForMath(node, context, source) : undefined;
   });
 };
 
+/** A reference, or a bare address. One that the parser found after the parse has no offsets. */
+function isAddress(node: Nodes, source: string): boolean {
+  if (/^(?:linkReference|imageReference|definition)$/.test(node.type)) return true;
+  if (node.type !== 'link') return false;
+  const range = rangeOf(node);
+  return !range || source[range[0]] === '<' || startsAsAddress(source.slice(...range));
+}
+
+/** An escaped dollar is none. */
+const withoutEscapedDollars = (text: string) => text.replace(/\\[!-/:-@[-`{-~]/g, '\\\\');
+
 function scanTextForMath(node: Text, context: MathContext, source: string): Nodes[] {
-  const text = node.value;
+  const written = node.value;
+  const text = withoutEscapedDollars(withBackslashes(written));
   const sourceOffsetOf = locateDoubleDollars(node, source);
   const isQuotedJsonValue = quotedJsonValuesOf(text);
   const nodes: Nodes[] = [];
@@ -33,7 +44,7 @@ function scanTextForMath(node: Text, context: MathContext, source: string): Node
     if (closer === undefined) continue;
 
     const end = closer + dollars.length;
-    const content = restoreMathEscapes(text.slice(next, closer), context.escapeMap);
+    const content = asSigns(withBackslashes(written.slice(next, closer)));
     const [from, to] = double ? [sourceOffsetOf(opener), sourceOffsetOf(closer)] : [];
     const isLocated = from !== undefined && to !== undefined;
     const display = isLocated && isAnchoredDisplay(source, from, to);
@@ -42,7 +53,7 @@ function scanTextForMath(node: Text, context: MathContext, source: string): Node
       : !isGlued(text, opener, end) && !isQuotedJsonValue(opener, end) && isAcceptableInlineMath(content, double);
 
     if (isAcceptable && context.tryAcceptMath(content, display)) {
-      if (opener > emitted) nodes.push({ type: 'text', value: text.slice(emitted, opener) });
+      if (opener > emitted) nodes.push({ type: 'text', value: written.slice(emitted, opener) });
       nodes.push(makeMathNode(content, display));
       emitted = end;
       next = end;
@@ -53,7 +64,7 @@ function scanTextForMath(node: Text, context: MathContext, source: string): Node
   }
 
   if (emitted === 0) return [node];
-  return emitted < text.length ? [...nodes, { type: 'text', value: text.slice(emitted) }] : nodes;
+  return emitted < text.length ? [...nodes, { type: 'text', value: written.slice(emitted) }] : nodes;
 }
 
 function findCloser(text: string, from: number, dollars: '$' | '$$'): number | undefined {
@@ -69,14 +80,14 @@ function isGlued(text: string, start: number, end: number): boolean {
 
 /**
  * The source offset of a dollar of the text. The text lacks the source's indentation and quotation marks, but has the
- * same dollars in the same order, since those that were escaped are masked in both.
+ * same dollars in the same order, apart from those that are escaped.
  */
 function locateDoubleDollars(node: Text, source: string): (index: number) => number | undefined {
   const range = rangeOf(node);
   if (!range || !node.value.includes('$$')) return () => undefined;
-  const dollarsOf = (text: string) => [...text.matchAll(/\$/g)].map(({ index }) => index);
+  const dollarsOf = (text: string) => [...withoutEscapedDollars(text).matchAll(/\$/g)].map(({ index }) => index);
   const written = dollarsOf(source.slice(...range));
-  const offsets = new Map(dollarsOf(node.value).map((index, place) => [index, written[place]]));
+  const offsets = new Map(dollarsOf(withBackslashes(node.value)).map((index, place) => [index, written[place]]));
   return (index) => {
     const offset = offsets.get(index);
     return offset === undefined ? undefined : range[0] + offset;

@@ -23,7 +23,7 @@ export function isAcceptableInlineMath(content: string, whitespaceAllowed: boole
   if (formula.startsWith('{') || /[/:]/.test(formula) || SINGLE_LETTER_BACKSLASH.test(formula)) return false;
   if (MULTI_LETTER_TEX_CMD.test(formula)) return true;
   const hasScript = TEX_SUPERSCRIPT.test(formula) || TEX_SINGLE_CHAR_SUBSCRIPT.test(formula);
-  return hasScript && !CJK_SCRIPT_CHAR.test(formula) && !TWO_WORDS.test(formula);
+  return hasScript && !formula.includes('"') && !CJK_SCRIPT_CHAR.test(formula) && !TWO_WORDS.test(formula);
 }
 
 export function isAcceptableDisplayMath(content: string): boolean {

@@ -1,0 +1,98 @@
+import { expect, it } from 'vitest';
+import { pastedLines } from './pastedLines';
+
+const html = String.raw;
+
+it.each<[string, string, string[]]>([
+  [
+    'a web page',
+    html`<meta charset="utf-8"><h2>Plan</h2><p>First  <b>we</b>
+      meet&nbsp;&amp; talk.</p><p>Then<br>we&nbsp;go.</p>
+      <ol start="3"><li>Pack<ul><li>rope</li><li><p>tent</p></li></ul></li><li value="7">Leave</li></ol><div>Bye</div><br class="Apple-interchange-newline">`,
+    [
+      'Plan',
+      '',
+      'First we meet & talk.',
+      '',
+      'Then',
+      'we go.',
+      '',
+      '3. Pack',
+      '   - rope',
+      '   - tent',
+      '7. Leave',
+      '',
+      'Bye',
+    ],
+  ],
+  [
+    'a page whose style says what it looks like',
+    html`<ul style="list-style: none; margin: 0"><li>Home</li><li>About</li></ul>
+      <ol style="list-style-type: lower-alpha"><li>x</li><li>y</li></ol><ol type="I" start="9"><li>z</li></ol>`,
+    ['Home', 'About', '', 'a. x', 'b. y', '', 'IX. z'],
+  ],
+  [
+    'code with blank lines, of a page and of an editor',
+    html`<pre><code>def f():
+    a  = 1
+
+    return a
+</code></pre><div style="white-space: pre;"><div><span>if</span><span> (a)</span></div><br><div>  b()</div></div>`,
+    ['def f():', '    a  = 1', '', '    return a', '', 'if (a)', '', '  b()'],
+  ],
+  [
+    'quotations, which end where they end',
+    html`<blockquote><p>One</p><p>Two</p></blockquote><div>Three</div><blockquote style="margin: 0">Four</blockquote>Five`,
+    ['> One', '>', '> Two', '', 'Three', '> Four', '', 'Five'],
+  ],
+  [
+    'a sheet',
+    html`<style>td { mso-number-format: General }</style><table><colgroup><col></colgroup><tr><td> name </td><td>a<br>b</td>
+      <td></td></tr><tr><td></td><td><p>12</p></td><td>3</td></tr></table>`,
+    ['name\ta b\t', '\t12\t3'],
+  ],
+  [
+    'a word processor',
+    html`<style>p.MsoNormal {margin-bottom:8.0pt;}</style><p class=MsoNormal>Intro<o:p></o:p></p>
+      <p class=MsoNormal><o:p>&nbsp;</o:p></p>
+      <p class=MsoListParagraphCxSpFirst style='mso-list:l0 level1 lfo1'><![if !supportLists]><span
+      style='mso-list:Ignore'>1.<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span><![endif]>One</p>
+      <p class=MsoListParagraphCxSpMiddle style='mso-list:l0 level2 lfo1'><span style='font-family:"Courier New"'><span
+      style='mso-list:Ignore'>o<span>&nbsp;&nbsp; </span></span></span>inner</p>
+      <p class=MsoListParagraphCxSpLast style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>2.</span>Two</p>
+      <p class=MsoNormal>End</p>`,
+    ['Intro', '', '1. One', '   - inner', '2. Two', '', 'End'],
+  ],
+  [
+    'a mail program, where each line is a paragraph',
+    html`<style>p.MsoNormal, li.MsoNormal {margin:0cm; font-size:11.0pt}</style><p class=MsoNormal>Hi</p>
+      <p class=MsoNormal>there</p>`,
+    ['Hi', 'there'],
+  ],
+  [
+    'an online document',
+    html`<b style="font-weight:normal"><p style="margin-top:0pt;margin-bottom:0pt;"><span>One</span></p>
+      <p style="margin-top:0pt;margin-bottom:0pt;"><span style="white-space:pre-wrap;">Two  </span></p><br>
+      <ul style="margin-top:0;margin-bottom:0;"><li><p style="margin-top:0pt;margin-bottom:0pt;">a</p></li>
+      <ul style="margin-top:0;margin-bottom:0;"><li>b</li></ul></ul></b>`,
+    ['One', 'Two  ', '', '- a', '  - b'],
+  ],
+  [
+    'this client',
+    html`<ul><li><input type="checkbox" checked disabled> done</li></ul>
+      <p>See <a href="https://a.test/" data-zuno-autolink="true">a.test</a> <img class="vz-emoji" alt="[OK]">👍<img alt="A photo"></p>`,
+    ['- [x] done', '', 'See a.test [OK]👍'],
+  ],
+  [
+    'another editor, whose paragraphs are apart',
+    html`<p data-pm-slice="1 1 []">a  b</p><p>c</p><p></p><ul><li><p>d</p><ul><li><p>e</p></li></ul></li><li><p>f</p></li></ul>`,
+    ['a  b', '', 'c', '', '- d', '  - e', '- f'],
+  ],
+  [
+    'a field like ours, where a paragraph is a line',
+    html`<p style="margin: 0" data-pm-slice="1 1 []">a</p><p style="margin: 0">  b</p><p style="margin: 0"></p>`,
+    ['a', '  b', ''],
+  ],
+])('reads the lines of %s', (_, source, lines) => {
+  expect(pastedLines(source).map(({ textContent }) => textContent)).toEqual(lines);
+});

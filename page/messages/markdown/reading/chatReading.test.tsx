@@ -1,0 +1,121 @@
+import { render } from '@testing-library/react';
+import type { Element, Root } from 'hast';
+import { expect, it } from 'vitest';
+import { htmlNodeText } from '@/framework/markdown/htmlNodeText';
+import { MarkdownContent } from '../MarkdownContent';
+import { nothingLostPlugin } from './nothingLost';
+import { PASTED_TEXTS } from './pastedTexts';
+import { readText } from './readText';
+
+const draw = (content: string) =>
+  render(<MarkdownContent content={content} />).container.firstElementChild as HTMLElement;
+const signsOf = (text: string | null) => text?.replace(/\s/g, '');
+
+it.each(Object.entries(PASTED_TEXTS))('shows %s as typed, alone and one after the other', (_, texts) => {
+  for (const text of texts) {
+    expect(signsOf(draw(text).textContent)).toBe(signsOf(text));
+    expect(signsOf(readText(text))).toBe(signsOf(text));
+  }
+  const together = texts.filter((text) => /[a-z\d]/i.test(text)).join('\n\nand\n\n');
+  expect(signsOf(draw(together).textContent)).toBe(signsOf(together));
+});
+
+it.each([
+  [
+    '*foo bar*, _foo_ **foo** __foo__ ***foo***',
+    '<em>foo bar</em>, <em>foo</em> <strong>foo</strong> <strong>foo</strong> <em><strong>foo</strong></em>',
+  ],
+  ['*(**foo**)* **foo [bar](https://a.io)**', '<em>(<strong>foo</strong>)</em> <strong>foo <a>bar</a></strong>'],
+  [
+    '**U**nited, **a**/**b**, 这是**重点**内容',
+    '<strong>U</strong>nited, <strong>a</strong>/<strong>b</strong>, 这是<strong>重点</strong>内容',
+  ],
+  ['这是*重点*内容，请*务必*注意', '这是<em>重点</em>内容，请<em>务必</em>注意'],
+  ['"*a*" is *very*-nice [*b*](https://a.io)', '"<em>a</em>" is <em>very</em>-nice <a><em>b</em></a>'],
+  [
+    'git is a *good* tool; with x = 5, `a` *or* `b`',
+    'git is a <em>good</em> tool; with x = 5, <code>a</code> <em>or</em> <code>b</code>',
+  ],
+  [
+    'Pick `a` from the `SQL` menu. SELECT is *new*',
+    'Pick <code>a</code> from the <code>SQL</code> menu. SELECT is <em>new</em>',
+  ],
+  ['原价~~100元~~80元', '原价<del>100元</del>80元'],
+  ['~~Hi~~ Hello, ~there~ world!', '<del>Hi</del> Hello, ~there~ world!'],
+  ['Use `npm i -f` with *all* of `` a`b ``', 'Use <code>npm i -f</code> with <em>all</em> of <code>a`b</code>'],
+  ['[a](https://a.io "b") <https://a.io> <li@a.io>', '<a>a</a> <a>https://a.io</a> &lt;<a>li@a.io</a>&gt;'],
+  ['[foo][bar] [bar]\n\n[bar]:\n  https://a.io', '<a>foo</a> <a>bar</a>'],
+  [String.raw`\*a\* \_a\_ a\_b \[a](/b) \<br/> 5\*3 \$5`, '*a* _a_ a_b [a](/b) &lt;br/&gt; 5*3 $5'],
+  [String.raw`\*a\*.`, '*a*.'],
+  [String.raw`1\. a`, '1. a'],
+  [String.raw`\# a`, '# a'],
+  ['a\\\nb  \nc', 'a<br>b<br>c'],
+])('reads %j as it is meant', (content, html) => {
+  expect(
+    draw(content)
+      .innerHTML.replace(/<a [^>]*>/g, '<a>')
+      .replaceAll('\n', ''),
+  ).toBe(`<p>${html}</p>`);
+});
+
+it.each([
+  ['# a\nb\n\nA\n===\n## c ##', 'h1 p h1 h2'],
+  ['> a\n> b\n\n>c', 'blockquote blockquote'],
+  ['- a\n- b\n\n1) a\n2) b\n\n* [x] a', 'ul ol ul'],
+  ['+ a\n+ b', 'ul'],
+  ['a\n\n---\n\nb\n***\nc', 'p hr p hr p'],
+  ['Run:\n\n    npm test', 'p div'],
+  ['a | b\n:-: | -\n1 | 2', 'div'],
+  ['```\n```', 'div'],
+])('keeps the blocks of %j', (content, tags) => {
+  expect([...draw(content).children].map(({ localName }) => localName).join(' ')).toBe(tags);
+});
+
+it('takes a fence for what it is, and its first line for code where that names no language', () => {
+  const code = 'SELECT id FROM users\nWHERE id = 5\n';
+  const codeOf = (content: string) => draw(content).querySelector('code')?.textContent;
+  for (const fence of ['```', '~~~']) expect(codeOf(`${fence}${code.trimEnd()}${fence}`)).toBe(code);
+  expect(codeOf(`\`\`\`sql\n${code}\`\`\``)).toBe(code);
+  expect(codeOf('see ```a\n  b```')).toBe('a\n  b');
+  expect(draw('```js title="a.js"\nb\n```').querySelector('[data-language]')).toHaveAttribute(
+    'data-language',
+    'js\u00a0title="a.js"',
+  );
+});
+
+it('shows all cells of a table', () => {
+  const table = draw('|a|b|\n|-|-|\n|1|2|3 \\| 4|5|');
+  expect([...table.querySelectorAll('td')].map(({ textContent }) => textContent)).toEqual(['1', '2', '3 | 4', '5']);
+});
+
+it('keeps the blanks of code and columns, and leaves prose alone', () => {
+  const alignedIn = (content: string) => [...draw(content).querySelectorAll('span')].map((line) => line.textContent);
+  expect(alignedIn('  def f():\n    a = 1\n\n    return  a')).toEqual(['  def f():', '    a = 1', '    return  a']);
+  expect(alignedIn('name    age\nbob     5')).toEqual(['name    age', 'bob     5']);
+  expect(alignedIn('One.  Two, **three** four\nfive')).toEqual([]);
+});
+
+it('shows a block as typed that lacks a sign of it, should a rule miss one', () => {
+  const source = '**a** * b\n\n**c** d\n\n[e](https://a.io) d\n\n[e *](https://a.io) d';
+  const element = (tagName: string, written: string, children: Element['children']): Element => {
+    const [start, end] = [source.indexOf(written), source.indexOf(written) + written.length];
+    const position = { start: { line: 1, column: 1, offset: start }, end: { line: 1, column: 1, offset: end } };
+    return { type: 'element', tagName, properties: {}, children, position };
+  };
+  const block = (tagName: string, written: string, text: string) =>
+    element('p', written, [
+      element(tagName, written.slice(0, -2), [{ type: 'text', value: text }]),
+      { type: 'text', value: ' d' },
+    ]);
+  const tree: Root = {
+    type: 'root',
+    children: [
+      block('strong', '**a** * b', 'a'),
+      block('strong', '**c** d', 'c'),
+      block('a', '[e](https://a.io) d', 'e'),
+      block('a', '[e *](https://a.io) d', 'e'),
+    ],
+  };
+  nothingLostPlugin()(tree, { value: source });
+  expect(tree.children.map(htmlNodeText)).toEqual(['**a** * b', 'c d', 'e d', '[e *](https://a.io) d']);
+});

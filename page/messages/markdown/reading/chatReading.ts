@@ -1,0 +1,260 @@
+// What a chat reads differently from a document. People paste commands, queries, paths and patterns between their
+// sentences, so the marks of Markdown count only where their writer must have meant them. All others show as typed.
+import type { Code, Heading, InlineCode, Link, List, Nodes, Paragraph, PhrasingContent, Root, Table } from 'mdast';
+import { linkedNodes } from '@/framework/markdown/autolinks';
+import { leavesPage } from '@/framework/markdown/links';
+import { type Run, rangeOf, replaceNodes } from '@/framework/markdown/steps';
+import { HOLDS_BLOCKS } from '../textIn';
+import { takeEffect } from './marks';
+import { ESCAPE } from './typedSigns';
+
+interface Text {
+  source: string;
+  /** The definitions of links and footnotes that are cited, by their labels. */
+  cited: ReadonlyMap<string, Nodes>;
+  /** How far a list or quotation moves its lines in. */
+  indent: number;
+}
+
+/** Whether a node is what its writer meant, or else what to show in its place. */
+type Decision<Node> = (node: Node, text: Text, parent: Nodes) => boolean | Nodes[];
+
+/** What has no line here is always meant. */
+const DECISIONS: { [Type in Nodes['type']]?: Decision<Extract<Nodes, { type: Type }>> } = {
+  emphasis: formats,
+  strong: formats,
+  delete: formats,
+  inlineCode: decideCodeText,
+  html: () => false,
+  link: decideLink,
+  image: ({ url }) => url !== '',
+  linkReference: ({ identifier }, { cited }) => cited.has(identifier),
+  imageReference: ({ identifier }, { cited }) => cited.has(identifier),
+  // Not "[Li]: ok" or "[^0-9]: no digit".
+  definition: (node, { cited }) => cited.get(node.identifier) === node,
+  footnoteDefinition: (node, { cited }) => cited.get(`^${node.identifier}`) === node,
+  break: decideBreak,
+  paragraph: decideParagraph,
+  heading: decideHeading,
+  blockquote: (node, { source }) => QUOTATION.test(source.slice(...rangeIn(node))),
+  list: decideList,
+  code: decideCode,
+  table: decideTable,
+  // "-----  ---" stands under the heads of columns.
+  thematicBreak: (node, { source }) => !/([-*_])\1[ \t]+\1/.test(source.slice(...rangeIn(node))),
+};
+
+export const chatReadingPlugin = () => (tree: Root, run: Run) =>
+  read(tree, { source: String(run.value), cited: citedIn(tree), indent: 0 });
+
+/** From the inside out, so that what is shown as typed keeps the formats inside it. */
+function read(parent: Nodes, text: Text): void {
+  if (!('children' in parent)) return;
+  const isMovedIn = parent.type !== 'root' && HOLDS_BLOCKS.includes(parent.type);
+  for (const child of parent.children) {
+    read(child, isMovedIn ? { ...text, indent: (child.position?.start.column ?? 1) - 1 } : text);
+  }
+  const children = (parent.children as Nodes[]).flatMap((child) => {
+    const decide = DECISIONS[child.type] as Decision<Nodes> | undefined;
+    const decision = decide?.(child, text, parent) ?? true;
+    if (typeof decision !== 'boolean') return decision;
+    return decision ? child : asTyped(child, text, parent);
+  });
+  parent.children = joined(children) as typeof parent.children;
+}
+
+function citedIn(tree: Root): ReadonlyMap<string, Nodes> {
+  const defined = new Map<string, Nodes>();
+  const labels = new Set<string>();
+  const visit = (node: Nodes) => {
+    const label = 'identifier' in node ? `${node.type.startsWith('footnote') ? '^' : ''}${node.identifier}` : '';
+    if (node.type.endsWith('Reference')) labels.add(label);
+    // Of two with one label the first counts.
+    else if (label && !defined.has(label) && (node.type !== 'definition' || leavesPage(node.url)))
+      defined.set(label, node);
+    if ('children' in node) node.children.forEach(visit);
+  };
+  visit(tree);
+  return new Map([...defined].filter(([label]) => labels.has(label)));
+}
+
+// --- In a line
+
+function formats(node: Nodes, { source }: Text): boolean {
+  const range = rangeOf(node);
+  return !range || takeEffect(source, range);
+}
+
+/** Code in the middle of a sentence may have several lines. */
+function decideCodeText(node: InlineCode, text: Text): boolean {
+  if (node.value.includes('\n')) node.data = { hChildren: [textNode(node.value)] };
+  return formats(node, text);
+}
+
+/** Not "[setup](docs/setup.md)", "steps[i](event)", "[](https://a.io)" or "vector<std::string>". */
+function decideLink(link: Link, { source }: Text): boolean | Nodes[] {
+  const range = rangeOf(link);
+  if (!range) return true;
+  if (!leavesPage(link.url) || !link.children.some(isVisible)) return false;
+  if (source[range[0]] !== '<') return true;
+  // "Li <li@a.io>" and "Link: <https://a.io>; rel=next" are no sentences.
+  const after = lineFrom(source, range[1]);
+  const isOwn = link.url.startsWith('mailto:') ? !(lineUntil(source, range[0]) + after).trim() : !/^[;>]/.test(after);
+  return isOwn || [textNode('<'), link, textNode('>')];
+}
+
+function isVisible(node: PhrasingContent): boolean {
+  if ('children' in node) return node.children.some(isVisible);
+  return 'value' in node ? node.value.trim() !== '' : node.type.startsWith('image');
+}
+
+/** A command that goes on in the next line ends in " \". */
+function decideBreak(node: Nodes, { source }: Text): Nodes[] {
+  const [start] = rangeIn(node);
+  const goesOn = /\s\\/.test(source.slice(Math.max(0, start - 1), start + 1));
+  return [textNode(goesOn ? '\\\n' : '\n')];
+}
+
+// --- Blocks
+
+/** The first of several lines may be moved in like the others. */
+function decideParagraph(paragraph: Paragraph, { source }: Text, parent: Nodes): boolean | Nodes[] {
+  const { position, children } = paragraph;
+  const before = lineUntil(source, rangeIn(paragraph)[0]);
+  if (!before || parent.type !== 'root' || position?.end.line === position?.start.line) return true;
+  return [{ ...paragraph, children: joined([textNode(before), ...children]) as PhrasingContent[] }];
+}
+
+const SETTING =
+  /^\s*(?:[\w.-]+\s*=|\[[\w.-]+\]$|(?=\S*(?:\/|\*\.))[\w.!*/-]+$|(?:apt|brew|cd|curl|docker|export|git|import|npm|pip|sudo|yarn)\s)/;
+
+/** Not "Regards⏎--", nor the comments of a script or a configuration. */
+function decideHeading(heading: Heading, { source }: Text): boolean {
+  const [start, end] = rangeIn(heading);
+  const written = source.slice(start, end);
+  const underline = /\n[ \t>]*([-=]+)[ \t]*$/.exec(written)?.[1];
+  if (underline) return underline.length > 2 && written.split('\n').length === 2;
+  const neighbours = [lineUntil(source, lineStartAt(source, start) - 1), lineFrom(source, end + 1)];
+  const isComment = heading.depth === 1 && neighbours.some((line) => SETTING.test(line) || /^# /.test(line));
+  return heading.children.length > 0 && !isComment;
+}
+
+/** Not ">_<", ">= 5", "> 90%" or ">>> import os". */
+const QUOTATION = /^>(?!>>|\s*[\d.,]+\s?\S{0,3}\s*$|\s*$)(?:\s|>?[*_`["'“‘「(#!]*\p{L})/u;
+
+const SERIES = /^(?:[-+*]|\d+[.)])[ \t]+(?:[-+*]|\d+[.)])(?:\s|$)/;
+
+/** Not "01. Intro", "2024. 5. 1.", "* * * * * run" or "2024.", nor the lines of a difference or a sum. */
+function decideList(list: List, { source }: Text): boolean | Nodes[] {
+  const [start, end] = rangeIn(list);
+  const mark = source.charAt(start);
+  const isChanged = (line: string) => /^\s*[-+]\s/.test(line) && line.trim()[0] !== mark;
+  const isDifference =
+    /[-+]/.test(mark) &&
+    ((mark === '+' && list.children.length === 1) ||
+      isChanged(lineUntil(source, lineStartAt(source, start) - 1)) ||
+      isChanged(lineFrom(source, end + 1)));
+  const isComment = /^\s*\/\*/.test(lineUntil(source, lineStartAt(source, start) - 1));
+  const isSeries = list.children.some((item) => SERIES.test(source.slice(...rangeIn(item))));
+  const isEmpty = list.children.every(({ children }) => children.length === 0);
+  if (isComment || isDifference || isSeries || isEmpty || (list.ordered && /^0\d/.test(source.slice(start, end))))
+    return false;
+  if (list.ordered) keepNumbers(list, source);
+  return true;
+}
+
+/** Whoever answers questions 1 and 3 has not answered the second. Numbers that are all the same mean "count for me". */
+function keepNumbers(list: List, source: string): void {
+  const numbers = list.children.map((item) => Number.parseInt(source.slice(...rangeIn(item)), 10));
+  if (new Set(numbers).size < 2) return;
+  for (const [place, item] of list.children.entries()) item.data = { hProperties: { value: String(numbers[place]) } };
+}
+
+const FENCE = /^(`{3,}|~{3,})[ \t]*(.*)/;
+/** As "c++", "代码", "ts title=x", "js {1,3}", "ts:src/a.ts" and "ts // a.ts". */
+const LANGUAGE = /^(?:plain text|[\p{L}\w+#./:-]*(?:\s+(?:\{|\/\/|\(|[\w-]+=).*)?)$/iu;
+
+/** "```SELECT id⏎FROM users```" has code in its first line, and its fence in the last. */
+function decideCode(code: Code, { source }: Text, parent: Nodes): boolean {
+  const [start, end] = rangeIn(code);
+  const [, fence, info = ''] = FENCE.exec(source.slice(start, end)) ?? [];
+  // Without a fence, a function goes on behind its blank line.
+  if (!fence)
+    return parent.type !== 'root' || !/^[ \t]/.test(lineUntil(source, source.slice(0, start).trimEnd().length));
+  // "~~~ bye ~~~"
+  if (fence.startsWith('~') && (code.value === '' || info.includes('~'))) return false;
+  if (code.value.endsWith(fence)) code.value = code.value.slice(0, -fence.length);
+  if (LANGUAGE.test(info.trim())) {
+    // Shown whole, above the code. Only blanks that HTML doesn't know keep it one class.
+    if (code.meta) code.data = { hProperties: { className: [`language-${info.trim().replace(/\s/g, '\u00a0')}`] } };
+    return true;
+  }
+  code.value = `${info}\n${code.value}`;
+  code.lang = code.meta = null;
+  return true;
+}
+
+/** The head would decide how many cells of a row are drawn. In a table, "\|" is always an escape. */
+function decideTable(table: Table): boolean {
+  replaceNodes<Nodes>(table, (node) => {
+    if (node.type === 'text') node.value = node.value.replaceAll(`${ESCAPE}|`, '|');
+    return undefined;
+  });
+  const width = Math.max(...table.children.map(({ children }) => children.length));
+  table.align = Array.from({ length: width }, (_, column) => table.align?.[column] ?? null);
+  return true;
+}
+
+// --- As typed
+
+/** The node's source. The words of a line keep their formats. */
+function asTyped(node: Nodes, text: Text, parent: Nodes): Nodes[] {
+  const [start, end] = rangeIn(node);
+  const isBlock = HOLDS_BLOCKS.includes(parent.type);
+  const children: Nodes[] = 'children' in node && (!isBlock || node.type === 'heading') ? node.children : [];
+  const [first, last] = [children[0], children.at(-1)].map((child) => child && rangeOf(child));
+  const content =
+    first && last
+      ? [...typed(text, start, first[0]), ...children, ...typed(text, last[1], end)]
+      : typed(text, start, end);
+  return isBlock ? [{ type: 'paragraph', children: content as PhrasingContent[], position: node.position }] : content;
+}
+
+function typed({ source, indent }: Text, start: number, end: number): Nodes[] {
+  const written = source.slice(start, end);
+  return linkedNodes(indent > 0 ? written.replace(new RegExp(`\\n[ \\t>]{0,${indent}}`, 'g'), '\n') : written);
+}
+
+/** Texts beside each other become one, and so do paragraphs without a blank line between them. */
+function joined(nodes: Nodes[]): Nodes[] {
+  const result: Nodes[] = [];
+  for (const node of nodes) {
+    const last = result.at(-1);
+    if (last?.type === 'text' && node.type === 'text') {
+      result[result.length - 1] = { type: 'text', value: last.value + node.value, position: around(last, node) };
+    } else if (last?.type === 'paragraph' && node.type === 'paragraph' && follows(last, node)) {
+      const children = joined([...last.children, textNode('\n'), ...node.children]) as PhrasingContent[];
+      result[result.length - 1] = { type: 'paragraph', children, position: around(last, node) };
+    } else result.push(node);
+  }
+  return result;
+}
+
+/** What stands nowhere must not move the ends of what does, unless it is but a line break or an indentation. */
+function around(a: Nodes, b: Nodes): Nodes['position'] {
+  if (a.position && b.position) return { start: a.position.start, end: b.position.end };
+  const [known, other] = a.position ? [a, b] : [b, a];
+  return 'value' in other && !other.value.trim() ? known.position : undefined;
+}
+
+const follows = (a: Nodes, b: Nodes) => a.position !== undefined && a.position.end.line + 1 === b.position?.start.line;
+
+const textNode = (value: string) => ({ type: 'text', value }) as const;
+
+const rangeIn = (node: Nodes) => rangeOf(node) ?? ([0, 0] as const);
+
+const lineStartAt = (source: string, at: number) => source.lastIndexOf('\n', at - 1) + 1;
+
+/** The part of a line before, or from, a place in it. */
+const lineUntil = (source: string, at: number) => (at < 0 ? '' : source.slice(lineStartAt(source, at), at));
+const lineFrom = (source: string, at: number) => /^.*/.exec(source.slice(at, at + 100))?.[0] ?? '';
