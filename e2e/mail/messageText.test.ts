@@ -52,9 +52,28 @@ const CASES: [html: string, text: string][] = [
   ],
   ['<p style="visibility:hidden">x<b style="visibility:visible">shown</b><br>x</p>', 'shown'],
   ['<style>p { display: none }</style><p>shown</p>', 'shown'],
+  ['<!--[if mso]><p>x</p><![endif]--><p hidden>x<p>a<table><tr><td hidden>x<td>b</table>', 'a\nb'],
+  ['<b><p>one</b> two</p><p title="a > b" class=\'c"\'>it’s</p> 1 <2 <<!-- -->b>', 'one two\nit’s\n1 <2 <b>'],
   ['<style>a{}</style> <script>1</script> &nbsp;<p> </p>', 'preview'],
   ['\0zuno-mail-pre-0\0<pre> a</pre>&#0;zuno-mail-br&#0;', 'zuno-mail-pre-0\n a\n\uFFFDzuno-mail-br\uFFFD'],
 ];
+
+/** Tags that are never closed, or whose ends don't count, each of which would take the parser minutes. */
+const ENDLESS: string[] = [
+  '<div>'.repeat(200_000),
+  '<div><table><td></div></td></table>'.repeat(30_000),
+  '<template>'.repeat(100_000) + '</template>'.repeat(100_000),
+  `<p>${Array.from({ length: 2000 }, (_, place) => `<b a${place}>`).join('')}</p>${'<p></p>'.repeat(50_000)}`,
+  `<a ${'="'.repeat(200_001)}">`,
+];
+
+test('a mail is read whose tags never end', async ({ newProfile }) => {
+  const texts = await textsOf(
+    await newProfile(),
+    ENDLESS.map((tags) => `<p>First</p>${tags}<p>Last</p>`),
+  );
+  expect(texts).toEqual(ENDLESS.map(() => expect.stringMatching(/^First\s+Last$/)));
+});
 
 test('an HTML mail reads as a reader expects, and hides what a browser would', async ({ newProfile }) => {
   const texts = await textsOf(

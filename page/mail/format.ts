@@ -32,14 +32,24 @@ export function downloadBlob(blob: Blob, name: string): void {
   setTimeout(() => URL.revokeObjectURL(address), 0);
 }
 
-/** A field of one line makes blanks of the line breaks in a pasted column, and Chinese keyboards have their own commas. */
-const BETWEEN_ADDRESSES = /[;,；，\n]|(?<=@\S+)\s+(?=[^\s<]\S*@)/;
+/** Chinese keyboards have their own commas. */
+const BETWEEN_ADDRESSES = /[;,；，\n]/;
 
 export function splitAddresses(text: string): string[] {
-  return text
-    .split(BETWEEN_ADDRESSES)
-    .map((address) => address.trim())
-    .filter((address) => address !== '');
+  return text.split(BETWEEN_ADDRESSES).flatMap(splitColumn).filter(Boolean);
+}
+
+/** A field of one line makes blanks of the line breaks in a pasted column. Those in a name stay. */
+function splitColumn(text: string): string[] {
+  const addresses: string[] = [];
+  let last = '';
+  for (const word of text.trim().split(/\s+/)) {
+    const isNext = addresses.length === 0 || (/@./.test(last) && /^[^<].*@/.test(word));
+    if (isNext) addresses.push(word);
+    else addresses.push(`${addresses.pop()} ${word}`);
+    last = word;
+  }
+  return addresses;
 }
 
 /** Keywords have no letter case. */

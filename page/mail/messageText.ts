@@ -1,5 +1,5 @@
-// Mails are shown as text. The HTML is parsed into a document of its own, which runs and fetches nothing, and is never
-// laid out: only tags, attributes and inline styles decide.
+// Mails are shown as text. The HTML is never laid out: only tags, attributes and inline styles decide.
+import { parseForeignHtml } from '@/framework/format/foreignHtml';
 import type { MailMessage } from './gateway/records';
 
 /** What becomes of blanks (tabs and spaces) and line feeds: collapsed, only the line feeds kept, or all kept. */
@@ -45,7 +45,7 @@ export function getMessageText({ bodyText, bodyHtml, preview }: MessageBodyField
 }
 
 function htmlToText(html: string): string {
-  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  const { body } = parseForeignHtml(html);
   const preformatted: string[] = [];
   const text = normalizeMessageSeparators(extractMessageNodeText(body, preformatted, 'normal', true))
     .split('\n')

@@ -60,6 +60,7 @@ it('splits addresses at commas, semicolons and line breaks', () => {
     'c@d.test',
     'g@h.test <g@h.test>',
   ]);
+  expect(splitAddresses('a@b.test,'.repeat(50_000))).toHaveLength(50_000);
 });
 
 it('knows drafts by their folder or by what holds them', () => {

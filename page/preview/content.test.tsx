@@ -1,7 +1,7 @@
 import { renderHook, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
+import { readBounded } from '@/framework/rest/readBounded';
 import { decodeText } from './decodeText';
-import { readBounded } from './readBounded';
 import { FileRendererRegistry } from './registry';
 import { useFileActions } from './useFileActions';
 import { useFileContent } from './useFileContent';

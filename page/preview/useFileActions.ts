@@ -1,9 +1,9 @@
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { downloadFile } from '@/framework/download/download';
 import { isSafeUrl } from '@/framework/format/security';
+import type { Bytes } from '@/framework/rest/readBounded';
 import type { PreviewFile } from '@/messages/files/previewFile';
 import { useHtmlAttachmentActions } from './html/runtime/useHtmlAttachment';
-import type { Bytes } from './readBounded';
 
 export interface FileActions {
   /** A download is being prepared. */
@@ -15,7 +15,7 @@ export interface FileActions {
 
 /** `bytes` spare an HTML attachment its second download. */
 export function useFileActions(file: PreviewFile, bytes?: Bytes): FileActions {
-  const attachment = useHtmlAttachmentActions(file, bytes, (text) => toast.error(text));
+  const attachment = useHtmlAttachmentActions(file, bytes, () => beginDeed('base.htmlAttachment.downloadFailed'));
   if (attachment.enabled) return attachment;
   return {
     pending: false,

@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
+import { type Bytes, readBounded, TooLargeError } from '@/framework/rest/readBounded';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { PreviewFile } from '@/messages/files/previewFile';
 import { decodeText } from './decodeText';
-import { type Bytes, readBounded, TooLargeError } from './readBounded';
 import { FILE_SIZE_THRESHOLD, isFileTooLarge } from './sizeRules';
 import { useOutcome } from './useOutcome';
 

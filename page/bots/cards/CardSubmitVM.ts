@@ -13,6 +13,8 @@ export interface SubmitPress {
   id: string;
   data: unknown;
   readInputs(): CardInputs;
+  /** Shows what is wrong with the inputs, which takes a moment, and answers whether nothing is. */
+  check?(): Promise<boolean>;
 }
 
 type CardMessage = Pick<Message, 'messageID' | 'channel' | 'fromUID'>;
@@ -40,9 +42,10 @@ export class CardSubmitVM extends ProviderListener {
     this.#with = collaborators;
   }
 
-  async submit({ id, data, readInputs }: SubmitPress): Promise<void> {
+  async submit({ id, data, readInputs, check }: SubmitPress): Promise<void> {
     if (this.submitting || !id.trim()) return;
     const inputs = readInputs();
+    if (check && !(await this.#passes(check))) return;
     const denied = Object.hasOwn(inputs, DOCS_DENY_REASON_INPUT_ID) && deniedRequestOf(data);
     if (!denied) return this.#send(id, inputs);
 
@@ -58,6 +61,16 @@ export class CardSubmitVM extends ProviderListener {
     this.#submission.drop();
     this.#question.drop();
     clearTimeout(this.#timer);
+  }
+
+  async #passes(check: () => Promise<boolean>): Promise<boolean> {
+    const isCurrent = this.#question.begin();
+    this.submitting = true;
+    this.notifyListener();
+    const passes = await check();
+    if (!isCurrent()) return false;
+    this.#rest();
+    return passes;
   }
 
   async #send(actionId: string, inputs: CardInputs): Promise<void> {

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
+import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
-import { toast } from '@/framework/controls/toast';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -47,8 +47,9 @@ export function openDocsDenyReasonDialog(request: DeniedRequest, given = ''): Pr
       maskClosable: false,
       onCancel: () => resolve(null),
       onOk() {
+        const complain = beginDeed('base.message.interactiveCard.denyDialog.reasonRequired');
         if (reason) return resolve(reason);
-        toast.warning(t('base.message.interactiveCard.denyDialog.reasonRequired'));
+        complain(undefined, { tone: 'warning' });
         return Promise.reject(new Error('deny reason required'));
       },
     });

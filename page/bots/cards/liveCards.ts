@@ -28,7 +28,7 @@ export class LiveCard {
     const kept = waiting.get(place);
     waiting.delete(place);
     if (kept && kept.#drawingKey === body.drawingKey) return kept;
-    kept?.form.dispose();
+    kept?.end();
     return new LiveCard(message, body, render);
   }
 
@@ -60,11 +60,19 @@ export class LiveCard {
       queueMicrotask(() => placesOfFocus.clear());
     }
     this.drawing.element.remove();
-    if (!this.#touched) return;
+    if (!this.#touched) {
+      this.drawing.end();
+      return;
+    }
     forget(this.#place);
     waiting.set(this.#place, this);
     const [oldest] = waiting.keys();
     if (oldest !== undefined && waiting.size > MAX_WAITING) forget(oldest);
+  }
+
+  end(): void {
+    this.form.dispose();
+    this.drawing.end();
   }
 
   get #messageBody(): HTMLElement | null {
@@ -73,7 +81,7 @@ export class LiveCard {
 }
 
 function forget(place: string): void {
-  waiting.get(place)?.form.dispose();
+  waiting.get(place)?.end();
   waiting.delete(place);
 }
 

@@ -1,4 +1,5 @@
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import type { CellProps } from '@/messages/contracts';
@@ -23,6 +24,7 @@ function followLink(url: string, { message, context }: CellProps): void {
 }
 
 async function copy(text: string): Promise<void> {
+  const complain = beginDeed('base.message.interactiveCard.copyFailed');
   if (await copyToClipboard(text)) toast.success(t('base.message.interactiveCard.copySuccess'));
-  else toast.warning(t('base.message.interactiveCard.copyFailed'));
+  else complain(undefined, { tone: 'warning' });
 }

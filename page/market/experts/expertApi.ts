@@ -1,5 +1,5 @@
 import { fetchWithinOrigin } from '@/framework/rest/fetchWithinOrigin';
-import { type Bytes, readBounded } from '@/preview/readBounded';
+import { type Bytes, readBounded } from '@/framework/rest/readBounded';
 import { CODE_TEXTS, type CodeTexts, MarketReadError, readMarket, writeMarket } from '../client/marketFailure';
 import {
   type MarketEnvelope,

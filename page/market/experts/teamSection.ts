@@ -34,7 +34,7 @@ export function parseTeamAgentsMarkdown(text: string): TeamAgentsSection {
 function readLine(line: string, subsection: string, section: TeamAgentsSection): void {
   const after = (mark: string) => (line.startsWith(mark) ? line.slice(mark.length).trim() : undefined);
   if (subsection === '') section.leader = after('- Leader:') ?? section.leader;
-  if (subsection === '策略') section.strategies.push(...(/^\d+\.\s+(.+)$/.exec(line)?.slice(1) ?? []));
+  if (subsection === '策略') section.strategies.push(...(/^\d+\.\s+(\S.*)$/.exec(line)?.slice(1) ?? []));
   if (subsection === '依赖') {
     const [blocking, recommended] = [after('- 阻塞:'), after('- 推荐:')];
     if (blocking !== undefined) section.dependencies.blocking.push(blocking);

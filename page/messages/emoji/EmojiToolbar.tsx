@@ -2,6 +2,7 @@ import { Smile } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { Zoz } from '@/framework/analytics/zoz';
+import { beginDeed } from '@/framework/controls/deed';
 import { IconClick } from '@/framework/controls/IconClick';
 import { NavFlyout } from '@/framework/controls/NavFlyout';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -41,8 +42,7 @@ export function EmojiToolbar({ conversationContext: context }: { conversationCon
     returnToField();
     const content = new LottieSticker();
     content.decodeJSON({ ...sticker, url: path });
-    // The conversation reports its own refusals.
-    context.sendMessage(content).catch(() => {});
+    context.sendMessage(content).catch(beginDeed('base.conversation.message.sendFailed'));
   }
 
   const title = t('base.emoji.title');

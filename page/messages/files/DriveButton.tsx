@@ -2,6 +2,7 @@ import { CloudCheck, CloudUpload } from 'lucide-react';
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { IconButton } from '@/framework/controls/IconButton';
 import { toast } from '@/framework/controls/toast';
 import type { DriveFile } from '@/framework/registry/slots';
@@ -34,9 +35,10 @@ function OfferedButton({ message: { message, messageID, status }, hasAddress }: 
 
   async function save() {
     setSaving(true);
+    const complain = beginDeed('base.messageFile.saveToDriveFailed');
     const saved = hasAddress && (await ZERuv.saveMessageToDrive?.(driveSourceOf(message)).catch(() => undefined));
     setSaving(false);
-    if (!saved) return void toast.error(t('base.messageFile.saveToDriveFailed'));
+    if (!saved) return complain();
     noteCopy(saved);
     toast.success(t('base.messageFile.saveToDriveSuccess'));
   }

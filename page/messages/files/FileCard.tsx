@@ -13,6 +13,8 @@ interface FileCardProps {
   extension?: string;
   /** Bytes. */
   size?: number;
+  /** Stands after the size and the kind. */
+  remark?: string;
   /** Its preview is open. */
   active?: boolean;
   /** A click on the card. */
@@ -21,7 +23,7 @@ interface FileCardProps {
   children?: ReactNode;
 }
 
-export function FileCard({ name, extension = '', size = 0, active, onOpen, children }: FileCardProps) {
+export function FileCard({ name, extension = '', size = 0, remark, active, onOpen, children }: FileCardProps) {
   const { t } = useI18n();
   const shownName = name || t('base.messageFile.unknownFile');
   const label = <FileName name={shownName} />;
@@ -38,7 +40,7 @@ export function FileCard({ name, extension = '', size = 0, active, onOpen, child
             label
           )
         }
-        note={[formatFileSize(size), extension.toUpperCase()].filter(Boolean).join(' · ')}
+        note={[formatFileSize(size), extension.toUpperCase(), remark].filter(Boolean).join(' · ')}
       >
         {children}
       </CardHead>

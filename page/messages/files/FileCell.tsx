@@ -1,7 +1,7 @@
 import { RotateCw, TriangleAlert } from 'lucide-react';
+import { beginDeed } from '@/framework/controls/deed';
 import { IconButton } from '@/framework/controls/IconButton';
 import { ProgressBar } from '@/framework/controls/ProgressBar';
-import { toast } from '@/framework/controls/toast';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import { TaskStatus } from '@/imClient/messageTask';
@@ -67,7 +67,8 @@ function UploadingCard({ content: { name, extension }, percent }: { content: Fil
 function FailedCard({ message, name }: { message: MessageWrap; name: string }) {
   const { t } = useI18n();
   function retry() {
-    if (!restartUpload(message)) toast.warning(t('base.messageFile.uploadTaskExpired'));
+    const complain = beginDeed('base.messageFile.uploadTaskExpired');
+    if (!restartUpload(message)) complain(undefined, { tone: 'warning' });
   }
   return (
     <MessageCard aria-label={name}>

@@ -1,5 +1,6 @@
 import { Paperclip } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef } from 'react';
+import { beginDeed } from '@/framework/controls/deed';
 import { FileChooser } from '@/framework/controls/FileChooser';
 import { IconButton } from '@/framework/controls/IconButton';
 import { toast } from '@/framework/controls/toast';
@@ -16,8 +17,9 @@ export function FileToolbar({ conversationContext }: FileToolbarProps) {
   const chooser = useRef<HTMLInputElement>(null);
 
   async function attach(files: File[], source: 'upload' | 'paste') {
+    const complain = beginDeed('base.conversation.upload.failed');
     const refusal = await conversationContext.addPendingAttachments(files, source);
-    if (refusal) toast.error(refusal);
+    if (refusal) complain(refusal);
   }
 
   function takeChosen(...files: File[]) {

@@ -1,6 +1,5 @@
 import { use, useState } from 'react';
-import { toast } from '@/framework/controls/toast';
-import { useI18n } from '@/framework/text/I18nProvider';
+import { beginDeed } from '@/framework/controls/deed';
 import { Caption } from '../cards/MessageCard';
 import type { CellProps } from '../contracts';
 import { restartUpload, useUpload } from '../files/upload';
@@ -13,7 +12,6 @@ import { SingleImage } from './SingleImage';
 import { getImageTransferState } from './transferState';
 
 export function ImageCell({ message, context }: CellProps) {
-  const { t } = useI18n();
   const gallery = use(ImageGalleryContext);
   const [ownViewerAt, setOwnViewerAt] = useState<number>();
   const content = message.content as ImageContent;
@@ -25,7 +23,8 @@ export function ImageCell({ message, context }: CellProps) {
     messageStatus: message.status,
     upload: useUpload(message),
     onUploadRetry() {
-      if (!restartUpload(message)) toast.warning(t('base.message.uploadTaskExpired'));
+      const complain = beginDeed('base.message.uploadTaskExpired');
+      if (!restartUpload(message)) complain(undefined, { tone: 'warning' });
     },
     // The conversation reports a failure itself.
     onMessageRetry: () => void context.resendMessage(message.message).catch(() => undefined),

@@ -1,12 +1,23 @@
 import { ChevronLeft, ChevronRight, ImageOff, X } from 'lucide-react';
-import { type CSSProperties, type KeyboardEvent, type SyntheticEvent, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type ReactNode,
+  type SyntheticEvent,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import Carousel, { useLightboxState } from 'yet-another-react-lightbox';
 import Zoom from 'yet-another-react-lightbox/plugins/zoom';
 import { DialogLayer } from '@/framework/controls/DialogLayer';
 import { IconButton } from '@/framework/controls/IconButton';
 import { Spinner } from '@/framework/controls/Spinner';
+import { FramedPicture } from '@/framework/pictures/FramedPicture';
+import type { Examined } from '@/framework/pictures/lookAtPicture';
+import { usePictures } from '@/framework/pictures/usePicture';
 import { useI18n } from '@/framework/text/I18nProvider';
-import type { ImageSlide } from './galleryImages';
+import type { DrawnSlide, ImageSlide } from './galleryImages';
 import { ImagePreviewToolbar } from './ImagePreviewToolbar';
 import 'yet-another-react-lightbox/styles.css';
 import './Lightbox.css';
@@ -21,6 +32,9 @@ export interface LightboxProps {
   onView?(index: number): void;
 }
 
+/** The viewer draws as many to either side. */
+const IN_REACH = 2;
+
 const UPRIGHT = { src: '', degrees: 0 };
 const PLUGINS = [Zoom];
 const ZOOM = { minZoom: 0.25, maxZoomPixelRatio: 4, zoomInMultiplier: 1.25, scrollToZoom: true };
@@ -29,8 +43,9 @@ const PLAIN_CONTAINER = { role: undefined, 'aria-modal': undefined, 'aria-label'
 
 const keepInside = (event: SyntheticEvent) => event.stopPropagation();
 
-export function Lightbox({ slides, index = 0, filename, showCounter, close, onView }: LightboxProps) {
+export function Lightbox({ slides: asked, index = 0, filename, showCounter, close, onView }: LightboxProps) {
   const { t } = useI18n();
+  const slides = useExamined(asked, index);
   const stage = useRef<HTMLDivElement>(null);
   const [turn, setTurn] = useState(UPRIGHT);
   const single = slides.length < 2 ? () => null : undefined;
@@ -81,6 +96,7 @@ export function Lightbox({ slides, index = 0, filename, showCounter, close, onVi
           }}
           toolbar={{ buttons: [showCounter && <ImagePreviewCounter key="counter" />, 'zoom', 'close'] }}
           render={{
+            slide: ({ slide }) => drawUnseen(slide),
             buttonZoom: (zoom) => (
               <ImagePreviewToolbar
                 zoom={zoom}
@@ -94,8 +110,8 @@ export function Lightbox({ slides, index = 0, filename, showCounter, close, onVi
             ),
             buttonPrev: single,
             buttonNext: single,
-            iconPrev: () => <ChevronLeft size={20} />,
-            iconNext: () => <ChevronRight size={20} />,
+            iconPrev: () => <ChevronLeft size={20} data-each-click />,
+            iconNext: () => <ChevronRight size={20} data-each-click />,
             iconLoading: () => <Spinner size="lg" />,
             iconError: () => <ImageOff size={32} />,
           }}
@@ -103,6 +119,26 @@ export function Lightbox({ slides, index = 0, filename, showCounter, close, onVi
       </div>
     </DialogLayer>
   );
+}
+
+/** The slides with what is known of the pictures in reach. They stay the same list until more is known. */
+function useExamined(slides: readonly ImageSlide[], index: number): DrawnSlide[] {
+  const first = Math.max(0, index - IN_REACH);
+  const seen = JSON.stringify(usePictures(slides.slice(first, index + IN_REACH + 1).map(({ src }) => src)));
+  return useMemo(() => {
+    const pictures: (Examined | null)[] = JSON.parse(seen);
+    return slides.map((slide, place) => {
+      const picture = pictures[place - first] ?? undefined;
+      return { ...slide, address: slide.src, picture, ...(picture?.kind === 'bitmap' && { src: picture.src }) };
+    });
+  }, [slides, first, seen]);
+}
+
+/** In place of a picture that an element can't draw, or not yet. */
+function drawUnseen({ picture, src, alt = '' }: Partial<DrawnSlide>): ReactNode {
+  if (picture?.kind === 'bitmap') return undefined;
+  if (picture?.kind === 'hidden') return <FramedPicture src={src ?? ''} alt={alt} onError={() => {}} />;
+  return picture ? <ImageOff size={32} /> : <Spinner size="lg" />;
 }
 
 /** A picture on its side is as wide as it was high, so the slide's two limits change places. */

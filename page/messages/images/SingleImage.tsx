@@ -1,10 +1,13 @@
 import { CircleAlert, ImageOff } from 'lucide-react';
+import { useState } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { ProgressBar } from '@/framework/controls/ProgressBar';
 import { Spinner } from '@/framework/controls/Spinner';
 import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
+import { Picture, type Refusal } from '@/framework/pictures/Picture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { type Size, useMediaBox } from './fitSize';
+import { PictureFile } from './PictureFile';
 import type { TransferState } from './transferState';
 import './SingleImage.css';
 
@@ -27,7 +30,11 @@ export function SingleImage(props: SingleImageProps) {
   const { t } = useI18n();
   const box = useMediaBox({ width, height }, limit);
   const [brokenSrc, setBrokenSrc] = useBrokenAddress();
+  const [refusal, setRefusal] = useState<{ src: string; reason: Refusal }>();
   const alt = props.alt || t('base.message.digest.image');
+
+  if (refusal?.src === src && !transferState)
+    return <PictureFile src={src} name={props.alt} refusal={refusal.reason} />;
 
   return (
     <span
@@ -36,14 +43,14 @@ export function SingleImage(props: SingleImageProps) {
       aria-busy={transferState && transferState.status !== 'failed'}
     >
       {src && src !== brokenSrc ? (
-        <img
+        <Picture
           src={src}
           alt={alt}
           decoding="async"
-          onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) => {
-            if (!box.isKnown) box.onMeasured({ width: naturalWidth, height: naturalHeight });
+          onMeasured={(size) => {
+            if (!box.isKnown) box.onMeasured(size);
           }}
-          onError={() => setBrokenSrc(src)}
+          onError={(reason) => (reason ? setRefusal({ src, reason }) : setBrokenSrc(src))}
         />
       ) : (
         <span className="vz-msg-image__missing" role="img" aria-label={alt}>

@@ -1,7 +1,6 @@
 import { createContext, type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { lateCode } from '@/framework/late/lateCode';
-import { t } from '@/framework/text/i18n';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import type { GalleryImage } from './galleryImages';
 import type { LightboxProps } from './Lightbox';
@@ -19,9 +18,10 @@ function LateLightbox(props: LightboxProps) {
   // One try: a viewer that sprang up minutes after the click would be worse than none.
   useEffect(() => {
     let wanted = true;
+    const complain = beginDeed('base.api.error.network', 'gallery');
     viewerCode.load().catch(() => {
       if (!wanted) return;
-      toast.error(t('base.api.error.network'));
+      complain();
       latest().close();
     });
     return () => {

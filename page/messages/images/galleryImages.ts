@@ -1,4 +1,5 @@
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import type { Examined } from '@/framework/pictures/lookAtPicture';
 import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { isFlameContent } from '@/im/message/flame';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
@@ -13,6 +14,12 @@ export interface ImageSlide {
   filename?: string;
   width?: number;
   height?: number;
+}
+
+/** Its `src` is where the viewer's element finds the picture. */
+export interface DrawnSlide extends ImageSlide {
+  address: string;
+  picture?: Examined;
 }
 
 export interface GalleryImage extends ImageSlide {

@@ -1,4 +1,5 @@
 import { MapPin } from 'lucide-react';
+import { Picture } from '@/framework/pictures/Picture';
 import { CardHead, CardIcon, MessageCard } from '../cards/MessageCard';
 import type { CellProps } from '../contracts';
 import { resolveFileUrl } from '../files/fileUrls';
@@ -28,7 +29,7 @@ export function LocationCell({ message, context }: CellProps) {
           }
           note={place.address}
         />
-        {picture && <img className="vz-location-map" src={picture} alt="" decoding="async" />}
+        {picture && <Picture className="vz-location-map" src={picture} alt="" decoding="async" />}
       </MessageCard>
     </MessageBase>
   );

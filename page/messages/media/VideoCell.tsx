@@ -1,5 +1,6 @@
 import type { MouseEvent } from 'react';
 import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
+import { usePosterAddress } from '@/framework/pictures/usePicture';
 import type { CellProps } from '../contracts';
 import { resolveFileUrl } from '../files/fileUrls';
 import { MessageBase } from '../frame/MessageBase';
@@ -13,7 +14,7 @@ const LARGEST = { width: 660, height: 224 };
 export function VideoCell({ message, context }: CellProps) {
   const content = message.content as VideoContent;
   const box = useMediaBox(content, LARGEST);
-  const poster = resolveFileUrl(content.cover);
+  const poster = usePosterAddress(resolveFileUrl(content.cover));
   const url = resolveFileUrl(content.url);
   const [, setBroken, tries] = useBrokenAddress();
   return (

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { noteToldFailures } from '@/framework/testing/toldFailures';
+import { t } from '@/framework/text/i18n';
 import type { MessageReactionRecord } from '@/imClient/records';
 import { aggregateReactions, formatUserSummary } from './aggregate';
 import { createMessageReactionController } from './toggle';
@@ -13,12 +15,11 @@ function reaction(uid: string, emoji: string, fields: Partial<MessageReactionRec
 function toggling(zunoReactions: MessageReactionRecord[]) {
   const message = { messageID: '7', zunoReactions };
   const requests: { resolve(answer: { isDeleted: 0 | 1; seq: number }): void; reject(failure: unknown): void }[] = [];
-  const errors: string[] = [];
+  const errors = noteToldFailures();
   const controller = createMessageReactionController({
     toggle: () => new Promise((resolve, reject) => requests.push({ resolve, reject })),
     currentUser: () => ({ uid: 'ann', name: 'ann' }),
     emitUpdated() {},
-    showError: (key) => errors.push(key),
     canWrite: () => true,
   });
   const done = Promise.all([controller.toggle(message, '👍', DESIGN), controller.toggle(message, '👍', DESIGN)]);
@@ -46,7 +47,7 @@ test.each([
   if (synced) message.zunoReactions = synced;
   requests[0]?.reject({ code: 'err.server.message.group_disbanded' });
   await done;
-  expect([message.zunoReactions, errors]).toEqual([after, ['base.reaction.unavailable']]);
+  expect([message.zunoReactions, errors]).toEqual([after, [t('base.reaction.unavailable')]]);
 });
 
 test('chips and names stand in the order of the service, and what it has not stored comes last', () => {

@@ -1,5 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { MessageReactionService } from '@/im/reactions/messageReactionService';
 import { canWriteMessageReaction } from '@/im/reactions/reactionCapability';
@@ -25,7 +25,6 @@ interface Collaborators {
   toggle(request: Parameters<MessageReactionService['toggle']>[0]): Promise<{ isDeleted: 0 | 1; seq: number }>;
   currentUser(): { uid: string; name: string } | undefined;
   emitUpdated(messageId: string): void;
-  showError(key: TextKey): void;
   canWrite(): boolean;
 }
 
@@ -53,6 +52,7 @@ export function createMessageReactionController(using: Collaborators) {
     const previous = findReaction(message.zunoReactions, own);
 
     change((list) => applyOwnState(list, { ...own, isDeleted: previous?.isDeleted === 0 ? 1 : 0 }));
+    const complain = beginDeed('base.reaction.failed');
     try {
       const { channelID: channelId, channelType } = channel;
       const request = { messageId: message.messageID, channelId, channelType, emoji: own.emoji };
@@ -60,7 +60,7 @@ export function createMessageReactionController(using: Collaborators) {
       change((list) => applyOwnState(list, { ...own, isDeleted, seq }));
     } catch (failure) {
       change((list) => rollbackOwnState(list, own, previous));
-      using.showError(ERROR_KEYS.get(textOf(recordOf(failure).code)) ?? 'base.reaction.failed');
+      complain(t(ERROR_KEYS.get(textOf(recordOf(failure).code)) ?? 'base.reaction.failed'));
     }
   }
 
@@ -106,6 +106,5 @@ export const messageReactionController = createMessageReactionController({
     return uid ? { uid, name: loginInfo.selfDisplayName() || loginInfo.name || uid } : undefined;
   },
   emitUpdated: (messageId) => ZERuv.mittBus.emit(MESSAGE_REACTION_UPDATED_EVENT, messageId),
-  showError: (key) => toast.error(t(key)),
   canWrite: () => canWriteMessageReaction(),
 });

@@ -1,6 +1,6 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { isNotFound } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
@@ -55,8 +55,9 @@ export class StickerListVM extends ProviderListener {
   async upload(file: File): Promise<void> {
     const { remoteConfig, dataSource } = ZERuv;
     if (!remoteConfig.stickerCustomEnabled || this.uploading) return;
+    const complain = beginDeed('base.sticker.addFailed');
     const refusal = refusalOfStickerFile(file, remoteConfig.stickerUploadLimits);
-    if (refusal) return this.#complain(refusal);
+    if (refusal) return complain(refusal);
 
     this.#change({ uploading: true });
     try {
@@ -65,23 +66,24 @@ export class StickerListVM extends ProviderListener {
       if (!this.#stopListening || !remoteConfig.stickerCustomEnabled) return;
       const dimension = remoteConfig.stickerUploadLimits.maxDimension;
       if (Math.max(width, height) > dimension) {
-        return this.#complain(t('base.sticker.dimensionTooLarge', { values: { dimension } }));
+        return complain(t('base.sticker.dimensionTooLarge', { values: { dimension } }));
       }
       await dataSource.commonDataSource.addSticker(await dataSource.commonDataSource.uploadSticker(file));
       await this.#announceChange();
     } catch {
-      this.#complain(t('base.sticker.addFailed'));
+      complain();
     } finally {
       this.#change({ uploading: false });
     }
   }
 
   async remove({ sticker_id }: Sticker): Promise<void> {
+    const complain = beginDeed('base.sticker.deleteFailed');
     try {
       await ZERuv.dataSource.commonDataSource.deleteSticker(sticker_id);
     } catch (failure) {
       // One that is gone already was deleted in another window or on another device.
-      if (!isNotFound(failure)) return this.#complain(t('base.sticker.deleteFailed'));
+      if (!isNotFound(failure)) return complain();
     }
     await this.#announceChange();
   }
@@ -90,10 +92,6 @@ export class StickerListVM extends ProviderListener {
   #announceChange(): Promise<void> | undefined {
     ZERuv.mittBus.emit('stickers-updated');
     return this.#refresh;
-  }
-
-  #complain(text: string): void {
-    if (this.#stopListening) toast.error(text);
   }
 
   #change(changes: Partial<Pick<StickerListVM, 'stickers' | 'status' | 'uploading'>>): void {

@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react';
 import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import { lateCode } from '@/framework/late/lateCode';
 import { useLateCode } from '@/framework/late/useLateCode';
+import { Picture } from '@/framework/pictures/Picture';
 import { resolveFileUrl } from '../files/fileUrls';
 import { isBitmapStickerFormat } from './stickerRules';
 import './stickers.css';
@@ -22,7 +23,7 @@ export function StickerPicture({ path, format, loop = false }: Props) {
   const [brokenUrl, setBrokenUrl] = useBrokenAddress();
   if (url === brokenUrl || !url) return <ImageOff className="vz-sticker-broken" aria-hidden />;
   if (!isBitmapStickerFormat(format)) return <Animation url={url} loop={loop} onBroken={setBrokenUrl} />;
-  return <img className="vz-sticker-media" src={url} alt="" draggable={false} onError={() => setBrokenUrl(url)} />;
+  return <Picture className="vz-sticker-media" src={url} alt="" draggable={false} onError={() => setBrokenUrl(url)} />;
 }
 
 function Animation({ url, loop, onBroken }: { url: string; loop: boolean; onBroken(url: string): void }) {

@@ -1,8 +1,9 @@
 import { SmilePlus } from 'lucide-react';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import type { MessageContextMenuItem } from '@/framework/registry/endpointCommon';
-import { ApiFailure, extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import type { Message } from '@/imClient/records';
 import { LottieSticker } from './stickerContent';
@@ -30,12 +31,13 @@ export function buildAddStickerMenu({ content }: Pick<Message, 'content'>): Mess
 }
 
 async function collect({ url, placeholder }: LottieSticker): Promise<void> {
+  const complain = beginDeed('base.sticker.collectFailed');
   try {
     await ZERuv.dataSource.commonDataSource.collectSticker({ path: url, placeholder: placeholder || undefined });
     toast.success(t('base.sticker.collectSuccess'));
     ZERuv.mittBus.emit('stickers-updated');
   } catch (failure) {
     const isFull = failure instanceof ApiFailure && failure.code === QUOTA_EXCEEDED;
-    toast.error(isFull ? t('base.sticker.quotaExceeded') : extractErrorMsg(failure) || t('base.sticker.collectFailed'));
+    complain(isFull ? t('base.sticker.quotaExceeded') : failure);
   }
 }

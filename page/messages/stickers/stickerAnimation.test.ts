@@ -18,3 +18,22 @@ it('refuses a small file that unpacks to a huge one, and one that is no animatio
   await expect(read(gzipSync(`{"layers":[]${' '.repeat(20_000_000)}}`))).rejects.toThrow('too large');
   await expect(read('{}')).rejects.toThrow('no animation');
 });
+
+it('refuses an animation of a few lines that draws millions of shapes', async () => {
+  const square = { ty: 'gr', it: [{ ty: 'rc' }] };
+  const ten = (refId: string) => Array(10).fill({ refId });
+  const nested = {
+    assets: [
+      { id: 'a', layers: [{ shapes: [square] }] },
+      ...['b', 'c', 'd', 'e', 'f'].map((id, place) => ({ id, layers: ten('abcde'.charAt(place)) })),
+    ],
+    layers: ten('f'),
+  };
+  const endless = { assets: [{ id: 'a', layers: ten('a') }], layers: ten('a') };
+  const copies = [{ ty: 'rp', c: { a: 1, k: [{ s: [1] }, { s: [1e9] }] } }];
+  for (const each of [nested, endless, { layers: [{ shapes: [square, ...copies] }] }]) {
+    await expect(read(JSON.stringify(each))).rejects.toThrow('too much');
+  }
+  const modest = { assets: nested.assets.slice(0, 3), layers: ten('c') };
+  expect(await read(JSON.stringify(modest))).toEqual(modest);
+});

@@ -1,5 +1,7 @@
+import { examinePicture } from '@/framework/pictures/examinePicture';
 import type { JsonObject } from '@/imClient/frames';
-import { recordOf } from '../payload';
+import { recordOf, recordsOf } from '../payload';
+import { isTooCostlyToPlay } from './animationCost';
 
 const GZIP_SIGNATURE = 0x1f8b;
 /** A sticker loads for everybody who scrolls past it, and a few kilobytes can unpack to gigabytes. */
@@ -14,7 +16,16 @@ export async function fetchAnimation(url: string, signal: AbortSignal): Promise<
   const json = isPacked ? await readBounded(file.stream().pipeThrough(new DecompressionStream('gzip'))) : file;
   const animation = recordOf(JSON.parse(await json.text(), keepOutOfPage));
   if (!Array.isArray(animation.layers)) throw new Error('The file is no animation');
+  if (isTooCostlyToPlay(animation)) throw new Error('The animation draws too much');
+  await Promise.all(recordsOf(animation.assets).map((asset) => admitPicture(asset, signal)));
   return animation;
+}
+
+/** A picture inside the animation is a stranger's like any other. */
+async function admitPicture(asset: JsonObject, signal: AbortSignal): Promise<void> {
+  if (typeof asset.p !== 'string') return;
+  const picture = await examinePicture(asset.e ? asset.p : `${asset.u ?? ''}${asset.p}`, signal);
+  Object.assign(asset, { u: '', p: picture.kind === 'bitmap' ? picture.src : '', e: 1 });
 }
 
 async function readBounded(stream: ReadableStream<Uint8Array<ArrayBuffer>>): Promise<Blob> {

@@ -1,7 +1,7 @@
 import { MessageSquareText } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
@@ -30,9 +30,10 @@ export function ThreadCreatedCell({ message, context }: CellProps) {
     lastOpening?.abort();
     lastOpening = opening.current = new AbortController();
     const { signal } = opening.current;
+    const complain = beginDeed('base.threadPanel.openFailedRetry');
     const obstacle = await whyThreadIsShut(thread.channel_id);
     if (signal.aborted) return;
-    if (obstacle) toast.warning(obstacle);
+    if (obstacle) complain(obstacle, { tone: 'warning' });
     else if (context.openThreadPanel) context.openThreadPanel(thread.channel_id, thread.thread_name);
     else ZERuv.endpoints.showConversation(new Channel(thread.channel_id, thread.channel_type));
   }

@@ -2,6 +2,7 @@ import { ShieldAlert } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { Notice } from '@/framework/controls/Notice';
 import { VZButton } from '@/framework/controls/VZButton';
+import { SandboxedFrame } from '@/framework/frames/SandboxedFrame';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
@@ -15,7 +16,6 @@ import { useReport } from '../useReport';
 import { prepareDocument } from './prepareDocument';
 import { attachmentKey, isBrowserHtmlAttachment } from './runtime/attachment';
 import { useHtmlAttachmentContent } from './runtime/useHtmlAttachment';
-import { SandboxedFrame } from './SandboxedFrame';
 
 /** Of a message that the document has sent. */
 const LONGEST_ERROR = 300;
@@ -116,7 +116,7 @@ function HtmlFile({ file, viewMode: hostMode, onViewModeChange, onError }: Rende
       <SandboxedFrame
         title={file.name}
         html={html}
-        loadingText={t('base.filePreview.html.rendering')}
+        loading={<RendererState type="loading" message={t('base.filePreview.html.rendering')} />}
         onMessage={receive}
         onError={() => showSourceUnder(t('base.filePreview.html.renderFailedSwitchSource'))}
       />

@@ -10,9 +10,6 @@ import type { RendererProps } from '../renderer';
 import { useFileActions } from '../useFileActions';
 import './media.css';
 
-/** A download starts at once, so the button rests a moment longer than a double click takes. */
-const REST_MS = 500;
-
 export function FallbackRenderer({ file }: RendererProps) {
   const { t } = useI18n();
   const { download } = useFileActions(file);
@@ -21,7 +18,7 @@ export function FallbackRenderer({ file }: RendererProps) {
 
   function start() {
     setDownloading(true);
-    void download().finally(() => setTimeout(() => setDownloading(false), REST_MS));
+    void download().finally(() => setDownloading(false));
   }
 
   return (

@@ -1,5 +1,8 @@
 import { ImageOff, VideoOff } from 'lucide-react';
 import { useState } from 'react';
+import { FramedPicture } from '@/framework/pictures/FramedPicture';
+import { Picture, type Refusal } from '@/framework/pictures/Picture';
+import { usePosterAddress } from '@/framework/pictures/usePicture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { RendererProps } from '../renderer';
 import { FILE_SIZE_THRESHOLD, isFileTooLarge } from '../sizeRules';
@@ -14,33 +17,36 @@ type ImageProps = RendererProps & { mode?: 'auto' | 'cover' | 'contain' };
 
 export function ImageRenderer(props: ImageProps) {
   if (isFileTooLarge(props.file.size, FILE_SIZE_THRESHOLD.MEDIA)) return <FileTooLarge file={props.file} />;
-  return <Picture key={props.file.url} {...props} />;
+  return <StrangersPicture key={props.file.url} {...props} />;
 }
 
 export function VideoRenderer(props: RendererProps) {
   return <Video key={props.file.url} {...props} />;
 }
 
-/** An SVG too stands in an image element, where none of its scripts runs. */
-function Picture({ file, mode = 'auto', onError }: ImageProps) {
+/** What the page doesn't draw itself is drawn in a frame, which can be taken away. */
+function StrangersPicture({ file, mode = 'auto', onError }: ImageProps) {
   const { t } = useI18n();
-  const [state, setState] = useState<'loading' | 'loaded' | 'failed'>('loading');
+  const [state, setState] = useState<'loading' | 'loaded' | 'failed' | Refusal>('loading');
   const error = state === 'failed' ? t('base.filePreview.image.loadFailed') : undefined;
   useReport(error, onError);
 
+  if (state === 'too-large') return <FileTooLarge file={file} />;
   if (error)
     return <RendererState type="error" icon={<ImageOff />} message={error} onRetry={() => setState('loading')} />;
+  const drawn = {
+    className: `vz-media-preview__picture vz-media-preview__picture--${mode}`,
+    src: file.url,
+    alt: file.name,
+    onError: (reason?: Refusal) => setState(reason ?? 'failed'),
+  };
   return (
     <div className="vz-renderer vz-media-preview">
-      <img
-        className={`vz-media-preview__picture vz-media-preview__picture--${mode}`}
-        src={file.url}
-        alt={file.name}
-        decoding="async"
-        data-state={state}
-        onLoad={() => setState('loaded')}
-        onError={() => setState('failed')}
-      />
+      {state === 'vector' ? (
+        <FramedPicture {...drawn} onMeasured={() => {}} />
+      ) : (
+        <Picture {...drawn} decoding="async" data-state={state} onMeasured={() => setState('loaded')} />
+      )}
       {state === 'loading' && <RendererState type="loading" />}
     </div>
   );
@@ -49,6 +55,7 @@ function Picture({ file, mode = 'auto', onError }: ImageProps) {
 function Video({ file, onError }: RendererProps) {
   const { t } = useI18n();
   const [failed, setFailed] = useState(false);
+  const poster = usePosterAddress(file.posterUrl);
   const error = failed ? t('base.filePreview.video.loadFailed') : undefined;
   useReport(error, onError);
 
@@ -59,7 +66,7 @@ function Video({ file, onError }: RendererProps) {
       <video
         className="vz-media-preview__video"
         src={file.url}
-        poster={file.posterUrl}
+        poster={poster}
         aria-label={file.name}
         controls
         playsInline

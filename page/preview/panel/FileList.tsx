@@ -6,6 +6,7 @@ import { IconButton } from '@/framework/controls/IconButton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { formatFileSize } from '@/framework/format/files';
 import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
+import { Picture } from '@/framework/pictures/Picture';
 import type { PagedList } from '@/framework/requests/pagedList';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { FileTypeIcon } from '@/messages/files/FileTypeIcon';
@@ -103,11 +104,11 @@ const Entry = memo(function Entry({ file, current, detailed, onSelect }: EntryPr
         onClick={() => onSelect(file)}
       >
         {isPicture && file.url !== brokenUrl ? (
-          <img
+          <Picture
             className="vz-file-entry__thumbnail"
             src={file.url}
             alt=""
-            loading="lazy"
+            lazy
             onError={() => setBrokenUrl(file.url)}
           />
         ) : (

@@ -4,6 +4,7 @@ import { useI18n } from '@/framework/text/I18nProvider';
 import { debounce } from '@/framework/timing/debounce';
 import type { PdfVM } from './PdfVM';
 import { PAGE_GAP, type Size } from './pageLayout';
+import { useDrawingLimit } from './useDrawingLimit';
 import { useStay } from './useStay';
 
 /** Every new width draws all pages anew, so a drag of the panel's edge is waited out. */
@@ -77,6 +78,11 @@ interface SheetProps {
 const Sheet = memo(function Sheet({ vm, page, size, scale, top }: SheetProps) {
   const { t } = useI18n();
   const stays = useStay(page === vm.currentPage);
+  const watch = useDrawingLimit(vm.failAsTooLarge);
+  const noteShown = () => {
+    watch(undefined);
+    vm.notePageShown();
+  };
   const [width, height] = [Math.floor(size.width * scale), Math.floor(size.height * scale)];
   return (
     <div className="vz-pdf__sheet" style={{ top: top + PAGE_GAP, width, height }}>
@@ -87,9 +93,10 @@ const Sheet = memo(function Sheet({ vm, page, size, scale, top }: SheetProps) {
           devicePixelRatio={Math.min(devicePixelRatio, Math.sqrt(MAX_PIXELS / (width * height)))}
           loading={null}
           error={t('base.filePreview.loadFailed')}
-          onRenderSuccess={vm.notePageShown}
-          onRenderError={vm.notePageShown}
+          onRenderSuccess={noteShown}
+          onRenderError={noteShown}
           onLoadSuccess={(loaded) => {
+            watch(loaded);
             const viewport = loaded.getViewport({ scale: 1 });
             vm.learnSize(page, { width: viewport.width, height: viewport.height });
           }}

@@ -76,6 +76,7 @@ function OpenPdf({ file, sidebar, onSidebarChange, onRetry }: OpenPdfProps) {
   }
 
   if (oversize) return <FileTooLarge file={file} size={oversize} />;
+  if (vm.failure?.isTooLarge) return <FileTooLarge file={file} />;
   if (vm.failure) {
     const { message, isLocked } = vm.failure;
     return (

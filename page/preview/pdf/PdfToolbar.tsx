@@ -22,9 +22,19 @@ export function PdfToolbar({ vm, sidebarOpen, onSidebarToggle }: PdfToolbarProps
         onClick={onSidebarToggle}
       />
       <PageField vm={vm} />
-      <IconButton size="sm" icon={<Minus />} label={t('base.filePreview.pdf.zoomOut')} onClick={() => vm.zoom('out')} />
+      <IconButton
+        size="sm"
+        icon={<Minus data-each-click />}
+        label={t('base.filePreview.pdf.zoomOut')}
+        onClick={() => vm.zoom('out')}
+      />
       <output className="vz-pdf__scale">{Math.round(vm.scale * 100)}%</output>
-      <IconButton size="sm" icon={<Plus />} label={t('base.filePreview.pdf.zoomIn')} onClick={() => vm.zoom('in')} />
+      <IconButton
+        size="sm"
+        icon={<Plus data-each-click />}
+        label={t('base.filePreview.pdf.zoomIn')}
+        onClick={() => vm.zoom('in')}
+      />
       <VZButton
         size="sm"
         variant="ghost"

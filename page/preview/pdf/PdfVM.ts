@@ -14,7 +14,7 @@ export class PdfVM extends ProviderListener {
   hasOutline = false;
   /** The thumbnails wait for it, since they share the viewer's one worker with the pages. */
   hasShownPage = false;
-  failure?: { message?: string; isLocked?: boolean };
+  failure?: { message?: string; isLocked?: boolean; isTooLarge?: boolean };
   zoomLevel: ZoomLevel = 'PageWidth';
   scale = 1;
   tops: readonly number[] = [0];
@@ -57,6 +57,11 @@ export class PdfVM extends ProviderListener {
 
   readonly failAsLocked = (): void => {
     this.failure = { isLocked: true };
+    this.notifyListener();
+  };
+
+  readonly failAsTooLarge = (): void => {
+    this.failure = { isTooLarge: true };
     this.notifyListener();
   };
 

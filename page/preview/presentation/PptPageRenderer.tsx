@@ -2,10 +2,10 @@ import { Code, Eye } from 'lucide-react';
 import { memo, useLayoutEffect, useRef, useState } from 'react';
 import { IconButton } from '@/framework/controls/IconButton';
 import { Tag } from '@/framework/controls/Tag';
+import { SandboxedFrame } from '@/framework/frames/SandboxedFrame';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { JsonObject } from '@/imClient/frames';
 import { numberOf } from '@/messages/payload';
-import { SandboxedFrame } from '../html/SandboxedFrame';
 import { SizedSource } from '../source/SizedSource';
 import { ContentGate } from '../states/ContentGate';
 import { RendererState } from '../states/RendererState';
@@ -99,6 +99,7 @@ function ScaledPage({ title, html, pageId, hidden }: { title: string; html: stri
       <SandboxedFrame
         title={title}
         html={withSizeReporter(html, pageId)}
+        loading={<RendererState type="loading" />}
         style={{ ...size, scale }}
         onMessage={receive}
       />

@@ -1,7 +1,7 @@
+import { readBounded, StatusError } from '@/framework/rest/readBounded';
 import { t } from '@/framework/text/i18n';
 import { textOf } from '@/imClient/contents';
 import { numberOf, recordOf } from '@/messages/payload';
-import { readBounded, StatusError } from '../readBounded';
 import { FILE_SIZE_THRESHOLD } from '../sizeRules';
 import { messageOf } from '../useFileContent';
 

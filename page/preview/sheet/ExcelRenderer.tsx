@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { Tabs } from '@/framework/controls/Tabs';
 import { getExtension } from '@/framework/format/files';
+import { TooLargeError } from '@/framework/rest/readBounded';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { t as textOf } from '@/framework/text/i18n';
 import type { RendererProps } from '../renderer';
@@ -8,7 +9,7 @@ import { ContentGate } from '../states/ContentGate';
 import { RendererState } from '../states/RendererState';
 import { DataTable, TableFooter } from '../table/DataTable';
 import { messageOf, useFileContent } from '../useFileContent';
-import { type Outcome, useOutcome } from '../useOutcome';
+import { useOutcome } from '../useOutcome';
 import { useReport } from '../useReport';
 import { askWorker, WorkerUnavailable } from '../worker/askWorker';
 import type { Sheet, WorkbookFile } from './parseWorkbook';
@@ -23,24 +24,21 @@ export function ExcelRenderer({ file, onError }: RendererProps) {
     () => bytes && askWorker<Sheet[]>(startWorker, { bytes, isCsv } satisfies WorkbookFile),
     [bytes, isCsv],
   );
-  const parsed = useOutcome(parsing);
-  const error = parseErrorOf(parsed);
+  const { value, failure, loading } = useOutcome(parsing);
+  const tooLarge = content.tooLarge || failure instanceof TooLargeError;
+  const error = content.error ?? (tooLarge ? undefined : errorOf(value, failure));
   useReport(error, onError);
-
   return (
-    <ContentGate
-      file={file}
-      content={{ ...content, loading: content.loading || parsed.loading, error: content.error ?? error }}
-    >
-      <Workbook sheets={parsed.value ?? []} />
+    <ContentGate file={file} content={{ ...content, loading: content.loading || loading, tooLarge, error }}>
+      <Workbook sheets={value ?? []} />
     </ContentGate>
   );
 }
 
-function parseErrorOf({ value, failure }: Outcome<Sheet[]>): string | undefined {
+function errorOf(sheets: Sheet[] | undefined, failure: unknown): string | undefined {
   if (failure instanceof WorkerUnavailable) return textOf('base.filePreview.excel.readerUnavailable');
   if (failure) return messageOf(failure) || textOf('base.filePreview.excel.parseFailed');
-  return value?.length === 0 ? textOf('base.filePreview.excel.emptySheet') : undefined;
+  return sheets?.length === 0 ? textOf('base.filePreview.excel.emptySheet') : undefined;
 }
 
 function Workbook({ sheets }: { sheets: Sheet[] }) {
@@ -53,10 +51,12 @@ function Workbook({ sheets }: { sheets: Sheet[] }) {
     <div className="vz-renderer">
       {sheet.columns.length > 0 ? (
         <DataTable key={shown} label={sheet.name} table={sheet} />
+      ) : sheet.isUnreadable ? (
+        <RendererState type="error" message={t('base.filePreview.excel.parseFailed')} />
       ) : (
         <RendererState type="empty" />
       )}
-      <TableFooter table={sheet}>
+      <TableFooter table={sheet.isUnreadable ? undefined : sheet}>
         {sheets.length > 1 && (
           <Tabs
             ariaLabel={t('base.filePreview.excel.sheets')}

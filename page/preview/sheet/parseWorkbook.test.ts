@@ -1,4 +1,5 @@
 import { utils, write } from '@e965/xlsx';
+import { unzipSync, type Zippable, zipSync } from 'fflate';
 import { expect, it, vi } from 'vitest';
 import { rowAt } from '../table/table';
 import { parseWorkbook } from './parseWorkbook';
@@ -56,3 +57,46 @@ it.each(['<Row ss:Index="60000000"><Cell>', '<Row><Cell ss:Index="20000">'])(
     expect(() => parseWorkbook({ bytes: new TextEncoder().encode(xml) })).toThrow(RangeError);
   },
 );
+
+/** A workbook of two sheets with the first one's part in the archive changed. */
+function withFirstSheet(change: (parts: Zippable, path: string) => void): Uint8Array {
+  const book = utils.book_new(utils.aoa_to_sheet([['Name'], ['Ann']]), 'One');
+  utils.book_append_sheet(book, utils.aoa_to_sheet([['Name'], ['Bo']]), 'Two');
+  const parts: Zippable = unzipSync(new Uint8Array(write(book, { type: 'array', bookType: 'xlsx' })));
+  change(parts, 'xl/worksheets/sheet1.xml');
+  return zipSync(parts);
+}
+
+it('tells a sheet that it can’t read from an empty one', () => {
+  const sheets = parseWorkbook({ bytes: withFirstSheet((parts, path) => delete parts[path]) });
+  expect(sheets.map(({ name, isUnreadable }) => [name, isUnreadable])).toEqual([
+    ['One', true],
+    ['Two', false],
+  ]);
+});
+
+it('gives up a workbook that unpacks or adds up to more than fits, but not for its pictures', () => {
+  const limit = 100_000;
+  const much = new Uint8Array(limit);
+  const bomb = withFirstSheet((parts, path) => Object.assign(parts, { [path]: much }));
+  const repeated = utils.book_new(utils.aoa_to_sheet(Array(200).fill(['x'.repeat(1000)])));
+  const echo = new Uint8Array(write(repeated, { type: 'array', bookType: 'xlsx', bookSST: true }));
+  for (const bytes of [bomb, echo]) expect(() => parseWorkbook({ bytes }, limit)).toThrow(RangeError);
+  const illustrated = withFirstSheet((parts) => Object.assign(parts, { 'xl/media/image1.bmp': much }));
+  expect(parseWorkbook({ bytes: illustrated }, limit)).toHaveLength(2);
+});
+
+it('makes no cells of what a few letters say of billions', () => {
+  const whole = 'A1:XFD1048576';
+  const linked = withFirstSheet((parts, path) => {
+    const sheet = new TextDecoder().decode(parts[path] as Uint8Array);
+    const links = `<hyperlinks><hyperlink ref="${whole}" location="a"/></hyperlinks>`;
+    const written = sheet.replace('</sheetData>', `</sheetData>${links}`).replace('Name', 'A hyperlink here');
+    parts[path] = new TextEncoder().encode(written);
+  });
+  expect(parseWorkbook({ bytes: linked }).map(({ columns }) => columns)).toEqual([['A hyperlink here'], ['Name']]);
+  const cell = '<table:table-cell table:number-columns-repeated="16384"><text:p>x</text:p></table:table-cell>';
+  const repeated = `<table:table-row table:number-rows-repeated="1048576">${cell}</table:table-row>`;
+  const foreign = `<office:document><table:table table:name="a">${repeated}</table:table></office:document>`;
+  expect(() => parseWorkbook({ bytes: new TextEncoder().encode(foreign) })).toThrow();
+});

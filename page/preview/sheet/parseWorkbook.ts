@@ -1,4 +1,6 @@
 import { type CellObject, read, SSF, utils, type WorkSheet } from '@e965/xlsx';
+import { zipSync } from 'fflate';
+import { inflateCapped, readZipDirectory } from '@/framework/format/zipArchive';
 import { decodeText } from '../decodeText';
 import { type Cell, packRow, packTable, TABLE_LIMIT, type Table } from '../table/table';
 
@@ -15,8 +17,22 @@ const DATE_FORMATS = new Map([
 const SEPARATORS = [',', '\t', ';', '|'];
 const SAMPLE_LENGTH = 10_000;
 
+/** Of all that a workbook unpacks to, and of the texts in its cells. In memory they take about ten times as much. */
+const MAX_SIZE = 64 * 1024 ** 2;
+const MAX_PARTS = 10_000;
+/** Parts without cells: pictures, whole documents and the like. */
+const UNREAD_PART = /(?:^|\/)(?:media|embeddings|drawings|printerSettings|Pictures|Thumbnails)\//;
+/** By these the reader knows workbooks of other programs, in which a few letters fill billions of cells. */
+const OTHER_PROGRAM = /^(?:META-INF|Index)[\\/]|^objectdata\.xml$/i;
+const OTHER_PROGRAM_TEXT = /<(?:[\w.-]+:)?(?:document|uof)[\s>]/i;
+const LINK = new TextEncoder().encode('hyperlink ');
+const LETTER_H = 0x68;
+const TAG_START = 0x3c;
+
 export interface Sheet extends Table {
   name: string;
+  /** The workbook names it, but its part is missing or damaged. */
+  isUnreadable: boolean;
 }
 
 export interface WorkbookFile {
@@ -28,13 +44,14 @@ export interface WorkbookFile {
 type TextOfCell = (cell: CellObject) => string;
 
 /** The sheets of a workbook or of a file of comma-separated values, each cell as the sheet shows it. */
-export function parseWorkbook({ bytes, isCsv }: WorkbookFile): Sheet[] {
+export function parseWorkbook({ bytes, isCsv }: WorkbookFile, maxSize = MAX_SIZE): Sheet[] {
   // Text is decoded here: told a code page, the reader complains that it has no tables for them.
   const isText = !bytes.subarray(0, HEAD_BYTES).includes(0);
   const text = isText ? decodeText(bytes) : '';
+  if (!isCsv && OTHER_PROGRAM_TEXT.test(text)) throw new Error();
   // A first line that names the separator must stay the first.
   const guard = isText && isCsv && !text.startsWith('sep=') ? GUARD_ROW : '';
-  const workbook = read(isText ? guard + text : bytes, {
+  const workbook = read(isText ? guard + text : repack(bytes, maxSize), {
     type: isText ? 'string' : 'array',
     FS: isCsv ? separatorOf(text) : undefined,
     dense: true,
@@ -47,11 +64,48 @@ export function parseWorkbook({ bytes, isCsv }: WorkbookFile): Sheet[] {
     cellHTML: false,
   });
   const date1904 = workbook.Workbook?.WBProps?.date1904;
+  let size = 0;
   const textOf = (cell: CellObject): string => {
     const format = DATE_FORMATS.get(String(cell.z));
-    return format && cell.t === 'n' ? SSF.format(format, cell.v, { date1904 }) : utils.format_cell(cell);
+    const text = format && cell.t === 'n' ? SSF.format(format, cell.v, { date1904 }) : utils.format_cell(cell);
+    // Thousands of cells may share one long text.
+    size += text.length;
+    if (size > maxSize) throw new RangeError();
+    return text;
   };
-  return workbook.SheetNames.map((name) => ({ name, ...tableOf(workbook.Sheets[name], guard ? 1 : 0, textOf) }));
+  return workbook.SheetNames.map((name) => ({
+    name,
+    isUnreadable: !workbook.Sheets[name],
+    ...tableOf(workbook.Sheets[name], guard ? 1 : 0, textOf),
+  }));
+}
+
+/** The reader unpacks whatever an archive holds, so it gets one in which all lies unpacked. */
+function repack(bytes: Uint8Array, room: number): Uint8Array {
+  const isArchive = bytes[0] === 0x50 && bytes[1] === 0x4b;
+  if (!isArchive) return bytes;
+  const parts = readZipDirectory(bytes, MAX_PARTS).filter(
+    ({ path }) => !UNREAD_PART.test(path) && !OTHER_PROGRAM.test(path),
+  );
+  const unpacked = parts.map((part) => {
+    const content = inflateCapped(bytes, part, room);
+    if (!content) throw new RangeError();
+    room -= content.length;
+    withoutLinks(content);
+    return [part.path, content];
+  });
+  return zipSync(Object.fromEntries(unpacked), { level: 0 });
+}
+
+/** The reader makes a cell of each that a link covers, which can be all of a sheet. The table shows no links. */
+function withoutLinks(part: Uint8Array): void {
+  for (let at = part.indexOf(LETTER_H); at >= 0; at = part.indexOf(LETTER_H, at + 1)) {
+    if (!LINK.every((byte, place) => part[at + place] === byte)) continue;
+    let start = at;
+    while (/[\w:]/.test(String.fromCharCode(part[start - 1] ?? 0))) start--;
+    // Elsewhere it is a word of a text.
+    if (part[start - 1] === TAG_START) part[at] = LETTER_H + 1;
+  }
 }
 
 /**

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { TooLargeError } from '@/framework/rest/readBounded';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { PreviewFile } from '@/messages/files/previewFile';
 import { type FileContent, useFileContent } from '../useFileContent';
@@ -27,6 +28,7 @@ export function useJsonContent<Format extends keyof Formats>(
     ...content,
     parsed,
     loading: content.loading || loading,
+    tooLarge: content.tooLarge || failure instanceof TooLargeError,
     error: failure ? t('base.filePreview.loadFailed') : content.error,
   };
 }

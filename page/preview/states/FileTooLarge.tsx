@@ -1,9 +1,9 @@
 import { Download, FileExclamationPoint } from 'lucide-react';
 import { VZButton, type VZButtonProps } from '@/framework/controls/VZButton';
 import { formatFileSize } from '@/framework/format/files';
+import type { Bytes } from '@/framework/rest/readBounded';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { PreviewFile } from '@/messages/files/previewFile';
-import type { Bytes } from '../readBounded';
 import { useFileActions } from '../useFileActions';
 import { RendererState } from './RendererState';
 

@@ -94,14 +94,17 @@ export function DataTable({ label, table }: { label: string; table: Table }) {
   );
 }
 
-export function TableFooter({ table, children }: { table: Table; children?: ReactNode }) {
+/** Without a table nothing is counted. */
+export function TableFooter({ table, children }: { table?: Table; children?: ReactNode }) {
   const { t } = useI18n();
   return (
     <footer className="vz-data-table__footer">
       {children}
-      <span className="vz-data-table__count">
-        {t('base.filePreview.rowsCount', { values: { count: table.rowEnds.length } })}
-      </span>
+      {table && (
+        <span className="vz-data-table__count">
+          {t('base.filePreview.rowsCount', { values: { count: table.rowEnds.length } })}
+        </span>
+      )}
     </footer>
   );
 }

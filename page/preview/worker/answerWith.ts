@@ -1,13 +1,14 @@
-export type Reply<Answer> = { answer: Answer } | { failure: string };
+export type Reply<Answer> = 'ready' | { answer: Answer } | { failure: string; isTooLarge: boolean };
 
-/** The worker's side of `askWorker`. */
+/** The worker's side of `askWorker`. A `RangeError` says that there is more than can be held. */
 export function answerWith<Question, Answer>(work: (question: Question) => Answer): void {
   const reply = (message: Reply<Answer>) => self.postMessage(message);
   self.onmessage = ({ data }: MessageEvent<Question>) => {
     try {
       reply({ answer: work(data) });
     } catch (error) {
-      reply({ failure: error instanceof Error ? error.message : '' });
+      reply({ failure: error instanceof Error ? error.message : '', isTooLarge: error instanceof RangeError });
     }
   };
+  reply('ready');
 }

@@ -40,6 +40,16 @@ export class CopyToClipboardAction extends Action {
   }
 }
 
+/** The renderer tries the author's pattern at every key, and a crafted one never ends. See `tryPatterns`. */
+export class PatternInput extends TextInput {
+  /** The text that the pattern has refused. */
+  refused?: string;
+
+  override isValid(): boolean {
+    return this.value !== this.refused;
+  }
+}
+
 /** The renderer holds an empty field against its limits, so that an optional one with a minimum couldn't stay empty. */
 class OptionalNumberInput extends NumberInput {
   override isValid(): boolean {
@@ -58,7 +68,7 @@ const ELEMENTS: Record<string, new () => CardElement> = {
   ColumnSet,
   ActionSet,
   Table,
-  'Input.Text': TextInput,
+  'Input.Text': PatternInput,
   'Input.Date': DateInput,
   'Input.Time': TimeInput,
   'Input.Number': OptionalNumberInput,

@@ -1,13 +1,11 @@
+import { isPlainVector } from '@/framework/pictures/plainVector';
+
 const MAX_INLINE_IMAGE_DATA_URL_LENGTH = 4096;
 
 /** Printable ASCII without quotes, parentheses and the backslash: nothing that could end a `url('…')`. */
 const PLAIN_CHARACTERS = /^[!#-&*-[\]-~]+$/;
 const DATA_URL = /^data:image\/svg\+xml(?:;charset=(?:utf-8|us-ascii))*(?<base64>;base64)?,(?<payload>.+)$/i;
 const BASE64 = /^[a-z\d+/]+={0,2}$/i;
-/** Blanks, processing instructions and comments may stand before the root. */
-const PROLOGUE = /\s+|<\?.*?\?>|<!--.*?-->/gsy;
-const SVG_ROOT = /^<(?:[\w.-]+:)?svg[\s/>]/i;
-
 /** What runs, embeds or loads, and the character references that could hide it. */
 const SVG_DENY_PATTERNS = [
   /<\s*(?:[\w.-]+:)?(?:script|foreignObject|iframe|object|embed|link|use\b|image\b)/i,
@@ -27,7 +25,7 @@ export function isSafeInlineImageDataUrl(address: string): boolean {
   if (address.length > MAX_INLINE_IMAGE_DATA_URL_LENGTH || !PLAIN_CHARACTERS.test(address)) return false;
   const source = decode(address);
   if (source === undefined) return false;
-  return SVG_ROOT.test(source.replace(PROLOGUE, '')) && !SVG_DENY_PATTERNS.some((pattern) => pattern.test(source));
+  return isPlainVector(source) && !SVG_DENY_PATTERNS.some((pattern) => pattern.test(source));
 }
 
 function decode(address: string): string | undefined {

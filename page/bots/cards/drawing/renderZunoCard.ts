@@ -4,7 +4,6 @@ import {
   type CardElement,
   OpenUrlAction,
   SubmitAction,
-  TextInput,
 } from 'adaptivecards/lib/card-elements';
 import { SizeUnit } from 'adaptivecards/lib/enums';
 import { GlobalSettings } from 'adaptivecards/lib/shared';
@@ -15,7 +14,7 @@ import type { SubmitPress } from '../CardSubmitVM';
 import { collectCardInputs } from '../cardInputs';
 import { type CardToDraw, KILN_RENDER_PROFILE } from '../decideCardBody';
 import { cardMarkdownToSafeHtml, isCardTooCostlyToParse } from './cardMarkdown';
-import { CopyToClipboardAction, createZunoSerializationContext } from './cardTypes';
+import { CopyToClipboardAction, createZunoSerializationContext, PatternInput } from './cardTypes';
 import { confineToCard } from './confine';
 import {
   applyAgentProgressFallbackVisual,
@@ -23,9 +22,11 @@ import {
   enhanceAgentProgressLayout,
   enhanceKilnChoiceCardHitAreas,
 } from './enhancers';
+import { holdPictures, showPictures } from './heldPictures';
 import { createCardHostConfig } from './hostConfigs';
 import { sanitizeCardTree } from './sanitizeCard';
 import { extractTableText } from './tableText';
+import { tryPatterns } from './tryPatterns';
 import './card.css';
 import './kiln.css';
 
@@ -37,6 +38,8 @@ export type CardAction =
 
 export interface CardDrawing {
   element: HTMLElement;
+  /** It won't be shown again. */
+  end(): void;
   /** What may change around a card without a new drawing. */
   enhance(state: { tableCopyLabel: string; fallbackFinalized: boolean }): void;
 }
@@ -58,20 +61,25 @@ export function renderZunoCard(
   { card: received, renderProfile, interactive }: Pick<CardToDraw, 'card' | 'renderProfile' | 'interactive'>,
   onAction: (action: CardAction) => void,
 ): CardDrawing {
-  const source = sanitizeCardTree(received);
+  const source = holdPictures(sanitizeCardTree(received));
   const { card, elements, dataOf } = parse(source, interactive);
   card.hostConfig = createCardHostConfig(renderProfile);
   card.onExecuteAction = (action) => {
     if (action instanceof OpenUrlAction) onAction({ type: 'open', url: action.url ?? '' });
     else if (action instanceof CopyToClipboardAction) onAction({ type: 'copy', text: action.text });
     else if (!(action instanceof SubmitAction)) onAction({ type: 'toggle' });
-    else if (interactive) onAction({ type: 'submit', id: action.id ?? '', data: dataOf.get(action), readInputs });
+    else if (interactive) {
+      const fields = fieldsToTry(action);
+      const check = fields.length > 0 ? () => tryPatterns(fields) : undefined;
+      onAction({ type: 'submit', id: action.id ?? '', data: dataOf.get(action), readInputs, check });
+    }
   };
   const readInputs = () => collectCardInputs(card.getAllInputs());
 
   const element = document.createElement('div');
   element.append(draw(card, source) ?? '');
   confineToCard(element, source);
+  const end = showPictures(element);
   if (!interactive) disableInputs(element);
   if (isAgentProgressCard(received)) enhanceAgentProgressLayout(element);
   if (renderProfile === KILN_RENDER_PROFILE) enhanceKilnChoiceCardHitAreas(element);
@@ -81,6 +89,7 @@ export function renderZunoCard(
   let undoFallback: (() => void) | undefined;
   return {
     element,
+    end,
     enhance({ tableCopyLabel, fallbackFinalized }) {
       const updateTables = () => {
         for (const update of tables) update(tableCopyLabel);
@@ -100,8 +109,6 @@ function parse(source: JsonObject, interactive: boolean) {
   const context = createZunoSerializationContext();
   context.onParseElement = (element, json) => {
     elements.set(json, element);
-    // The renderer runs it before it calls back: a crafted one holds up the page for seconds, and a broken one throws.
-    if (element instanceof TextInput && !(interactive && isPattern(element.regex))) element.regex = undefined;
   };
   context.onParseAction = (action, json) => {
     dataOf.set(action, json.data);
@@ -117,13 +124,10 @@ function parse(source: JsonObject, interactive: boolean) {
   return { card, elements, dataOf };
 }
 
-function isPattern(source = ''): boolean {
-  try {
-    new RegExp(source);
-    return true;
-  } catch {
-    return false;
-  }
+/** Those that the action sends and that have both a text and a pattern for it. */
+function fieldsToTry(action: SubmitAction): PatternInput[] {
+  const inputs: unknown[] = Object.values(action.getReferencedInputs() ?? {});
+  return inputs.filter((input) => input instanceof PatternInput).filter(({ regex, value }) => regex && value);
 }
 
 function draw(card: AdaptiveCard, source: JsonObject): HTMLElement | undefined {

@@ -37,14 +37,18 @@ export class ExpertDetailVM extends ProviderListener {
   }
 
   readonly load = (): void => {
-    const { id, kind } = this.#expert;
     this.#set({ error: '' });
+    this.renew();
+  };
+
+  override renew(): void {
+    const { id, kind } = this.#expert;
     void this.#latest.run<ExpertDetail | SquadDetail>(
       () => (kind === 'squad' ? this.#api.getSquad(id) : this.#api.getExpert(id)),
       (detail) => this.#set({ detail }),
       (failure) => this.#set({ error: t(readErrorKey(failure)) }),
     );
-  };
+  }
 
   readonly showMember = (member: SquadMember | undefined): void => this.#set({ member });
 

@@ -1,3 +1,4 @@
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { t } from '@/framework/text/i18n';
@@ -89,12 +90,13 @@ export class InstallVM extends ProviderListener {
     if (!this.mayInstall) return false;
     const { workspaceId, runtimeId } = this;
     this.#set({ isInstalling: true });
+    const complain = beginDeed('mcp.expert.installFailed');
     try {
       await this.#api.installToSkein(this.#expert, { workspaceId, runtimeId });
       toast.success(t('mcp.expert.installSuccess'));
       return this.#isOpen;
     } catch (failure) {
-      toast.error(reasonOf(failure));
+      complain(reasonOf(failure));
       return false;
     } finally {
       this.#set({ isInstalling: false });

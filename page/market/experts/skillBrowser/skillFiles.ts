@@ -1,5 +1,5 @@
+import { inflateCapped, readZipDirectory, type ZipEntry } from '@/framework/format/zipArchive';
 import { stripFrontmatter } from '../../rules/frontmatter';
-import { inflateCapped, readZipDirectory, type ZipEntry } from './zipArchive';
 
 /** What the viewer shows of one file. */
 export type SkillFilePreview =

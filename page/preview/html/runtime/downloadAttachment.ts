@@ -1,5 +1,5 @@
 import { clickDownloadLink } from '@/framework/download/download';
-import type { Bytes } from '../../readBounded';
+import type { Bytes } from '@/framework/rest/readBounded';
 import { isFileTooLarge } from '../../sizeRules';
 import { type Attachment, HtmlAttachmentError, hasCode, sanitizeAttachmentFileName } from './attachment';
 import { fetchHtmlAttachment, requestSignedDownloadUrl } from './fetchAttachment';

@@ -1,6 +1,6 @@
 import { APIClient } from '@/framework/rest/apiClient';
 import { ApiFailure } from '@/framework/rest/normalizeApiError';
-import { type Bytes, readBounded, TooLargeError } from '../../readBounded';
+import { type Bytes, readBounded, TooLargeError } from '@/framework/rest/readBounded';
 import { FILE_SIZE_THRESHOLD, isFileTooLarge } from '../../sizeRules';
 import {
   type Attachment,

@@ -1,5 +1,5 @@
 // The login under which the steps of an HTML attachment run. The sign-in page loads this file, so it stays small.
-import { StorageService } from '@/framework/session/storageService';
+import { safeSessionStorage } from '@/framework/session/safeStorage';
 
 export interface HtmlAttachmentSession {
   uid: string;
@@ -36,7 +36,7 @@ export function storedAttachmentSession(
   spaceId: string,
   apiURL: string,
 ): HtmlAttachmentSession | undefined {
-  const uid = StorageService.shared.getItem(`uid${sessionId}`);
-  const token = StorageService.shared.getItem(`token${sessionId}`);
+  const uid = safeSessionStorage.getItem(`uid${sessionId}`);
+  const token = safeSessionStorage.getItem(`token${sessionId}`);
   return uid && token ? { uid, token, sessionId, spaceId, apiURL } : undefined;
 }

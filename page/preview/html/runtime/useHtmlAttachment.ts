@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
-import type { Bytes } from '../../readBounded';
+import type { Complain } from '@/framework/controls/deed';
+import type { Bytes } from '@/framework/rest/readBounded';
 import { FILE_SIZE_THRESHOLD } from '../../sizeRules';
 import type { FileContent } from '../../useFileContent';
 import { useOutcome } from '../../useOutcome';
@@ -39,13 +40,9 @@ export function useHtmlAttachmentContent(attachment: Attachment, enabled = true)
 
 /**
  * Where they aren't `enabled` a caller takes its plain way, though `download` works all the same. A download ends with
- * its view or its attachment.
+ * its view or its attachment. With `begin` a failure is also told by a toast.
  */
-export function useHtmlAttachmentActions(
-  attachment: Attachment | undefined,
-  bytes?: Bytes,
-  onFailure?: (text: string) => void,
-) {
+export function useHtmlAttachmentActions(attachment: Attachment | undefined, bytes?: Bytes, begin?: () => Complain) {
   const running = useRef<AbortController>(undefined);
   const [pending, setPending] = useState(false);
   const [error, setError] = useState<string>();
@@ -54,9 +51,9 @@ export function useHtmlAttachmentActions(
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the attachment
   useEffect(() => () => running.current?.abort(), [key]);
 
-  function report(failure: unknown) {
+  function report(failure: unknown, complain?: Complain) {
     setError(attachmentErrorMessage(failure));
-    onFailure?.(attachmentErrorMessage(failure));
+    complain?.(attachmentErrorMessage(failure));
   }
 
   async function download() {
@@ -65,16 +62,20 @@ export function useHtmlAttachmentActions(
     const { signal } = running.current;
     setPending(true);
     setError(undefined);
-    await downloadHtmlAttachment(attachment, signal, bytes).catch((failure) => signal.aborted || report(failure));
+    const complain = begin?.();
+    await downloadHtmlAttachment(attachment, signal, bytes).catch(
+      (failure) => signal.aborted || report(failure, complain),
+    );
     running.current = undefined;
     setPending(false);
   }
 
   function open() {
+    const complain = begin?.();
     try {
       if (attachment) openHtmlPreviewTab(attachment);
     } catch (failure) {
-      report(failure);
+      report(failure, complain);
     }
   }
 

@@ -1,6 +1,7 @@
 // How the chat tells a new tab which attachment to show: by a record in that tab's session storage.
+
+import { SID_KEY } from '@/framework/session/ownership';
 import { safeSessionStorage } from '@/framework/session/safeStorage';
-import { SID_KEY } from '@/framework/session/sessionScope';
 import { recordOf } from '@/messages/payload';
 import {
   type Attachment,

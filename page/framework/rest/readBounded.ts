@@ -1,12 +1,13 @@
-import type { Fetch } from '@/framework/rest/http';
+import { joinBytes } from '../format/joinBytes';
+import type { Fetch } from './http';
 
-/** A download was given up at its limit. */
+/** There is more than can be shown: a download was given up at its limit, or the reading of a file. */
 export class TooLargeError extends Error {
-  /** What was announced, else what had arrived. */
+  /** Of a download: what was announced, else what had arrived. */
   readonly size: number;
 
-  constructor(size: number) {
-    super(`The file has at least ${size} bytes`);
+  constructor(size = 0) {
+    super(`More than ${size} bytes`);
     this.size = size;
   }
 }
@@ -44,18 +45,8 @@ export async function readBounded(
       if (size > limit) throw new TooLargeError(size);
       chunks.push(step.value);
     }
-    return joined(chunks, size);
+    return joinBytes(chunks);
   } finally {
     reader?.cancel().catch(() => undefined);
   }
-}
-
-function joined(chunks: Uint8Array[], size: number): Bytes {
-  const bytes = new Uint8Array(size);
-  let offset = 0;
-  for (const chunk of chunks) {
-    bytes.set(chunk, offset);
-    offset += chunk.length;
-  }
-  return bytes;
 }

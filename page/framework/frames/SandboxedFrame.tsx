@@ -1,21 +1,25 @@
 import { PREVIEW_FRAME_PATH } from '@shared/previewFrame';
-import { type CSSProperties, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import type { JsonObject } from '@/imClient/frames';
-import { recordOf } from '@/messages/payload';
-import { RendererState } from '../states/RendererState';
+import { type CSSProperties, type ReactNode, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { isJsonObject, type JsonObject } from '@/imClient/frames';
+import { classNames } from '../controls/classNames';
 import './SandboxedFrame.css';
 
 interface SandboxedFrameProps {
   title: string;
   html: string;
-  loadingText?: string;
+  /** Lies over the frame until the document has loaded. */
+  loading?: ReactNode;
+  className?: string;
   style?: CSSProperties;
   /** Hears this frame alone. What it says is a stranger's word. */
   onMessage?(message: JsonObject): void;
   onError?(): void;
 }
 
-/** A stranger's document, whose scripts run but reach neither the login nor the page. */
+/**
+ * A stranger's document, whose scripts run but reach neither the login nor the page. The browser gives it a process of its
+ * own, so it can't stop the page either, and all that it holds goes with the frame.
+ */
 export function SandboxedFrame(props: SandboxedFrameProps) {
   const [restarts, setRestarts] = useState(0);
   // A frame takes one text only, and once.
@@ -24,7 +28,7 @@ export function SandboxedFrame(props: SandboxedFrameProps) {
 }
 
 function Frame(props: SandboxedFrameProps & { onRestart(): void }) {
-  const { title, html, loadingText, style, onMessage, onError, onRestart } = props;
+  const { title, html, loading, className, style, onMessage, onError, onRestart } = props;
   const frame = useRef<HTMLIFrameElement>(null);
   // The frame loads twice: empty, and with the text.
   const [stage, setStage] = useState<'empty' | 'written' | 'loaded'>('empty');
@@ -33,7 +37,7 @@ function Frame(props: SandboxedFrameProps & { onRestart(): void }) {
     const own = frame.current?.contentWindow;
     // Every sandboxed frame has the origin "null", so only the source tells them apart.
     if (!own || source !== own) return;
-    const message = recordOf(data);
+    const message = isJsonObject(data) ? data : {};
     if (message.type !== 'preview-frame-ready') return onMessage?.(message);
     // The document has reloaded itself, or a link has led to a site that would like to read it. A new frame is safe.
     if (stage !== 'empty') return onRestart();
@@ -50,7 +54,7 @@ function Frame(props: SandboxedFrameProps & { onRestart(): void }) {
     <>
       <iframe
         ref={frame}
-        className="vz-sandboxed-frame"
+        className={classNames('vz-sandboxed-frame', className)}
         style={style}
         title={title}
         src={PREVIEW_FRAME_PATH}
@@ -60,7 +64,7 @@ function Frame(props: SandboxedFrameProps & { onRestart(): void }) {
         onLoad={() => setStage((before) => (before === 'empty' ? before : 'loaded'))}
         onError={onError}
       />
-      {stage !== 'loaded' && <RendererState type="loading" message={loadingText} />}
+      {stage !== 'loaded' && loading}
     </>
   );
 }

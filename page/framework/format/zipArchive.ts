@@ -1,4 +1,5 @@
 import { Inflate } from 'fflate';
+import { joinBytes } from './joinBytes';
 
 /** One file of an archive. What the archive says of its unpacked size is not believed. */
 export interface ZipEntry {
@@ -66,16 +67,16 @@ export function inflateCapped(archive: Uint8Array, entry: ZipEntry, maxBytes: nu
   if (entry.method === STORED) return packed.length <= maxBytes ? packed : undefined;
   if (entry.method !== DEFLATED) throw new Error(`unknown method ${entry.method}`);
 
-  const content = new Uint8Array(maxBytes);
+  const chunks: Uint8Array[] = [];
   let size = 0;
   const inflate = new Inflate((chunk) => {
-    if (size + chunk.length <= maxBytes) content.set(chunk, size);
+    chunks.push(chunk);
     size += chunk.length;
   });
   for (let at = 0; at < packed.length && size <= maxBytes; at += SLICE) {
     inflate.push(packed.subarray(at, at + SLICE), at + SLICE >= packed.length);
   }
-  return size <= maxBytes ? content.subarray(0, size) : undefined;
+  return size <= maxBytes ? joinBytes(chunks) : undefined;
 }
 
 function packedData(archive: Uint8Array, { headerOffset, packedSize }: ZipEntry): Uint8Array {

@@ -1,0 +1,149 @@
+// Whatever a stranger sends, a click on another chat is answered, and what isn't shown says so.
+import { readFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { cardPayload } from '@service/bots/pilotCards';
+import type { Browser, Page } from 'playwright-core';
+import { expect } from 'vitest';
+import type { JsonObject } from '@/imClient/frames';
+import { buttonIn, cardWith, openChat, pilotWrites, submissions } from '../cards/steps';
+import { log, open } from '../chat/steps';
+import { openMail, readerBody, SUPPORT } from '../mail/mailSteps';
+import { openFile, openReference, postFile, preview } from '../preview/steps';
+import { test as base } from '../support/journey';
+import { menu } from '../support/steps';
+import { blankPng, FILES, NESTED_HTML, pdfBomb, SVG_BOMB, TEXTS, workbookBomb } from './payloads';
+
+/** An idle machine takes a tenth of a second, and the faults that these tests are for took half a minute. */
+const LONGEST_ANSWER_MS = 8000;
+const LONG_JOURNEY_MS = 180_000;
+const MAX_MEMORY = 1024 ** 3;
+/** Enough for the list of chats beside a preview. */
+const WIDE = { width: 1800, height: 900 };
+
+/** A host that lets no script read its pictures, and one that does. Neither address tells what it leads to. */
+const test = base.extend<{ outside: (path: 'closed' | 'open') => string }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner reads a fixture's needs from this pattern
+  outside: async ({}, use) => {
+    const server = createServer(({ url }, response) => {
+      if (url?.startsWith('/open')) response.setHeader('access-control-allow-origin', '*');
+      response.setHeader('content-type', 'image/svg+xml').end(SVG_BOMB);
+    });
+    await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+    const { port } = server.address() as AddressInfo;
+    await use((path) => `http://127.0.0.1:${port}/${path}/photo.png`);
+    server.close();
+  },
+});
+
+async function isAtEase(page: Page, chat = 'Bo Berg'): Promise<void> {
+  const before = performance.now();
+  await open(page, chat);
+  expect(performance.now() - before).toBeLessThan(LONGEST_ANSWER_MS);
+  expect(await memoryOf(page.context().browser())).toBeLessThan(MAX_MEMORY);
+}
+
+/** Of the largest process that draws a page or a frame. */
+async function memoryOf(browser: Browser | null): Promise<number> {
+  const session = await browser?.newBrowserCDPSession();
+  const { processInfo = [] } = (await session?.send('SystemInfo.getProcessInfo')) ?? {};
+  await session?.detach();
+  const sizes = processInfo
+    .filter(({ type }) => type === 'renderer')
+    .map(async ({ id }) => {
+      const status = await readFile(`/proc/${id}/status`, 'utf8').catch(() => '');
+      return 1024 * Number(/VmRSS:\s+(\d+)/.exec(status)?.[1] ?? 0);
+    });
+  return Math.max(0, ...(await Promise.all(sizes)));
+}
+
+const boSends = (payload: object) => ({
+  from: 'bo',
+  channel_id: 'reference',
+  channel_type: 2,
+  payload: payload as JsonObject,
+});
+const picture = (url: string) => boSends({ type: 2, url, width: 100, height: 100 });
+
+test('a picture that would take gigabytes to draw is a file, in a message and in a text', async ({
+  newProfile,
+  service,
+  outside,
+}) => {
+  for (const [name, content] of Object.entries({ 'huge.png': blankPng(20_000), 'moving.png': blankPng(5000, 100) })) {
+    const { path } = await postFile(service, name, content);
+    await service.message(picture(`${service.origin}/${path}`));
+  }
+  await service.message(picture(outside('open')));
+  await service.message(boSends({ type: 1, content: `Look ![chart](${outside('open')})` }));
+  await service.message(boSends({ type: 1, content: `And ![map](${outside('closed')})` }));
+
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  await expect.poll(() => log(page).getByText('File too large').count()).toBe(2);
+  await log(page).getByRole('button', { name: '[Image].svg', exact: true }).waitFor();
+  await log(page).getByRole('button', { name: 'chart.svg', exact: true }).waitFor();
+  await log(page)
+    .getByRole('button', { name: /^map\./ })
+    .waitFor();
+  await isAtEase(page);
+});
+
+test('a file that would stop the page is refused in words, and can be downloaded', {
+  timeout: LONG_JOURNEY_MS,
+}, async ({ newProfile, service }) => {
+  await postFile(service, 'bomb.svg', SVG_BOMB);
+  await postFile(service, 'bomb.xlsx', workbookBomb());
+  await postFile(service, 'bomb.pdf', pdfBomb());
+  await postFile(service, 'huge.png', blankPng(20_000));
+  const page = await openReference(await newProfile({ user: 'ann', viewport: WIDE }));
+  for (const name of ['bomb.svg', 'bomb.xlsx', 'bomb.pdf', 'huge.png']) {
+    await openFile(page, name);
+    await preview(page).getByText('File too large').waitFor({ timeout: LONG_JOURNEY_MS });
+    await preview(page).getByRole('button', { name: 'Download file' }).waitFor();
+    await isAtEase(page);
+    await open(page, 'Reference');
+  }
+});
+
+test('no file holds up the chat while it is read', { timeout: LONG_JOURNEY_MS }, async ({ newProfile, service }) => {
+  for (const [name, content] of Object.entries(FILES)) await postFile(service, name, content);
+  const page = await openReference(await newProfile({ user: 'ann', viewport: WIDE }));
+  for (const name of Object.keys(FILES)) {
+    await openFile(page, name);
+    await preview(page).locator('.vz-renderer, .vz-renderer-state:not(.vz-renderer-state--loading)').first().waitFor();
+    await isAtEase(page);
+    await open(page, 'Reference');
+  }
+});
+
+test('no text holds up the chat in which it stands', async ({ newProfile, service }) => {
+  for (const content of TEXTS) await service.message(boSends({ type: 1, content }));
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  await isAtEase(page);
+});
+
+test('a mail whose tags never end is read like any other', async ({ newProfile, service }) => {
+  await service.mail({ to: SUPPORT, from: 'evil@example.test', subject: 'Nested', html: NESTED_HTML });
+  const page = await openMail(await newProfile({ user: 'ann' }));
+  await expect.poll(() => readerBody(page).textContent()).toContain('Dear customer');
+  await menu(page, 'Chats').click();
+  await isAtEase(page);
+});
+
+test('a form is sent whose pattern never ends, and another pattern still counts', async ({ newProfile, service }) => {
+  const body = [
+    { type: 'Input.Text', id: 'endless', value: `${'a'.repeat(40)}!`, regex: '^(a+)+$' },
+    { type: 'Input.Text', id: 'code', label: 'Code', value: 'a', regex: '^\\d+$', errorMessage: 'Digits only' },
+  ];
+  const actions = [{ type: 'Action.Submit', id: 'go', title: 'Go' }];
+  const page = await openChat(await newProfile({ user: 'ivy' }), 'Pilot');
+  await pilotWrites(service, cardPayload('Endless', { body, actions }, 'zuno/v2'));
+  const form = cardWith(page, 'Code');
+  await buttonIn(form, 'Go').click();
+  await isAtEase(page, 'Ops');
+  await open(page, 'Pilot');
+  await form.getByText('Digits only').waitFor();
+  await form.getByRole('textbox', { name: 'Code' }).fill('7');
+  await buttonIn(form, 'Go').click();
+  await expect.poll(() => submissions(service)).toMatchObject([{ inputs: { code: '7' } }]);
+});

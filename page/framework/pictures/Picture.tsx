@@ -1,0 +1,76 @@
+import { type ComponentProps, type Ref, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useNearView } from '../controls/useNearView';
+import { APIClient } from '../rest/apiClient';
+import { isOwnAddress } from '../rest/webOrigin';
+import { FramedPicture } from './FramedPicture';
+import type { Examined } from './lookAtPicture';
+import { usePicture } from './usePicture';
+
+export type Refusal = 'vector' | 'too-large';
+
+interface PictureProps extends Omit<ComponentProps<'img'>, 'loading' | 'onError' | 'onLoad' | 'ref'> {
+  ref?: Ref<HTMLImageElement>;
+  src: string;
+  alt: string;
+  /** Loads only when it is scrolled near. */
+  lazy?: boolean;
+  /** Shows until the picture does. */
+  placeholder?: string;
+  /** Small drawings that repeat nothing count as pictures too: for avatars and icons. */
+  vectors?: boolean;
+  /** The picture can't be loaded, or must not be drawn here. */
+  onError?(refusal?: Refusal): void;
+  /** In its own pixels, once it has loaded. */
+  onMeasured?(size: { width: number; height: number }): void;
+}
+
+/** A picture that a stranger may have made: every one that isn't the client's own. */
+export function Picture({
+  src,
+  lazy = false,
+  placeholder,
+  vectors = false,
+  onError,
+  onMeasured,
+  ...props
+}: PictureProps) {
+  const element = useRef<HTMLImageElement>(null);
+  const near = useNearView(element, lazy);
+  const picture = usePicture(near ? src : '');
+  const drawn = picture && addressToDraw(picture, src, vectors);
+  const kind = drawn ? undefined : picture?.kind;
+  // Until the next one is there, an element keeps its picture.
+  const [last, setLast] = useState<string>();
+  const fail = useEffectEvent((refusal?: Refusal) => onError?.(refusal));
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: two pictures in a row may fail in the same way
+  useEffect(() => {
+    if (kind === 'broken') fail();
+    else if (kind === 'too-large') fail(kind);
+    else if (kind === 'vector' || kind === 'plain-vector') fail('vector');
+  }, [kind, src]);
+
+  if (kind === 'hidden') return <FramedPicture {...props} src={src} onError={fail} onMeasured={onMeasured} />;
+  return (
+    <img
+      ref={element}
+      {...props}
+      alt={props.alt}
+      src={drawn || (src && !picture && last) || placeholder}
+      onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) => {
+        if (!drawn) return;
+        setLast(drawn);
+        onMeasured?.({ width: naturalWidth, height: naturalHeight });
+      }}
+      // The former picture may have been given back.
+      onError={() => (drawn || !last) && fail()}
+    />
+  );
+}
+
+function addressToDraw(picture: Examined, address: string, vectors: boolean): string | undefined {
+  if ('src' in picture) return picture.kind === 'bitmap' || vectors ? picture.src : undefined;
+  // The service makes the avatars, and may keep them where scripts can't read them.
+  const isOwn = picture.kind === 'hidden' && vectors && isOwnAddress(address, APIClient.shared.config.apiURL);
+  return isOwn ? address : undefined;
+}

@@ -1,0 +1,75 @@
+// A few kilobytes of a picture can take minutes and gigabytes to draw, and neither its address nor its type tells. So
+// a stranger's picture is fetched and looked at before an element of the page gets it.
+import { readBounded, TooLargeError } from '../rest/readBounded';
+import { isMoving } from './isMoving';
+import { MAX_MOVING_PIXELS, MAX_PHOTO_PIXELS, MAX_PIXELS } from './pictureLimits';
+import { isPlainVector, isVector } from './plainVector';
+
+const MAX_BYTES = 100 * 1024 ** 2;
+const PHOTO_START = [0xff, 0xd8];
+/** Of a text, after blanks. No bitmap begins so. */
+const MARKUP_START = /^\s*</;
+const START_BYTES = 256;
+
+export type Examined =
+  /** An element can draw it from this address, which holds so many bytes if it was made here. */
+  | { kind: 'bitmap' | 'plain-vector'; src: string; held?: number }
+  /** Its host lets nobody look at it, or can't be reached. Only a frame may draw it. */
+  | { kind: 'hidden' }
+  | { kind: 'vector' | 'too-large' | 'broken' };
+
+/** The address in the answer is good until the signal. */
+export async function lookAtPicture(address: string, until: AbortSignal): Promise<Examined> {
+  let bytes: Uint8Array<ArrayBuffer>;
+  // What lies elsewhere could be another picture when the element asks for it, and would be downloaded twice.
+  let isLasting = /^(?:blob|data):/.test(address);
+  try {
+    // An element's pictures too let the page's other requests go first.
+    bytes = await readBounded(address, MAX_BYTES, { signal: until, priority: 'low' }, async (url, init) => {
+      // What an element has loaded before may lie in the cache without the leave to read it.
+      const response = await fetch(url, init).catch(() => fetch(url, { ...init, cache: 'reload' }));
+      isLasting ||= URL.parse(response.url)?.origin === location.origin;
+      // For an element a picture counts, whatever the status that it comes with.
+      return new Response(response.body, { headers: response.headers });
+    });
+  } catch (failure) {
+    return { kind: failure instanceof TooLargeError ? 'too-large' : 'hidden' };
+  }
+
+  const isMarkup = MARKUP_START.test(decode(bytes.subarray(0, START_BYTES)));
+  // By the type of one bitmap the browser takes every kind of them, and no SVG.
+  const own = URL.createObjectURL(new Blob([bytes], { type: isMarkup ? 'image/svg+xml' : 'image/png' }));
+  const kind = isMarkup ? kindOfMarkup(decode(bytes)) : await kindOfBitmap(own, bytes);
+  const isDrawable = kind === 'bitmap' || kind === 'plain-vector';
+  if (isDrawable && !isLasting && !until.aborted) {
+    until.addEventListener('abort', () => URL.revokeObjectURL(own));
+    return { kind, src: own, held: bytes.length };
+  }
+  URL.revokeObjectURL(own);
+  return isDrawable ? { kind, src: address } : { kind };
+}
+
+const decode = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
+
+function kindOfMarkup(source: string) {
+  if (isPlainVector(source)) return 'plain-vector';
+  return isVector(source) ? 'vector' : 'broken';
+}
+
+async function kindOfBitmap(address: string, bytes: Uint8Array) {
+  const pixels = await countPixels(address);
+  const isPhoto = PHOTO_START.every((byte, place) => bytes[place] === byte);
+  if (pixels > (isPhoto ? MAX_PHOTO_PIXELS : MAX_PIXELS)) return 'too-large';
+  if (pixels > MAX_MOVING_PIXELS && isMoving(bytes)) return 'too-large';
+  return pixels > 0 ? 'bitmap' : 'broken';
+}
+
+/** The browser reads only a bitmap's head before it is drawn. */
+function countPixels(address: string): Promise<number> {
+  return new Promise((resolve) => {
+    const image = new Image();
+    image.onload = () => resolve(image.naturalWidth * image.naturalHeight);
+    image.onerror = () => resolve(0);
+    image.src = address;
+  });
+}
