@@ -2,7 +2,18 @@ import { SAMPLE_GROUPS, SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
-import { button, heading, mainWindow, press, recordPageLoads, signIn, storages } from '../support/steps';
+import {
+  button,
+  field,
+  heading,
+  loginForm,
+  logOut,
+  mainWindow,
+  press,
+  recordPageLoads,
+  signIn,
+  storages,
+} from '../support/steps';
 
 async function joinWithCode(page: Page, code: string): Promise<void> {
   await press(page, 'Join with invite code');
@@ -20,18 +31,49 @@ test('an invite link leads a visitor through sign-in into the space', async ({ n
 
   await press(page, 'Log in to join');
   await page.waitForURL('/?invite=acme-open&action=login');
-  expect((await storages(page)).local.pendingInviteCode).toBe('acme-open');
   await signIn(page, 'nora');
 
   await page.getByText('✅ Joined the "Acme" organization').waitFor();
   await mainWindow(page).waitFor();
   expect((await service.requests('space/join')).map(({ body }) => body)).toEqual([{ invite_code: 'acme-open' }]);
   const { local, session } = await storages(page);
-  expect([local.currentSpaceId, local.pendingInviteCode, session.pendingJoinSuccessNotice]).toEqual([
+  expect([local.currentSpaceId, session.pendingInviteCode, session.pendingJoinSuccessNotice]).toEqual([
     SAMPLE_SPACES.acme,
     undefined,
     undefined,
   ]);
+});
+
+test('an invitation that was given up joins nobody, in its window or another', async ({ newProfile, service }) => {
+  const page = await newProfile();
+  await page.goto('/join/blue-ask');
+  await press(page, 'Log in to join');
+  await page.getByText('You were invited to join').waitFor();
+
+  const other = await page.context().newPage();
+  for (const window of [other, page]) {
+    await window.goto('/');
+    await signIn(window, 'bo');
+    await mainWindow(window).waitFor();
+    await logOut(window);
+    await loginForm(window).waitFor();
+  }
+  expect(await service.requests('space/join')).toEqual([]);
+});
+
+test('a newcomer registers on the way into the space', async ({ newProfile, service }) => {
+  const page = await newProfile();
+  await page.goto('/join/acme-open');
+  await press(page, 'Log in to join');
+  await press(page, 'Register account');
+  await field(page, 'Email').fill('kim@acme.test');
+  await press(page, 'Send code');
+  await page.locator('input[name=reg-code]:focus').fill(await service.sentCode('kim@acme.test'));
+  await field(page, 'Nickname').fill('Kim');
+  await field(page, 'Password').fill('123456');
+  await field(page, 'Confirm password').fill('123456');
+  await press(page, 'Register');
+  await page.getByText('✅ Joined the "Acme" organization').waitFor();
 });
 
 test('an invite to a second space leaves the current one, and offers the switch', async ({ newProfile, service }) => {
@@ -53,8 +95,8 @@ test('an invite to a second space leaves the current one, and offers the switch'
 });
 
 test('a request for approval stands until it is dismissed, and then leads on', async ({ newProfile }) => {
-  const page = await newProfile({ storage: { pendingInviteCode: 'blue-ask' } });
-  await page.goto('/login');
+  const page = await newProfile();
+  await page.goto('/?invite=blue-ask&action=login');
   const loads = recordPageLoads(page);
   await signIn(page, 'bo');
   await heading(page, 'Request submitted').waitFor();
@@ -69,11 +111,14 @@ test('a request for approval stands until it is dismissed, and then leads on', a
   await mainWindow(page).waitFor();
 });
 
-test('a user without a space who asks to join one is back at the choice afterwards', async ({ newProfile }) => {
+test('a user without a space who asks to join one is back at the choice afterwards', async ({
+  newProfile,
+  service,
+}) => {
   const page = await newProfile({ user: 'nora' });
   await page.goto('/');
   const loads = recordPageLoads(page);
-  await joinWithCode(page, 'blue-ask');
+  await joinWithCode(page, `${service.origin}/join/blue-ask`);
   await heading(page, 'Request submitted').waitFor();
   await press(page, 'Got it');
   await page.getByRole('button', { name: 'Join with invite code' }).waitFor();
@@ -99,13 +144,13 @@ for (const start of ['signed in', 'signed out']) {
     await mainWindow(page).waitFor();
     const members = await service.call<{ uid: string }[]>(ann, 'GET', `groups/${SAMPLE_GROUPS.design}/members`);
     expect(members.map(({ uid }) => uid)).toContain('nora');
-    expect((await storages(page)).local).not.toHaveProperty('pendingInviteCode');
+    expect((await storages(page)).session).not.toHaveProperty('pendingInviteCode');
   });
 }
 
 test('a full space is told of on the page after the sign-in', async ({ newProfile }) => {
-  const page = await newProfile({ storage: { pendingInviteCode: 'full-house' } });
-  await page.goto('/login');
+  const page = await newProfile();
+  await page.goto('/?invite=full-house&action=login');
   await signIn(page, 'bo');
   await mainWindow(page).waitFor();
   await page.getByText('Organization is full and cannot be joined.').waitFor();

@@ -33,6 +33,22 @@ test('a known identity signs in through the provider, and out again', async ({ n
   await expect(service.call({ token }, 'GET', 'space/my')).rejects.toMatchObject({ status: 401 });
 });
 
+test('an invitation outlasts the way to the provider, also one that leads back to the button', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await newProfile();
+  await page.goto('/join/full-house');
+  await press(page, 'Log in to join');
+  await signInAtProvider(page, 'dana');
+  await shows(page, 'Dana Reyes');
+  await page.reload();
+  await press(page, 'Back to login');
+  await signInAtProvider(page, 'ann');
+  await mainWindow(page).waitFor();
+  expect((await service.requests('space/join')).map(({ body }) => body)).toEqual([{ invite_code: 'full-house' }]);
+});
+
 test('a refusal at the provider and an abandoned sign-on both lead back to the button', async ({
   newProfile,
   service,

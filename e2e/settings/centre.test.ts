@@ -28,9 +28,11 @@ test('a browser has six pages, what they change is stored, and each opening begi
   await goTo(page, 'General');
   await shows(page, 'Coming soon');
   await toggle(page, 'Send original videos').click();
-  const { local, session } = await storages(page);
-  expect(local).toMatchObject({ 'zuno.quickMute.scope.ann': 'sound', 'zuno.videoCompress.sendOriginalVideo.v1': '1' });
-  expect(session.NotificationIsClose).toBe('1');
+  expect((await storages(page)).local).toMatchObject({
+    'NotificationIsClose.ann': '1',
+    'zuno.quickMute.scope.ann': 'sound',
+    'zuno.videoCompress.sendOriginalVideo.v1': '1',
+  });
 
   await page.getByRole('radio', { name: '简体中文' }).click();
   await goTo(page, '帮助与关于');

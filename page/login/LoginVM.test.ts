@@ -32,7 +32,7 @@ it.each([
   { spaces: Response.json([]), invite: '../x', next: 'join' },
 ])('signs in once and goes on to $next (case %#)', async ({ spaces, invite, next }) => {
   vi.stubGlobal('fetch', async () => spaces);
-  localStorage.setItem('pendingInviteCode', invite);
+  sessionStorage.setItem('pendingInviteCode', invite);
   const called: string[] = [];
   ZERuv.endpoints.addOnLogin(() => called.push('login'));
   ZERuv.endpoints.addOnNeedJoinSpace(() => called.push('join'));

@@ -1,5 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { Complaint } from '@/framework/controls/complaint';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
@@ -19,11 +19,15 @@ import { EmailCodeType, LoginRequests } from './loginRequests';
 import { applyLoginResp } from './loginResponse';
 import { LoginType } from './loginTypes';
 import { OidcLoginFlow } from './oidc/oidcLoginFlow';
+import { getPendingOidcLogin } from './oidc/pendingLogin';
 import { getSSOProviders } from './oidc/providers';
-import { savePendingInviteCode } from './pendingInvite';
+import { clearPendingInviteCode, getPendingInviteCode, savePendingInviteCode } from './pendingInvite';
 import { QrLogin } from './qr/qrLogin';
 import { failureText } from './serverErrors';
 import { loginT } from './texts/loginT';
+
+/** The forms are one deed: whoever goes on with another has read why the last one failed. Each gives its own words. */
+const beginLogin = () => beginDeed('base.api.error.unknown', 'login');
 
 type BusyFlag = 'loginLoading' | 'registerLoading' | 'forgetLoading' | 'registerCodeSending' | 'emailCodeSending';
 
@@ -50,7 +54,6 @@ export class LoginVM extends ProviderListener {
   });
 
   readonly #requests: LoginRequests;
-  readonly #complaint = new Complaint();
   #loginType: LoginType = LoginType.phone;
   #mounted = false;
   #hasReadAddress = false;
@@ -72,7 +75,7 @@ export class LoginVM extends ProviderListener {
 
   set loginType(mode: LoginType) {
     this.#loginType = mode;
-    this.#complaint.withdraw();
+    beginLogin();
     if (mode === LoginType.qrcode) this.qr.reStartAdvance();
     else this.qr.resetQRCodeState();
     this.notifyListener();
@@ -98,7 +101,6 @@ export class LoginVM extends ProviderListener {
     this.emailCodeCountdown.stop();
     this.oidc.stopLoadingTimer();
     this.qr.resetQRCodeState();
-    this.#complaint.withdraw();
   }
 
   edit(changes: Partial<LoginForm>): void {
@@ -164,12 +166,12 @@ export class LoginVM extends ProviderListener {
   async startSso(): Promise<void> {
     const [provider] = getSSOProviders();
     if (!provider) return;
-    this.#complaint.withdraw();
+    const complain = beginLogin();
     try {
       await this.oidc.startOidcLogin(provider.id);
     } catch (error) {
       console.error('OIDC login start failed:', error);
-      this.#showError(loginT('login.ssoStartFailed', { values: { provider: provider.name } }));
+      complain(loginT('login.ssoStartFailed', { values: { provider: provider.name } }));
     }
   }
 
@@ -198,18 +200,18 @@ export class LoginVM extends ProviderListener {
   /** Runs a form's request, one at a time, unless its check refused it. True when it went through. */
   async #submit(busy: BusyFlag, refusal: string | undefined, request: () => Promise<void>): Promise<boolean> {
     if (this[busy] || this.entering) return false;
+    const complain = beginLogin();
     if (refusal) {
-      this.#showError(refusal);
+      complain(refusal);
       return false;
     }
-    this.#complaint.withdraw();
     this[busy] = true;
     this.notifyListener();
     try {
       await request();
       return true;
     } catch (failure) {
-      this.#showError(failureText(failure));
+      if (this.#mounted) complain(failureText(failure));
       return false;
     } finally {
       this[busy] = false;
@@ -217,13 +219,14 @@ export class LoginVM extends ProviderListener {
     }
   }
 
-  #showError(text: string): void {
-    if (this.#mounted) this.#complaint.show(text);
-  }
-
   async #checkInviteParam(): Promise<void> {
-    const code = new URLSearchParams(location.search).get('invite');
-    if (!code || !isInviteCode(code)) return;
+    const asked = new URLSearchParams(location.search).get('invite') ?? '';
+    // Only the way back from an identity provider has lost it. Whoever else comes without one has given it up.
+    const code = isInviteCode(asked) ? asked : getPendingOidcLogin() && getPendingInviteCode();
+    if (!code) {
+      clearPendingInviteCode();
+      return;
+    }
     savePendingInviteCode(code);
     const reply = await this.#requests.requestInviteInfo(code).catch(() => undefined);
     // A "need_space" reply names no space to show.
@@ -235,6 +238,6 @@ export class LoginVM extends ProviderListener {
     const { handled, error } = await this.oidc.resumeOidcLoginIfPending();
     if (!handled || !this.#mounted) return;
     removeFromAddress(['oidc_error', 'error', 'error_description']);
-    if (error) this.#showError(error);
+    if (error) beginLogin()(error);
   }
 }

@@ -1,6 +1,7 @@
 // Every way in ends here: the service's login response becomes the window's session.
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getExpectedImDeviceFlag } from '@/framework/session/deviceFlag';
+import { renewSessionSid } from '@/framework/session/sessionScope';
 import { i18n } from '@/framework/text/i18n';
 import { textOf } from '@/imClient/contents';
 import { isJsonObject } from '@/imClient/frames';
@@ -16,6 +17,9 @@ export function applyLoginResp(response: unknown, provider: string): void {
   if (!isLoginResponse(response)) throw new Error('Invalid login response: missing required fields (uid, token)');
 
   const session = ZERuv.loginInfo;
+  session.logout();
+  // The program's windows keep the id that the shell gives them.
+  if (!ZERuv.shared.isPC) renewSessionSid();
   session.appID = textOf(response.app_id);
   session.uid = response.uid;
   session.token = response.token;
@@ -29,7 +33,7 @@ export function applyLoginResp(response: unknown, provider: string): void {
   session.realnameVerifiedAt = timeOf(response.realname_verified_at);
 
   applyBackendLanguagePreference(response.language);
-  session.save();
+  session.saveSignIn();
 }
 
 export function parseLoginResp(text: string): Record<string, unknown> {

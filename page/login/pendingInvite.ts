@@ -1,20 +1,20 @@
-// An invitation that the user followed while signed out. It waits here until the root gate joins its space.
-import { safeLocalStorage } from '@/framework/session/safeStorage';
+// An invitation that was followed in this window. It waits here until its user has signed in, or has a first space.
+import { safeSessionStorage } from '@/framework/session/safeStorage';
 import { isInviteCode } from '@/spaces/inviteRules';
 
 const KEY = 'pendingInviteCode';
 
 export function getPendingInviteCode(): string | undefined {
-  const code = safeLocalStorage.getItem(KEY);
+  const code = safeSessionStorage.getItem(KEY);
   return code && isInviteCode(code) ? code : undefined;
 }
 
 export function savePendingInviteCode(code: string): void {
-  safeLocalStorage.setItem(KEY, code);
+  safeSessionStorage.setItem(KEY, code);
 }
 
 export function clearPendingInviteCode(): void {
-  safeLocalStorage.removeItem(KEY);
+  safeSessionStorage.removeItem(KEY);
 }
 
 /** It was accepted by hand. Were it kept, a later sign-in would lead back into a space that was left since. */

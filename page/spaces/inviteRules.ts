@@ -10,7 +10,8 @@ export function isInviteCode(text: string): boolean {
 
 /** The text of any failure, ready to show; empty when it has none. */
 export function failureMessage(failure: unknown): string {
-  return extractErrorMsg(failure) || (failure instanceof Error ? failure.message : '');
+  const hasOwnWords = failure instanceof Error && !(failure instanceof ApiFailure);
+  return extractErrorMsg(failure) || (hasOwnWords ? failure.message : '');
 }
 
 /** The invitation is for someone who belongs to a space already. The service says so at any HTTP status. */

@@ -69,7 +69,7 @@ describe('after a sign-in', () => {
 
 describe('a pending invite', () => {
   async function signInWith(joinAnswer: unknown, code = 'abc', mine = ['home', 'acme']) {
-    localStorage.setItem('pendingInviteCode', code);
+    sessionStorage.setItem('pendingInviteCode', code);
     const requests = answerWith({
       'space/invite/': ACME,
       'space/join': joinAnswer,
@@ -92,7 +92,7 @@ describe('a pending invite', () => {
     persistActiveSpace('ann', last);
     const { navigations } = await signInWith(answer);
     await vi.waitFor(() => expect(navigations).toEqual([`replace ${ORIGIN}/`]));
-    expect([readLastSpaceId('ann'), localStorage.getItem('pendingInviteCode')]).toEqual([space, kept]);
+    expect([readLastSpaceId('ann'), sessionStorage.getItem('pendingInviteCode')]).toEqual([space, kept]);
     expect(consumeJoinSuccessNotice()).toEqual(notice && expect.objectContaining(notice));
   });
 
@@ -110,7 +110,7 @@ describe('a pending invite', () => {
   it('is kept for a full space, of which the next page tells', async () => {
     const { navigations } = await signInWith(refusal(400, { msg: '组织成员已满' }));
     await vi.waitFor(() => expect(navigations).toHaveLength(1));
-    expect(localStorage.getItem('pendingInviteCode')).toBe('abc');
+    expect(sessionStorage.getItem('pendingInviteCode')).toBe('abc');
     act(showCarriedToasts);
     expect(await screen.findByRole('alert')).toHaveTextContent('Organization is full and cannot be joined.');
   });
@@ -120,7 +120,7 @@ describe('a pending invite', () => {
     async (answer) => {
       const { navigations } = await signInWith(answer);
       await heading(/^Welcome to/);
-      expect([localStorage.getItem('pendingInviteCode'), consumeJoinSuccessNotice()]).toEqual(['abc', null]);
+      expect([sessionStorage.getItem('pendingInviteCode'), consumeJoinSuccessNotice()]).toEqual(['abc', null]);
       expect(navigations).toEqual([]);
     },
   );
@@ -139,7 +139,7 @@ describe('a pending invite', () => {
 
   it('that is no code is left alone', async () => {
     const { navigations, requests } = await signInWith({}, '../my');
-    expect([navigations.length, requests, localStorage.getItem('pendingInviteCode')]).toEqual([1, [], '../my']);
+    expect([navigations.length, requests, sessionStorage.getItem('pendingInviteCode')]).toEqual([1, [], '../my']);
   });
 });
 

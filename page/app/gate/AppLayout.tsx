@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useSyncExternalStore } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { usePage } from '@/framework/controls/usePage';
 import { LoadFailure } from '@/framework/late/LoadFailure';
 import type { LateCode } from '@/framework/late/lateCode';
 import { useLateCode } from '@/framework/late/useLateCode';
@@ -41,13 +42,15 @@ export function AppLayout() {
   const shown = useRef<ReactNode>(null);
   const view = draw() ?? (failures > 0 ? <LoadFailure failures={failures} onRetry={late.retry} /> : undefined);
   const isCovered = gate.coversMainWindow && screen.kind === 'approval';
+  const frame = useRef<HTMLDivElement>(null);
+  const page = usePage(frame, isCovered ? 'main' : screen.kind);
   const ground = (!isCovered && view) || shown.current;
   useEffect(() => {
     shown.current = ground;
   });
   return (
     <>
-      <div className="vz-gate__ground" inert={isCovered && view !== undefined}>
+      <div ref={frame} className="vz-gate__ground" inert={isCovered && view !== undefined} {...page}>
         {ground}
       </div>
       {isCovered && <div className="vz-gate__cover">{view}</div>}

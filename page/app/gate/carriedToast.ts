@@ -1,5 +1,6 @@
 // A toast that is followed by a page load is never read, so it waits in session storage for the next page.
 
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { safeSessionStorage } from '@/framework/session/safeStorage';
 
@@ -16,6 +17,7 @@ export function showCarriedToasts(): void {
   for (const tone of TONES) {
     const text = safeSessionStorage.getItem(keyOf(tone));
     safeSessionStorage.removeItem(keyOf(tone));
-    if (text) toast[tone](text);
+    if (text && tone === 'success') toast.success(text);
+    else if (text) beginDeed('app.invite.spaceFullCannotJoin')(text);
   }
 }

@@ -86,7 +86,7 @@ describe('a window without a session of its own', () => {
     shown();
     const { loginInfo } = ZERuv;
     expect([loginInfo.uid, loginInfo.name, loginInfo.isLogined()]).toEqual([uid, uid.toUpperCase(), uid !== '']);
-    expect(localStorage.getItem('tokenzzzzzz')).toBe(saved);
+    expect(sessionStorage.getItem(`token${loginInfo.getSID()}`)).toBe(saved);
   });
 
   it('notes the way back to a standalone page only', () => {
@@ -99,11 +99,9 @@ describe('a window without a session of its own', () => {
   });
 });
 
-it('removes every copy of an expired session, and nothing else', () => {
-  for (const sid of ['one', 'two', '']) storeSession(sid, 'ann');
+it('removes every copy of an expired session and nothing else, and becomes no other user', () => {
+  for (const sid of ['one', 'two']) storeSession(sid, 'ann');
   storeSession('three', 'bo');
-  localStorage.setItem('device_flagtwo', '1');
-  sessionStorage.setItem('real_nametwo', 'Ann');
   const navigations = open('/mail/authorize?code=x&sid=one');
   shown();
 
@@ -112,10 +110,9 @@ it('removes every copy of an expired session, and nothing else', () => {
     'tokenthree',
     'uidthree',
     'namethree',
-    'device_flagtwo',
   ]);
-  expect(sessionStorage.getItem('real_nametwo')).toBeNull();
   expect(navigations).toEqual([`replace ${ORIGIN}/mail/authorize?code=x`]);
+  expect(shown()).toBe('/login');
 });
 
 it('returns only to standalone pages of its own origin', () => {

@@ -2,6 +2,7 @@
 import { useEffect } from 'react';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { safeSessionStorage } from '@/framework/session/safeStorage';
 
 declare module '@/framework/app/bus' {
   interface BusEvents {
@@ -20,7 +21,7 @@ export async function clearDeprecatedFriendApplyReddotOnce(cleared = clearedUids
   try {
     await apiClient.delete('/user/reddot/friendApply');
     mittBus.emit('friend-applys-unread-count', 0);
-    loginInfo.setStorageItem(`${uid}-friend-applys-unread-count`, '0');
+    safeSessionStorage.setItem(`${uid}-friend-applys-unread-count`, '0');
     menus.refresh();
   } catch (error) {
     console.warn('Failed to clear friend apply count:', error);

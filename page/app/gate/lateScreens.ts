@@ -1,11 +1,13 @@
-// What the sign-in page doesn't need comes in three downloads, each side by side with the texts.
+// What the sign-in page doesn't need comes in three downloads, each side by side with the texts and with what
+// an earlier page has left.
 import { ZERuv } from '@/framework/app/ZERuv';
+import { recoverStorages } from '@/framework/durable/durableStorage';
 import { lateCode } from '@/framework/late/lateCode';
 import { loadBaseTexts } from '@/framework/text/i18n';
 import { chooseScreen, thisVisit } from './chooseScreen';
 
 function withTexts<Code>(download: () => Promise<Code>) {
-  return lateCode(async () => (await Promise.all([download(), loadBaseTexts()]))[0]);
+  return lateCode(async () => (await Promise.all([download(), loadBaseTexts(), recoverStorages()]))[0]);
 }
 
 export const mainWindow = withTexts(() => import('./MainWindow').then((m) => m.MainWindow));

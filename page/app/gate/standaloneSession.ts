@@ -1,72 +1,47 @@
 // A page that opens without the main window often does so in a new window, which has no session of its own.
 import { ZERuv } from '@/framework/app/ZERuv';
 import { replaceWithShellDocument } from '@/framework/desktop/shellDocument';
-import { AUTH_STORAGE_PREFIXES } from '@/framework/session/authStorage';
-import type { LoginInfo } from '@/framework/session/loginInfo';
-import { type SafeStorage, safeLocalStorage, safeSessionStorage } from '@/framework/session/safeStorage';
+import { WINDOW_USER_KEY } from '@/framework/session/ownership';
+import { safeLocalStorage, safeSessionStorage } from '@/framework/session/safeStorage';
 import { findReusableStoredSessionSid, listStoredSessions, setSessionSid } from '@/framework/session/sessionScope';
 
-const SESSION_KEY_PREFIXES = AUTH_STORAGE_PREFIXES.filter((prefix) => prefix !== 'device_flag');
-
 /**
- * Fills an empty login session from another window's. These pages never show whose account acts, so nothing is
- * adopted while the stored sessions belong to several users. Only a sole session is saved as the window's own.
+ * Takes the window's own session, else another window's. Answers whether the window is signed in then.
+ *
+ * These pages never show whose account acts, so nothing is adopted while the stored sessions belong to several users,
+ * or to another than has used this window. Only a sole session becomes the window's own.
  */
-function adoptStoredSession(loginInfo: LoginInfo, storage: SafeStorage, { persist = false } = {}): boolean {
-  if (loginInfo.token) return false;
-  const sessions = listStoredSessions(storage);
-  const reusableSid = findReusableStoredSessionSid(storage);
-  const session = sessions.find(({ sid }) => sid === reusableSid);
-  if (!session) return false;
-
-  loginInfo.token = session.token;
-  loginInfo.uid = session.uid;
-  loginInfo.name = storage.getItem(`name${session.sid}`) ?? '';
-  if (persist && sessions.length === 1) loginInfo.save();
-  return true;
-}
-
-function recoverZunoSessionFromStorage(persist: boolean): void {
-  adoptStoredSession(ZERuv.loginInfo, safeLocalStorage, { persist });
-}
-
-/** Takes the window's own session, else another window's. Answers whether the window is signed in then. */
 export function ensureSession({ persist }: { persist: boolean }): boolean {
   const { loginInfo } = ZERuv;
   if (!loginInfo.isLogined()) loginInfo.load();
-  recoverZunoSessionFromStorage(persist);
-  return loginInfo.isLogined();
-}
+  if (loginInfo.isLogined()) return true;
 
-function findSidForToken(storage: SafeStorage, token: string | undefined): string | null {
-  return listStoredSessions(storage).find((session) => session.token === token)?.sid ?? null;
+  const sessions = listStoredSessions(safeLocalStorage);
+  const reusableSid = findReusableStoredSessionSid(safeLocalStorage);
+  const session = sessions.find(({ sid }) => sid === reusableSid);
+  if (!session || session.uid !== (safeSessionStorage.getItem(WINDOW_USER_KEY) ?? session.uid)) return false;
+
+  if (persist && sessions.length === 1) {
+    setSessionSid(session.sid);
+    loginInfo.load();
+  } else {
+    loginInfo.token = session.token;
+    loginInfo.uid = session.uid;
+    loginInfo.name = safeLocalStorage.getItem(`name${session.sid}`) ?? '';
+  }
+  return true;
 }
 
 /** An adopted session lives in memory only. The window takes its id, so that the next page finds the same user. */
 export function keepSessionForNextPage(): void {
   const { loginInfo } = ZERuv;
-  if (loginInfo.getStorageItemForSID('token') === loginInfo.token) return;
-  const sid = findSidForToken(safeLocalStorage, loginInfo.token);
-  if (sid) setSessionSid(sid);
+  if (safeSessionStorage.getItem(`token${loginInfo.getSID()}`) === loginInfo.token) return;
+  const session = listStoredSessions(safeLocalStorage).find(({ token }) => token === loginInfo.token);
+  if (session) setSessionSid(session.sid);
 }
 
-function clearSessionsWithToken(token: string, ...storages: SafeStorage[]): void {
-  const sids = storages.flatMap((storage) =>
-    storage
-      .keys()
-      .filter((key) => key.startsWith('token') && key !== 'tokenCallback' && storage.getItem(key) === token)
-      .map((key) => key.slice('token'.length)),
-  );
-  const keys = sids.flatMap((sid) => SESSION_KEY_PREFIXES.map((prefix) => prefix + sid));
-  for (const storage of storages) {
-    for (const key of keys) storage.removeItem(key);
-  }
-}
-
-/** Removes every window's copy of the expired session, or the reloaded page would adopt it again. */
+/** No window's copy of the expired session is left, or the reloaded page would adopt it again. */
 export function clearExpiredStandaloneSessionAndReload(): void {
-  const { token } = ZERuv.loginInfo;
   ZERuv.loginInfo.logout();
-  if (token) clearSessionsWithToken(token, safeSessionStorage, safeLocalStorage);
   replaceWithShellDocument();
 }

@@ -1,6 +1,6 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { loadPage } from '@/framework/navigation/loadPage';
 import { ApiFetchError, apiFetchJson } from '@/framework/rest/apiFetch';
 import { apiPath, isPathSegment } from '@/framework/rest/apiPath';
@@ -9,6 +9,7 @@ import { joinOutcomeOf, type SpaceInviteInfo, type SpaceJoinReply } from '@/im/s
 import { callListeners } from '@/login/enterClient';
 import { savePendingInviteCode } from '@/login/pendingInvite';
 import { failureMessage, isFullSpace, isUnauthorized, needsSpaceFirst } from '@/spaces/inviteRules';
+import { JOIN_FAILED } from '@/spaces/join/readInviteCode';
 import { type JoinResult, joinByInvite } from '@/spaces/joinByInvite';
 import { carryToast } from '../gate/carriedToast';
 import { buildPostLoginRedirectUrl, enterApplication } from '../gate/postLoginRedirect';
@@ -55,15 +56,12 @@ export class InviteLandingVM extends JoinVM {
     if (face.name !== 'invite') return;
     ensureSession({ persist: false });
     const { token } = ZERuv.loginInfo;
-    if (!token) {
-      this.#warnAndGoToSignIn(t('app.invite.needLoginBeforeJoin'));
-      return;
-    }
-    this.complaint.withdraw();
+    const complain = beginDeed(JOIN_FAILED);
+    if (!token) return this.#warnAndGoToSignIn(t('app.invite.needLoginBeforeJoin'), complain);
     await this.submit(
       () => joinByInvite(this.#code, face.info, (code) => postJoin(code, token)),
       (result) => this.#afterJoin(result, face.info),
-      (failure) => this.#afterRefusal(failure),
+      (failure) => this.#afterRefusal(failure, complain),
     );
   }
 
@@ -90,12 +88,12 @@ export class InviteLandingVM extends JoinVM {
     });
   }
 
-  #afterRefusal(failure: unknown): void {
-    if (isUnauthorized(failure)) this.#warnAndGoToSignIn(t('app.invite.sessionExpiredJoin'));
-    else if (isFullSpace(failure)) this.complaint.show(t('app.invite.spaceFullCannotJoin'));
-    else if (failure instanceof ApiFetchError) this.complaint.show(failureMessage(failure));
+  #afterRefusal(failure: unknown, complain: Complain): void {
+    if (isUnauthorized(failure)) this.#warnAndGoToSignIn(t('app.invite.sessionExpiredJoin'), complain);
+    else if (isFullSpace(failure)) complain(t('app.invite.spaceFullCannotJoin'));
+    else if (failure instanceof ApiFetchError) complain(failureMessage(failure));
     // Without a reply there are only the browser's own words, which are not meant for users.
-    else this.complaint.show(t('app.invite.joinFailed'));
+    else complain(t('app.invite.joinFailed'));
   }
 
   protected override onNeedsSpace(): void {
@@ -113,9 +111,9 @@ export class InviteLandingVM extends JoinVM {
     enterApplication();
   }
 
-  #warnAndGoToSignIn(warning: string): void {
+  #warnAndGoToSignIn(warning: string, complain: Complain): void {
     savePendingInviteCode(this.#code);
-    toast.warning(warning);
+    complain(warning, { tone: 'warning' });
     this.busy = true;
     this.after(WARNING_READING_MS, () => this.goToSignIn());
     this.notifyListener();

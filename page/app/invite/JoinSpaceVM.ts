@@ -1,7 +1,9 @@
+import { beginDeed } from '@/framework/controls/deed';
 import { t } from '@/framework/text/i18n';
 import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
-import { failureMessage, isFullSpace, isInviteCode, needsSpaceFirst } from '@/spaces/inviteRules';
+import { failureMessage, isFullSpace, needsSpaceFirst } from '@/spaces/inviteRules';
+import { JOIN_FAILED, takeInviteCode } from '@/spaces/join/readInviteCode';
 import { type JoinResult, joinByInvite } from '@/spaces/joinByInvite';
 import { carryToast } from '../gate/carriedToast';
 import { setCurrentSpace } from '../space/currentSpace';
@@ -42,29 +44,24 @@ export class JoinSpaceVM extends JoinVM {
   }
 
   async verify(): Promise<void> {
-    const code = this.inviteCode.trim();
-    if (!code) {
-      this.complaint.show(t('app.joinSpace.validation.inviteRequired'), 'warning');
-    } else if (!isInviteCode(code)) {
-      this.complaint.show(t('app.joinSpace.validation.inviteInvalidFormat'));
-    } else {
-      this.complaint.withdraw();
-      await this.submit(
-        () => SpaceService.shared.getInviteInfo(code),
-        (info) => this.#afterVerify(code, info),
-        (failure) => this.complaint.show(verifyFailureText(failure)),
-      );
-    }
+    const complain = beginDeed(JOIN_FAILED);
+    const code = takeInviteCode(this.inviteCode, complain);
+    if (!code) return;
+    await this.submit(
+      () => SpaceService.shared.getInviteInfo(code),
+      (info) => this.#afterVerify(code, info),
+      (failure) => complain(verifyFailureText(failure)),
+    );
   }
 
   async confirm(): Promise<void> {
     const { step } = this;
     if (step.name !== 'join-confirm') return;
-    this.complaint.withdraw();
+    const complain = beginDeed(JOIN_FAILED);
     await this.submit(
       () => joinByInvite(step.code, step.info),
       (result) => this.#afterJoin(result, step),
-      (failure) => this.complaint.show(joinFailureText(failure)),
+      (failure) => complain(joinFailureText(failure)),
     );
   }
 

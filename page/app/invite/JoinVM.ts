@@ -1,19 +1,18 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { Complaint } from '@/framework/controls/complaint';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import { forgetAcceptedInvite } from '@/login/pendingInvite';
+import { JOIN_FAILED } from '@/spaces/join/readInviteCode';
 import type { JoinResult, Membership } from '@/spaces/joinByInvite';
 import { RequestVM } from '@/spaces/RequestVM';
 
 /** A screen on the way into a space. */
 export class JoinVM extends RequestVM {
-  protected readonly complaint = new Complaint();
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   override didUnMount(): void {
     super.didUnMount();
-    this.complaint.withdraw();
     clearTimeout(this.#timer);
   }
 
@@ -32,7 +31,7 @@ export class JoinVM extends RequestVM {
 
   /** The invitation is for someone who belongs to a space already. */
   protected onNeedsSpace(): void {
-    this.complaint.show(t('app.invite.needSpace.title'));
+    beginDeed(JOIN_FAILED)(t('app.invite.needSpace.title'));
   }
 
   /** Runs the step later, unless the screen has gone by then. */

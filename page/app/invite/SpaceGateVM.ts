@@ -1,11 +1,13 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { replaceWithShellDocument } from '@/framework/desktop/shellDocument';
 import { loadUntilDone } from '@/framework/im/loadUntilDone';
 import { t } from '@/framework/text/i18n';
 import { loadMySpaces } from '@/im/spaces/mySpaces';
 import { isFullSpace } from '@/spaces/inviteRules';
+import { JOIN_FAILED, takeInviteCode } from '@/spaces/join/readInviteCode';
 import { type JoinResult, joinByInvite } from '@/spaces/joinByInvite';
 import { setCurrentSpace } from '../space/currentSpace';
 import { resolveInitialSpaceForUser } from '../space/spacePersistence';
@@ -71,16 +73,13 @@ export class SpaceGateVM extends JoinVM {
   }
 
   async joinSpace(): Promise<void> {
-    const code = this.inviteCode.trim();
-    if (!code) {
-      this.complaint.show(t('app.joinSpace.validation.inviteRequired'), 'warning');
-      return;
-    }
-    this.complaint.withdraw();
+    const complain = beginDeed(JOIN_FAILED);
+    const code = takeInviteCode(this.inviteCode, complain);
+    if (!code) return;
     await this.submit(
       () => joinByInvite(code, undefined),
       (result) => this.#afterJoin(result, code),
-      (failure) => this.complaint.show(joinFailureText(failure)),
+      (failure) => complain(joinFailureText(failure)),
     );
   }
 

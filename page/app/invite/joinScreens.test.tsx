@@ -24,6 +24,8 @@ afterEach(() => resetApp());
 const FULL = 'Organization is full and cannot be joined.';
 const NEED_SPACE = 'Join an Organization first';
 
+const LINK = `${ORIGIN}/join/abc`;
+
 const heading = (name: string | RegExp) => screen.findByRole('heading', { name });
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
 const codeField = () => screen.getByRole('textbox', { name: 'Enter invite code' });
@@ -85,12 +87,12 @@ describe('the invite landing', () => {
     { answer: {}, mine: 'home', space: null },
   ])('leads a member of $mine into the application, in the space $space', async ({ answer, mine, space }) => {
     storeSession('one', 'ann');
-    localStorage.setItem('pendingInviteCode', 'abc');
+    sessionStorage.setItem('pendingInviteCode', 'abc');
     const { navigations } = await land({ 'space/join': answer, 'space/my': [{ space_id: mine }] });
     await press('Join Organization');
     await vi.waitFor(() => expect(navigations).toEqual([`replace ${ORIGIN}/`]));
     expect([localStorage.getItem('currentSpaceId'), consumeJoinSuccessNotice()]).toEqual([space, null]);
-    expect(localStorage.getItem('pendingInviteCode')).toBeNull();
+    expect(sessionStorage.getItem('pendingInviteCode')).toBeNull();
   });
 
   it.each([refusal(401), refusal(403), refusal(400, { msg: '请先登录' }), refusal(400, { msg: 'Bad TOKEN' })])(
@@ -104,7 +106,7 @@ describe('the invite landing', () => {
       await screen.findByText('Your login has expired. Please log in again to join.');
       await act(() => vi.advanceTimersByTimeAsync(600));
       expect(navigations).toEqual([`assign ${ORIGIN}/?invite=abc&action=login`]);
-      expect(localStorage.getItem('pendingInviteCode')).toBe('abc');
+      expect(sessionStorage.getItem('pendingInviteCode')).toBe('abc');
     },
   );
 
@@ -139,17 +141,18 @@ describe('the join page', () => {
     return page;
   }
 
-  it('sends neither a blank nor a malformed code, and forgets it on the way home', async () => {
+  it('sends neither a blank nor a malformed code, reads a link, and forgets it on the way home', async () => {
     const { requests } = await openCodeInput();
     enterCode(' ');
-    await screen.findByText('Please enter an invite code');
+    await screen.findByText('Enter an invite code or invite link.');
     enterCode('a b');
-    await screen.findByText('Invite code format is invalid');
+    await screen.findByText('Invite code format is invalid.');
     expect(requests.map(({ path }) => path)).toEqual(['space/my']);
 
-    enterCode('abc');
+    enterCode(LINK);
     await press('Re-enter invite code');
-    expect(codeField()).toHaveValue('abc');
+    expect(codeField()).toHaveValue(LINK);
+    expect(requests.at(-1)?.path).toBe('space/invite/abc');
     await press('Back');
     await press('Join with invite code');
     expect(codeField()).toHaveValue('');
@@ -212,13 +215,13 @@ describe('the join page', () => {
 describe('the space gate', () => {
   async function joinFromGate(answer: unknown) {
     const lists = [refusal(500)(), [{ space_id: 'acme' }]];
-    answerWith({ 'space/my': () => lists.shift(), 'space/join': answer });
+    const requests = answerWith({ 'space/my': () => lists.shift(), 'space/join': answer });
     const navigations = openPage('/');
     signInAnn();
     render(<SpaceGate />);
     await press('Join organization with invite code');
-    enterCode('any thing');
-    return { navigations };
+    enterCode(LINK);
+    return { navigations, requests };
   }
 
   it('lets a user whose list had failed in once the service is back', async () => {
@@ -247,8 +250,9 @@ describe('the space gate', () => {
   });
 
   it('enters the space that it joined, and reloads if the root gate leaves it standing', async () => {
-    const { navigations } = await joinFromGate({});
+    const { navigations, requests } = await joinFromGate({});
     await screen.findByText('Joined Organization');
+    expect(requests.find(({ body }) => body)?.body).toEqual({ invite_code: 'abc' });
     await vi.waitFor(() => expect(navigations).toEqual([`replace ${ORIGIN}/`]));
     expect(ZERuv.shared).toMatchObject({ currentSpaceId: 'acme', spaceChecked: true });
   });
@@ -262,6 +266,6 @@ describe('the space gate', () => {
     expect(await screen.findByRole('alert')).toHaveTextContent(text);
     await press('Back');
     await press('Join organization with invite code');
-    expect([codeField().getAttribute('value'), ZERuv.shared.currentSpaceId]).toEqual(['any thing', '']);
+    expect([codeField().getAttribute('value'), ZERuv.shared.currentSpaceId]).toEqual([LINK, '']);
   });
 });

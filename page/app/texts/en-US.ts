@@ -49,8 +49,6 @@ export default {
   'joinSpace.reenterInvite': 'Re-enter invite code',
   'joinSpace.serverTerms.alreadyMember': '已是成员',
   'joinSpace.spaceFullCannotJoin': 'This organization is full and cannot be joined.',
-  'joinSpace.validation.inviteInvalidFormat': 'Invite code format is invalid',
-  'joinSpace.validation.inviteRequired': 'Please enter an invite code',
   'joinSpace.verifyInvite': 'Verify invite code',
   'joinSpace.welcome': 'Welcome to {{appName}}!',
 

@@ -48,8 +48,6 @@ export default {
   'joinSpace.reenterInvite': '重新输入邀请码',
   'joinSpace.serverTerms.alreadyMember': '已是成员',
   'joinSpace.spaceFullCannotJoin': '该组织已满，无法加入',
-  'joinSpace.validation.inviteInvalidFormat': '邀请码格式不正确',
-  'joinSpace.validation.inviteRequired': '请输入邀请码',
   'joinSpace.verifyInvite': '验证邀请码',
   'joinSpace.welcome': '欢迎使用 {{appName}}！',
 

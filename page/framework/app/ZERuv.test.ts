@@ -1,8 +1,11 @@
 import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
+import { fireEvent, screen } from '@testing-library/react';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { ImClient } from '@/imClient/ImClient';
 import { ThemeMode } from '../config/VZConfig';
 import { replaceImRuntime } from '../im/currentImRuntime';
+import { wholePage } from '../leaving/places';
+import { holdUnfinished } from '../leaving/testing/holdUnfinished';
 import type { CommonDataSource } from '../registry/slots';
 import { getSessionSid } from '../session/sessionScope';
 import { connectApp, reloadApp, resetApp, signInApp, type TestSession } from '../testing/testApp';
@@ -171,17 +174,18 @@ it("a change of space replaces the contacts by the new space's, and drops the la
 });
 
 describe('logout', () => {
-  it('after an expired session leaves once and sweeps every stored session, but nothing else', async () => {
+  it('after an expired session leaves once, and takes along what is its own', async () => {
     const expired = async () => Response.json({ error: { code: 'err.shared.auth.token_expired' } }, { status: 401 });
     const { app, navigations } = loadPage(WEB_PAGE, { stored: ANN, answer: expired });
     ZERuv.loginInfo.load();
     app.currentSpaceId = 's1';
-    for (const key of ['tokenzzzzzz', 'uidzzzzzz', 'currentSpaceId', 'zuno:locale']) localStorage.setItem(key, 'x');
+    const others = ['tokenzzzzzz', 'uidzzzzzz', 'zuno:locale'];
+    for (const key of ['currentSpaceId', ...others]) localStorage.setItem(key, 'x');
 
     await Promise.allSettled(['a', 'b', 'c'].map((path) => ZERuv.apiClient.get(path)));
     await app.logout();
     await expect.poll(() => navigations).toEqual(['replace /login']);
-    expect(storedKeys()).toEqual(['zuno.session.last_sid', 'zuno:locale']);
+    expect(storedKeys()).toEqual(['zuno.session.last_sid', ...others, 'zuno.session.sid', 'zuno.session.uid']);
     expect(app.currentSpaceId).toBe('');
   });
 
@@ -226,6 +230,18 @@ describe('logout', () => {
   });
 });
 
+it('whoever logs out is asked first about what would be lost, wherever the command stands', async () => {
+  const { app, navigations } = loadPage(WEB_PAGE);
+  holdUnfinished(wholePage);
+  const onAgreed = vi.fn();
+  const left = app.logoutUserInitiated(onAgreed);
+  const agree = await screen.findByRole('button', { name: 'Log out anyway' });
+  expect([onAgreed.mock.calls.length, navigations]).toEqual([0, []]);
+  fireEvent.click(agree);
+  await left;
+  expect([onAgreed.mock.calls.length, navigations]).toEqual([1, ['replace /login']]);
+});
+
 describe('logout from an identity provider', () => {
   function signedIn(address: string, answer?: typeof fetch) {
     const page = loadPage(address, { stored: { ...ANN, loginProvider: 'acme' }, answer });
@@ -233,7 +249,7 @@ describe('logout from an identity provider', () => {
     return page;
   }
 
-  it('goes there, also when the connection is kicked meanwhile, and sweeps again on return', async () => {
+  it('goes there, also when the connection is kicked meanwhile', async () => {
     const { app, service, navigations } = signedIn(WEB_PAGE, async () => {
       await ZERuv.shared.logout();
       return Response.json({ end_session_url: END_SESSION });
@@ -242,10 +258,9 @@ describe('logout from an identity provider', () => {
     expect(service).toHaveBeenCalledWith('/v1/auth/oidc/acme/logout', expect.objectContaining({ method: 'POST' }));
     expect(navigations).toEqual([`assign ${END_SESSION}`]);
 
-    localStorage.setItem('tokenabc123', 'left over');
     loadPage(WEB_PAGE).app.startup();
     expect(ZERuv.shared.isLogined()).toBe(false);
-    expect(storedKeys().join()).not.toMatch(/token|post_logout/);
+    expect(storedKeys().join()).not.toContain('token');
   });
 
   it.each<[string, typeof fetch]>([

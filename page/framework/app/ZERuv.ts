@@ -7,6 +7,7 @@ import { VZRemoteConfig } from '../config/VZRemoteConfig';
 import { isDesktopShellBridgeAvailable } from '../desktop/desktopBridge';
 import { getCurrentImChannelInfo } from '../im/currentImChannels';
 import { currentImRuntime } from '../im/currentImRuntime';
+import { wholePage } from '../leaving/places';
 import { ContextRouteManager } from '../navigation/contextRouteManager';
 import { ConversationOpener } from '../navigation/conversationOpener';
 import { MenusManager } from '../navigation/menus';
@@ -31,7 +32,7 @@ import type {
 } from '../registry/slots';
 import { APIClient } from '../rest/apiClient';
 import { LoginInfo } from '../session/loginInfo';
-import { StorageService } from '../session/storageService';
+import { safeLocalStorage } from '../session/safeStorage';
 import { ProviderListener } from '../viewModel/providerListener';
 import { type AppModule, ModuleManager } from './appModule';
 import { bus } from './bus';
@@ -41,7 +42,7 @@ import { ImConnectAddressManager } from './imConnectAddressManager';
 import { Logout } from './logout';
 import { Startup, type StartupOptions } from './startup';
 
-const NOTIFICATION_SWITCH_KEY = 'NotificationIsClose';
+const notificationSwitchKey = () => `NotificationIsClose.${encodeURIComponent(ZERuv.loginInfo.uid)}`;
 
 type MessageDeleteListener = (message: Message, extra?: Message) => void;
 
@@ -146,9 +147,6 @@ export class ZERuv extends ProviderListener {
 
   // Left here by one chat feature for another.
   activeConversationContext?: ConversationContext;
-  /** Answers false while the composer holds attachments that leaving the conversation would lose. */
-  pendingAttachmentGuard?: () => boolean;
-  pendingAttachmentGuardId?: symbol | string;
   pendingBotfatherOpenEntry?: string;
   pendingSubchannelOpenTracked?: string;
 
@@ -158,6 +156,7 @@ export class ZERuv extends ProviderListener {
 
   #currentSpaceId = '';
   #spaceRevision = 0;
+  /** Only where the choice could not be stored. */
   #notificationIsClose = false;
   #stopRouter: (() => void) | undefined;
   readonly #messageDeleteListeners = new ListenerList<Parameters<MessageDeleteListener>>();
@@ -212,14 +211,13 @@ export class ZERuv extends ProviderListener {
     return this.#spaceRevision;
   }
 
-  /** True while notifications are off. */
+  /** True while the user wants no notifications, in whichever window they said so. */
   get notificationIsClose(): boolean {
-    return this.#notificationIsClose;
+    return this.#notificationIsClose || safeLocalStorage.getItem(notificationSwitchKey()) === '1';
   }
 
   set notificationIsClose(off: boolean) {
-    this.#notificationIsClose = off;
-    StorageService.shared.setItem(NOTIFICATION_SWITCH_KEY, off ? '1' : '');
+    this.#notificationIsClose = !safeLocalStorage.setItem(notificationSwitchKey(), off ? '1' : '') && off;
   }
 
   isLogined(): boolean {
@@ -247,7 +245,6 @@ export class ZERuv extends ProviderListener {
 
   /** Runs once, after every module has registered and before the first render. */
   startup(options?: StartupOptions): void {
-    this.#notificationIsClose = StorageService.shared.getItem(NOTIFICATION_SWITCH_KEY) === '1';
     this.#startup.run(options);
   }
 
@@ -281,9 +278,17 @@ export class ZERuv extends ProviderListener {
     return this.#logout.full();
   }
 
-  /** For the user's own command: also signs out at the identity provider. */
-  logoutUserInitiated(): Promise<void> {
-    return this.#logout.userInitiated();
+  /**
+   * For the user's own command: also signs out at the identity provider. Asks first when that erases something, and
+   * settles only if the user agrees.
+   */
+  logoutUserInitiated(onAgreed?: () => void): Promise<void> {
+    return new Promise((resolve) => {
+      wholePage.signOut(() => {
+        onAgreed?.();
+        resolve(this.#logout.userInitiated());
+      });
+    });
   }
 
   /** A logout has begun, and a new page will follow. */

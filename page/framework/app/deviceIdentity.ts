@@ -1,4 +1,4 @@
-import { StorageService } from '../session/storageService';
+import { safeSessionStorage } from '../session/safeStorage';
 
 type Rule = [pattern: RegExp, name: string];
 
@@ -49,7 +49,7 @@ export function generateUUID(): string {
 
 /** Each window is a device of its own. */
 export function getDeviceIdFromStorage(): string {
-  const deviceId = StorageService.shared.getItem('deviceId') || generateUUID();
-  StorageService.shared.setItem('deviceId', deviceId);
+  const deviceId = safeSessionStorage.getItem('deviceId') || generateUUID();
+  safeSessionStorage.setItem('deviceId', deviceId);
   return deviceId;
 }

@@ -7,10 +7,10 @@ import {
 } from '../desktop/desktopBridge';
 import { replaceWithShellDocument, runLogoutCleanup } from '../desktop/shellDocument';
 import type { APIClient } from '../rest/apiClient';
-import { clearAuthStorage, markOidcPostLogoutCleanup } from '../session/authStorage';
 import type { LoginInfo } from '../session/loginInfo';
 import { performOidcUserInitiatedLogout } from '../session/oidcLogout';
-import { setSessionSid } from '../session/sessionScope';
+import { erasePrivateValues, eraseSessionValues } from '../session/ownership';
+import { forgetStoredSessions } from '../session/sessionScope';
 import type { Bus } from './bus';
 
 interface Collaborators {
@@ -42,11 +42,9 @@ export class Logout {
 
   /** The page stays. All is done before this returns, because the start-up goes on without waiting. */
   async local(): Promise<void> {
-    const { loginInfo, bus, isPC, forgetUser } = this.#with;
+    const { loginInfo, bus, forgetUser } = this.#with;
     loginInfo.logout();
-    clearAuthStorage();
-    // The shell reloads a window under the id of its first address, so the next login must be saved under that one.
-    if (!isPC() && !isDesktopPowered()) setSessionSid('');
+    eraseSessionValues();
     forgetUser();
     bus.emit('vz:auth-state-changed');
   }
@@ -66,8 +64,12 @@ export class Logout {
   async userInitiated(): Promise<void> {
     if (this.#leaving) return;
     this.#leaving = true;
-    const { loginInfo, apiClient } = this.#with;
+    const { loginInfo, apiClient, isPC } = this.#with;
+    const { uid } = loginInfo;
     await this.#tellListeners('vz:signing-out');
+    erasePrivateValues(uid);
+    // A new tab would take over any login of this user. The program's windows find only their own.
+    if (!isPC()) forgetStoredSessions((session) => session.uid === uid);
     await performOidcUserInitiatedLogout({
       loginProvider: loginInfo.loginProvider,
       token: loginInfo.token,
@@ -78,7 +80,6 @@ export class Logout {
       clearDesktopAuthSession: () => this.clearDesktopAuthSession(),
       reloadShell: replaceWithShellDocument,
       navigateExternal: (url) => location.assign(url),
-      markPostLogoutCleanup: markOidcPostLogoutCleanup,
       fallbackLogout: () => this.#clearAndLeave(),
     });
   }

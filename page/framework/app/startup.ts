@@ -11,7 +11,6 @@ import type { EndpointCommon } from '../registry/endpointCommon';
 import type { APIClient } from '../rest/apiClient';
 import { apiPath } from '../rest/apiPath';
 import { ApiFailure } from '../rest/normalizeApiError';
-import { consumeOidcPostLogoutCleanup } from '../session/authStorage';
 import {
   clearDeviceFlagMigration,
   getExpectedImDeviceFlag,
@@ -73,7 +72,6 @@ export class Startup {
     const { loginInfo, config, remoteConfig, endpoints } = this.#services;
     const im = currentImRuntime();
 
-    if (consumeOidcPostLogoutCleanup()) void app.clearLocalLoginState();
     if (loadLoginInfo) loginInfo.load();
 
     app.isPC = isPC ?? (app.isPC || isDesktopPowered());

@@ -1,4 +1,4 @@
-import { StorageService } from '../session/storageService';
+import { safeSessionStorage } from '../session/safeStorage';
 
 export const ThemeMode = { light: 0, dark: 1 } as const;
 export type ThemeMode = (typeof ThemeMode)[keyof typeof ThemeMode];
@@ -6,7 +6,7 @@ export type ThemeMode = (typeof ThemeMode)[keyof typeof ThemeMode];
 const THEME_KEY = 'theme-mode';
 
 export function storedThemeMode(): ThemeMode {
-  const stored = StorageService.shared.getItem(THEME_KEY);
+  const stored = safeSessionStorage.getItem(THEME_KEY);
   return stored === '1' || stored === 'dark' ? ThemeMode.dark : ThemeMode.light;
 }
 
@@ -36,7 +36,7 @@ export class VZConfig {
     if (mode === ThemeMode.dark) body?.setAttribute('theme-mode', 'dark');
     else body?.removeAttribute('theme-mode');
     body?.setAttribute('data-theme', mode === ThemeMode.dark ? 'dark' : 'light');
-    StorageService.shared.setItem(THEME_KEY, String(mode));
+    safeSessionStorage.setItem(THEME_KEY, String(mode));
     this.#onThemeChange();
   }
 }

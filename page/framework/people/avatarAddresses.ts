@@ -3,7 +3,7 @@ import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef, owningGroupOf
 import type { ChannelInfo } from '@/imClient/records';
 import type { Bus } from '../app/bus';
 import { apiPath, isPathSegment } from '../rest/apiPath';
-import { StorageService } from '../session/storageService';
+import { safeSessionStorage } from '../session/safeStorage';
 
 export const DISBANDED_GROUP_AVATAR = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" width="80" height="80" viewBox="0 0 80 80">' +
@@ -53,7 +53,7 @@ export class AvatarAddresses {
 
   tag(channel?: ChannelRef): string {
     const key = tagKey(channel);
-    return this.#tags.get(key) ?? this.#keepTag(key, StorageService.shared.getItem(key) || String(Date.now()));
+    return this.#tags.get(key) ?? this.#keepTag(key, safeSessionStorage.getItem(key) || String(Date.now()));
   }
 
   renewTag(channel?: ChannelRef): void {
@@ -65,7 +65,7 @@ export class AvatarAddresses {
 
   #keepTag(key: string, tag: string): string {
     this.#tags.set(key, tag);
-    StorageService.shared.setItem(key, tag);
+    safeSessionStorage.setItem(key, tag);
     return tag;
   }
 

@@ -3,6 +3,7 @@ import { EndpointCategory } from '../registry/endpointKeys';
 import type { EndpointManager } from '../registry/endpointManager';
 import type { APIClient } from '../rest/apiClient';
 import type { LoginInfo } from '../session/loginInfo';
+import { safeSessionStorage } from '../session/safeStorage';
 
 export const FriendApplyState = { apply: 0, accepted: 1 } as const;
 export type FriendApplyState = (typeof FriendApplyState)[keyof typeof FriendApplyState];
@@ -40,7 +41,7 @@ export class FriendApplies {
   /** Newest first. */
   list(): FriendApply[] {
     try {
-      const stored: unknown[] = JSON.parse(this.#with.loginInfo.getStorageItem(this.key) || '[]');
+      const stored: unknown[] = JSON.parse(safeSessionStorage.getItem(this.key) || '[]');
       return stored
         .filter(isJsonObject)
         .map(toFriendApply)
@@ -65,12 +66,12 @@ export class FriendApplies {
 
   async markAllRead(): Promise<void> {
     const { loginInfo, apiClient } = this.#with;
-    if (loginInfo.isLogined()) loginInfo.setStorageItem(`${loginInfo.uid}-friend-applys-unread-count`, '0');
+    if (loginInfo.isLogined()) safeSessionStorage.setItem(`${loginInfo.uid}-friend-applys-unread-count`, '0');
     await apiClient.delete('/user/reddot/friendApply');
   }
 
   #store(requests: FriendApply[]): void {
-    this.#with.loginInfo.setStorageItem(this.key, JSON.stringify(requests));
+    safeSessionStorage.setItem(this.key, JSON.stringify(requests));
   }
 }
 

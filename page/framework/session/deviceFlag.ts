@@ -1,6 +1,6 @@
 // A token is issued for one kind of device. A desktop client that holds another kind's must sign in again, once.
 import { DeviceFlag } from '@/imClient/frames';
-import { StorageService } from './storageService';
+import { safeLocalStorage } from './safeStorage';
 
 export const IM_DEVICE_FLAG_WEB = DeviceFlag.browser;
 export const IM_DEVICE_FLAG_PC = DeviceFlag.desktop;
@@ -17,13 +17,13 @@ export function hasImDeviceFlagMismatch(loggedIn: boolean, stored: number | unde
 
 /** The marker outlives a reload, so that an interrupted re-login is recognised. */
 export function markDeviceFlagMigration(sid: string): void {
-  if (sid) StorageService.shared.setPersistentItem(markerKey(sid), '1');
+  if (sid) safeLocalStorage.setItem(markerKey(sid), '1');
 }
 
 export function hasDeviceFlagMigration(sid: string): boolean {
-  return sid !== '' && StorageService.shared.getPersistentItem(markerKey(sid)) === '1';
+  return sid !== '' && safeLocalStorage.getItem(markerKey(sid)) === '1';
 }
 
 export function clearDeviceFlagMigration(sid: string): void {
-  if (sid) StorageService.shared.removePersistentItem(markerKey(sid));
+  if (sid) safeLocalStorage.removeItem(markerKey(sid));
 }

@@ -1,8 +1,12 @@
-import { clearAuthStorage, consumeOidcPostLogoutCleanup } from './authStorage';
-import { getSessionSid, markSessionSidActive } from './sessionScope';
-import { StorageService } from './storageService';
+import { WINDOW_USER_KEY } from './ownership';
+import { safeLocalStorage, safeSessionStorage } from './safeStorage';
+import { forgetStoredSessions, getSessionSid, markSessionSidActive, SHARED_FIELDS } from './sessionScope';
 
-/** The window's login session. */
+/**
+ * The window's login session. Each window that uses a login has a copy of its own, which lasts as long as the window.
+ * Another lies in local storage for new windows to find: only a sign-in puts its token there, so a login that has ended
+ * anywhere can't come back.
+ */
 export class LoginInfo {
   appID = '';
   shortNo = '';
@@ -54,11 +58,8 @@ export class LoginInfo {
   }
 
   load(): void {
-    if (consumeOidcPostLogoutCleanup()) {
-      this.logout();
-      clearAuthStorage();
-    }
-    const read = (name: string) => this.getStorageItemForSID(name) ?? '';
+    const sid = this.getSID();
+    const read = (name: string) => safeSessionStorage.getItem(name + sid) ?? safeLocalStorage.getItem(name + sid) ?? '';
     this.uid = read('uid');
     this.shortNo = read('short_no');
     this.token = read('token');
@@ -73,18 +74,29 @@ export class LoginInfo {
     this.realName = read('real_name') || undefined;
     const verifiedAt = toNumber(read('realname_verified_at')) ?? 0;
     this.realnameVerifiedAt = verifiedAt > 0 ? verifiedAt : undefined;
+    if (this.#token) this.#keepOwnCopy();
   }
 
+  /** Stores a change. New windows see it for as long as they find the login. */
   save(): void {
-    markSessionSidActive(this.getSID());
-    for (const [name, value] of Object.entries(this.#storedForm())) {
-      if (value === undefined) this.removeStorageItemForSID(name);
-      else this.setStorageItemForSID(name, value);
-    }
+    this.#keepOwnCopy();
+    const sid = this.getSID();
+    if (!this.#token || safeLocalStorage.getItem(`token${sid}`) !== this.#token) return;
+    const values = this.#storedForm();
+    for (const name of SHARED_FIELDS) safeLocalStorage.setItem(name + sid, values[name] ?? '');
+    markSessionSidActive(sid);
   }
 
-  /** Forgets this window's session. The application's logout does the rest. */
+  /** Stores a new login, which new windows find from now on. */
+  saveSignIn(): void {
+    safeLocalStorage.setItem(`token${this.getSID()}`, this.#token ?? '');
+    this.save();
+  }
+
+  /** Ends this window's session. The application's logout does the rest. */
   logout(): void {
+    const ended = this.#token;
+    forgetStoredSessions(({ token }) => token === ended);
     this.token = undefined;
     this.uid = '';
     this.appID = '';
@@ -98,35 +110,21 @@ export class LoginInfo {
     this.realnameVerified = undefined;
     this.realName = undefined;
     this.realnameVerifiedAt = undefined;
-    for (const name of Object.keys(this.#storedForm())) this.removeStorageItemForSID(name);
+    const sid = this.getSID();
+    for (const name of Object.keys(this.#storedForm())) safeSessionStorage.removeItem(name + sid);
   }
 
   getSID(): string {
     return getSessionSid();
   }
 
-  setStorageItemForSID(name: string, value: string): void {
-    this.setStorageItem(name + this.getSID(), value);
-  }
-
-  getStorageItemForSID(name: string): string | null {
-    return this.getStorageItem(name + this.getSID());
-  }
-
-  removeStorageItemForSID(name: string): void {
-    this.removeStorageItem(name + this.getSID());
-  }
-
-  setStorageItem(key: string, value: string): void {
-    StorageService.shared.setItem(key, value);
-  }
-
-  getStorageItem(key: string): string | null {
-    return StorageService.shared.getItem(key);
-  }
-
-  removeStorageItem(key: string): void {
-    StorageService.shared.removeItem(key);
+  #keepOwnCopy(): void {
+    const sid = this.getSID();
+    for (const [name, value] of Object.entries(this.#storedForm())) {
+      if (value === undefined) safeSessionStorage.removeItem(name + sid);
+      else safeSessionStorage.setItem(name + sid, value);
+    }
+    safeSessionStorage.setItem(WINDOW_USER_KEY, this.uid);
   }
 
   /** Every key of the session; one without a value is not stored. */

@@ -24,7 +24,6 @@ export interface OidcLogout {
   clearDesktopAuthSession(): Promise<void>;
   reloadShell(): void;
   navigateExternal(url: string): void;
-  markPostLogoutCleanup(): void;
   fallbackLogout(): Promise<void>;
 }
 
@@ -54,7 +53,6 @@ export async function performOidcUserInitiatedLogout(logout: OidcLogout): Promis
 
     await logout.clearLocalLoginState();
     if (!inShell) {
-      logout.markPostLogoutCleanup();
       logout.navigateExternal(url);
       return { kind: 'web-redirect', url };
     }

@@ -42,8 +42,8 @@ export function readStoredJson(storage: SafeStorage, key: string): unknown {
   }
 }
 
-/** Shared by all windows. */
+/** Shared by all windows and users of the computer. `ownership.ts` says what may lie here, and under which key. */
 export const safeLocalStorage = createSafeStorage(() => localStorage);
 
-/** This window's own; it survives a reload. */
+/** This window's own; it survives a reload. What lies here goes with the session, but for what `ownership.ts` names. */
 export const safeSessionStorage = createSafeStorage(() => sessionStorage);

@@ -2,8 +2,8 @@ import { afterEach, describe, expect, it } from 'vitest';
 import { reloadApp, resetApp } from '../testing/testApp';
 import { LoginInfo } from './loginInfo';
 import { safeEndSessionUrl } from './oidcLogout';
+import { eraseSessionValues } from './ownership';
 import { getSessionSid } from './sessionScope';
-import { StorageService } from './storageService';
 
 afterEach(() => resetApp());
 
@@ -29,32 +29,68 @@ describe('a new tab', () => {
   });
 });
 
-it('a saved session loads whole in its window, and without the real name in another', () => {
-  reloadApp('http://localhost:3000/?sid=abc123');
-  const shared = { uid: 'u1', token: 't', name: 'ann', shortNo: '7', isWork: true, sex: 1, deviceFlag: 2 };
-  const realName = { realnameVerified: true, realName: 'Ann Lee', realnameVerifiedAt: 1700 };
-  Object.assign(new LoginInfo(), shared, realName).save();
+describe('a login', () => {
+  const ann = { uid: 'u1', token: 't', name: 'ann', shortNo: '7', isWork: true, sex: 1, deviceFlag: 2 };
 
-  const loaded = new LoginInfo();
-  loaded.load();
-  expect(loaded).toMatchObject({ ...shared, ...realName });
-  expect(loaded.selfDisplayName()).toBe('Ann Lee');
+  function signIn(): LoginInfo {
+    reloadApp('http://localhost:3000/?sid=abc123');
+    const realName = { realnameVerified: true, realName: 'Ann Lee', realnameVerifiedAt: 1700 };
+    const login = Object.assign(new LoginInfo(), ann, realName);
+    login.saveSignIn();
+    return login;
+  }
 
-  const revision = loaded.sessionRevision;
-  sessionStorage.clear();
-  loaded.load();
-  expect(loaded).toMatchObject({ ...shared, realnameVerified: undefined, sessionRevision: revision });
-  expect(loaded.selfDisplayName()).toBe('ann');
+  function load(): LoginInfo {
+    const login = new LoginInfo();
+    login.load();
+    return login;
+  }
 
-  loaded.logout();
-  expect(loaded.sessionRevision).toBeGreaterThan(revision);
-  expect(Object.keys(localStorage)).toEqual(['zuno.session.last_sid']);
+  /** Another window has an empty session storage. */
+  function openWindow(): LoginInfo {
+    sessionStorage.clear();
+    return load();
+  }
+
+  it('loads whole in its window, and without the real name in another', () => {
+    signIn();
+    expect(load()).toMatchObject({ ...ann, realnameVerified: true, realName: 'Ann Lee', realnameVerifiedAt: 1700 });
+    const elsewhere = openWindow();
+    expect(elsewhere).toMatchObject({ ...ann, realnameVerified: undefined });
+    expect(elsewhere.selfDisplayName()).toBe('ann');
+  });
+
+  it('that has ended lives on in open windows only, whatever they store', () => {
+    const first = signIn();
+    const second = openWindow();
+    second.name = 'Ann';
+    second.save();
+    expect(localStorage.getItem('nameabc123')).toBe('Ann');
+
+    const { ...ofSecond } = sessionStorage;
+    first.logout();
+    expect(Object.keys(localStorage)).toEqual(['zuno.session.last_sid']);
+    Object.assign(sessionStorage, ofSecond);
+    const reloaded = load();
+    reloaded.save();
+    expect([reloaded.name, openWindow().isLogined()]).toEqual(['Ann', false]);
+  });
+
+  it('that replaces another under the same id is left alone by its windows', () => {
+    const first = signIn();
+    Object.assign(new LoginInfo(), { uid: 'u2', token: 't2' }).saveSignIn();
+    first.save();
+    first.logout();
+    expect(openWindow().uid).toBe('u2');
+  });
 });
 
-it("a window's own empty value hides the shared one", () => {
-  localStorage.setItem('tokenabc123', 'theirs');
-  sessionStorage.setItem('tokenabc123', '');
-  expect(StorageService.shared.getItem('tokenabc123')).toBe('');
+it('what a window stores goes with the session, but for its own and what waits for the user', () => {
+  const stays = ['deviceId', 'theme-mode', 'zuno.draft:ann/s/g:2', 'zuno:last-space:ann'];
+  for (const key of [...stays, 'pendingInviteCode', 'pendingToast:error', 'anything new'])
+    sessionStorage.setItem(key, 'x');
+  eraseSessionValues();
+  expect(Object.keys(sessionStorage).filter((key) => !key.startsWith('zuno.session.'))).toEqual(stays);
 });
 
 it.each([

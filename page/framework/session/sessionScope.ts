@@ -1,9 +1,22 @@
 // Each window has a login session of its own. Its fields are stored under their name followed by the session id.
+import { SID_KEY } from './ownership';
 import { type SafeStorage, safeLocalStorage, safeSessionStorage } from './safeStorage';
 
-export const SID_KEY = 'zuno.session.sid';
 const LAST_SID_KEY = 'zuno.session.last_sid';
 const TOKEN_PREFIX = 'token';
+
+/** What new windows find of a login, beside its token. */
+export const SHARED_FIELDS = [
+  'uid',
+  'short_no',
+  'app_id',
+  'name',
+  'role',
+  'is_work',
+  'sex',
+  'login_provider',
+  'device_flag',
+];
 
 /** Stands in for session storage where that is blocked. */
 let sidInMemory = '';
@@ -30,6 +43,11 @@ export function ensureSessionSid(): string {
   );
 }
 
+/** For a login that other tabs know nothing of. They may share the present id, and go on as whoever they are. */
+export function renewSessionSid(): void {
+  setSessionSid(randomSid());
+}
+
 /** An empty id lets the next `getSessionSid` choose again. */
 export function setSessionSid(sid: string): string {
   sidInMemory = sid;
@@ -50,6 +68,13 @@ export function listStoredSessions(storage: SafeStorage): StoredSession[] {
     const token = storage.getItem(key);
     return sid && token ? [{ sid, token, uid: storage.getItem(`uid${sid}`) ?? '' }] : [];
   });
+}
+
+/** No new window finds them any more. Those that are open go on with copies of their own. */
+export function forgetStoredSessions(isMeant: (session: StoredSession) => boolean): void {
+  for (const { sid } of listStoredSessions(safeLocalStorage).filter(isMeant)) {
+    for (const name of [TOKEN_PREFIX, ...SHARED_FIELDS]) safeLocalStorage.removeItem(name + sid);
+  }
 }
 
 /** A new window takes over a stored session only when there is no doubt whose it is. */

@@ -94,6 +94,6 @@ export function signInApp(session: TestSession): void {
   loginInfo.name = session.name ?? '';
   loginInfo.deviceFlag = session.deviceFlag ?? IM_DEVICE_FLAG_WEB;
   loginInfo.loginProvider = session.loginProvider ?? 'local';
-  loginInfo.save();
+  loginInfo.saveSignIn();
   if (session.spaceId) ZERuv.shared.currentSpaceId = session.spaceId;
 }

@@ -99,7 +99,7 @@ describe('once linked', () => {
   });
 
   it('leaves a waiting invitation to the on-login listeners', async () => {
-    localStorage.setItem('pendingInviteCode', 'acme-open');
+    sessionStorage.setItem('pendingInviteCode', 'acme-open');
     const navigations = recordNavigations();
     ZERuv.endpoints.addOnLogin(() => navigations.push('on login'));
     await linkByPassword((await open()).vm);

@@ -1,6 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
-import { isShellDocument, replaceWithShellDocument } from '@/framework/desktop/shellDocument';
+import { getShellDocumentUrl, isShellDocument } from '@/framework/desktop/shellDocument';
 import { loadPage } from '@/framework/navigation/loadPage';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { callListeners } from '../enterClient';
@@ -85,7 +85,8 @@ export class BindVM extends ProviderListener {
   backToLogin(): void {
     // With the record still there, the login page would wait for a sign-on that has ended.
     this.#forgetLink();
-    leaveFor('/login');
+    const invite = getPendingInviteCode();
+    leaveFor('/login', invite && `?${new URLSearchParams({ invite, action: 'login' })}`);
   }
 
   async #loadInfo(link: BindLink): Promise<void> {
@@ -176,7 +177,6 @@ export class BindVM extends ProviderListener {
 }
 
 /** The shell has one document, which finds its own way once it is loaded again. */
-function leaveFor(path: string): void {
-  if (isShellDocument()) replaceWithShellDocument();
-  else loadPage(path, 'replace');
+function leaveFor(path: string, query = ''): void {
+  loadPage(isShellDocument() ? getShellDocumentUrl(query) : path + query, 'replace');
 }

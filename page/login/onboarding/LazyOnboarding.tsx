@@ -1,8 +1,7 @@
 import { type ComponentType, startTransition, useEffect, useEffectEvent, useState } from 'react';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
-import { toast } from '@/framework/controls/toast';
 import { holdFetchingAhead, lateCode } from '@/framework/late/lateCode';
-import { t } from '@/framework/text/i18n';
 import type { OnboardingProps } from './Onboarding';
 import './LazyOnboarding.css';
 
@@ -26,22 +25,23 @@ export function LazyOnboarding({ load = onboarding.load, ...props }: LazyOnboard
   useFocusReturn();
   useEffect(holdFetchingAhead, []);
 
-  const giveUp = useEffectEvent((reason: unknown) => {
+  const giveUp = useEffectEvent((reason: unknown, complain: Complain) => {
     console.warn('[onboarding] not loaded:', reason);
     // A first run is not marked as seen yet, and simply comes at the next start.
-    if (props.forceVisible) toast.error(t('app.onboarding.loadFailed'));
+    if (props.forceVisible) complain();
     props.onDismiss();
   });
 
   useEffect(() => {
     let mounted = true;
-    const timer = setTimeout(() => giveUp('the download took too long'), DOWNLOAD_LIMIT_MS);
+    const complain = beginDeed('app.onboarding.loadFailed');
+    const timer = setTimeout(() => giveUp('the download took too long', complain), DOWNLOAD_LIMIT_MS);
     load()
       .finally(() => clearTimeout(timer))
       .then(
         // As a transition it is drawn in slices, between the main window's own start-up work.
         (module) => mounted && startTransition(() => setLoaded(module)),
-        (error) => mounted && giveUp(error),
+        (error) => mounted && giveUp(error, complain),
       );
     return () => {
       mounted = false;

@@ -1,6 +1,5 @@
-import { Complaint } from '@/framework/controls/complaint';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
-import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { forgetMySpaces } from '@/im/spaces/mySpaces';
 import { SpaceJoinMode } from '@/im/spaces/spaceRecords';
@@ -34,7 +33,6 @@ export class SpaceCreateVM extends RequestVM {
 
   readonly #host: () => SpaceCreateHost;
   readonly #spaces: SpaceService;
-  readonly #complaint = new Complaint();
 
   constructor(host: () => SpaceCreateHost, spaces = SpaceService.shared) {
     super();
@@ -48,22 +46,18 @@ export class SpaceCreateVM extends RequestVM {
   }
 
   async create(): Promise<void> {
-    if (!this.form.name.trim()) {
-      this.#complaint.show(t('base.spaceCreate.nameRequired'), 'warning');
-      return;
-    }
-    this.#complaint.withdraw();
+    const complain = beginDeed('base.spaceCreate.failed');
+    if (!this.form.name.trim()) return complain(t('base.spaceCreate.nameRequired'), { tone: 'warning' });
     await this.submit(
       () => this.#requestSpace(this.form),
       (created) => this.#afterCreation(created),
-      (failure) => this.#complaint.show(extractErrorMsg(failure) || t('base.spaceCreate.failed')),
+      complain,
     );
   }
 
   /** A creation cannot be called back, so the dialog stays until it knows the outcome. */
   close(): void {
     if (this.busy) return;
-    this.#complaint.withdraw();
     this.inviteUrl = '';
     this.edit(EMPTY_FORM);
     this.#host().onClose();
@@ -84,6 +78,6 @@ export class SpaceCreateVM extends RequestVM {
     this.#host().onSuccess(spaceId);
     if (inviteUrl) return;
     this.close();
-    toast.error(t('base.spaceSettings.inviteGenerateFailed'));
+    beginDeed('base.spaceSettings.inviteGenerateFailed')();
   }
 }

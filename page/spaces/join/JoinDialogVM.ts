@@ -1,5 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { Complaint } from '@/framework/controls/complaint';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import { joinOutcomeOf, type SpaceInviteInfo } from '@/im/spaces/spaceRecords';
@@ -7,7 +7,7 @@ import { SpaceService } from '@/im/spaces/spaceService';
 import { failureMessage, isFullSpace, needsSpaceFirst } from '../inviteRules';
 import { type JoinResult, joinByInvite } from '../joinByInvite';
 import { RequestVM } from '../RequestVM';
-import { readInviteCode } from './readInviteCode';
+import { JOIN_FAILED, takeInviteCode } from './readInviteCode';
 
 export interface JoinDialogHost {
   /** Gets the id of the joined space. Switching to it is the host's job. */
@@ -23,7 +23,6 @@ export class JoinDialogVM extends RequestVM {
   inviteInfo: SpaceInviteInfo | undefined;
 
   readonly #host: () => JoinDialogHost;
-  readonly #complaint = new Complaint();
 
   constructor(host: () => JoinDialogHost) {
     super();
@@ -45,34 +44,31 @@ export class JoinDialogVM extends RequestVM {
   }
 
   async verify(): Promise<void> {
-    const read = readInviteCode(this.code);
-    if ('problem' in read) {
-      const tone = read.problem === 'required' ? 'warning' : 'error';
-      this.#complaint.show(t(`base.joinSpace.validation.${read.problem}`), tone);
-      return;
-    }
-    this.#complaint.withdraw();
+    const complain = beginDeed(JOIN_FAILED);
+    const code = takeInviteCode(this.code, complain);
+    if (!code) return;
     await this.submit(
-      () => SpaceService.shared.getInviteInfo(read.code),
-      (info) => this.#afterVerify({ ...info, invite_code: read.code }),
-      (failure) => this.#complaint.show(verifyFailureText(failure)),
+      () => SpaceService.shared.getInviteInfo(code),
+      (info) => this.#afterVerify({ ...info, invite_code: code }),
+      (failure) => complain(verifyFailureText(failure)),
     );
   }
 
   async join(): Promise<void> {
     const info = this.inviteInfo;
     if (!info) return;
-    this.#complaint.withdraw();
+    const complain = beginDeed(JOIN_FAILED);
     await this.submit(
       () => joinByInvite(info.invite_code, info),
       (result) => this.#afterJoin(result, info),
-      (failure) => this.#complaint.show(joinFailureText(failure)),
+      (failure) => complain(joinFailureText(failure)),
     );
   }
 
   back(): void {
     if (this.joinLoading) return;
-    this.#complaint.withdraw();
+    // The user starts over.
+    beginDeed(JOIN_FAILED);
     this.step = 'input';
     this.notifyListener();
   }
@@ -83,7 +79,7 @@ export class JoinDialogVM extends RequestVM {
 
   #afterVerify(info: SpaceInviteInfo): void {
     if (joinOutcomeOf(info) === 'needsSpace') {
-      this.#complaint.show(t('app.invite.needSpace.title'));
+      this.#tellNeedOfSpace();
       return;
     }
     this.inviteInfo = info;
@@ -108,13 +104,16 @@ export class JoinDialogVM extends RequestVM {
         ZERuv.endpoints.onJoinApproval(result.status, info.invite_code);
         break;
       case 'needsSpace':
-        this.#complaint.show(t('app.invite.needSpace.title'));
+        this.#tellNeedOfSpace();
     }
+  }
+
+  #tellNeedOfSpace(): void {
+    beginDeed(JOIN_FAILED)(t('app.invite.needSpace.title'));
   }
 
   #end(joinedSpaceId?: string): void {
     this.abandon();
-    this.#complaint.withdraw();
     this.step = 'input';
     this.inviteInfo = undefined;
     this.setCode('');

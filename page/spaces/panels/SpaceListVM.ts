@@ -1,5 +1,4 @@
-import { toast } from '@/framework/controls/toast';
-import { t } from '@/framework/text/i18n';
+import { beginDeed } from '@/framework/controls/deed';
 import type { SpaceRecord } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
 import { RequestVM } from '../RequestVM';
@@ -54,6 +53,7 @@ export class SpaceListVM extends RequestVM {
   async invite({ space_id, name }: SpaceRecord): Promise<void> {
     if (this.inviteLoading) return;
     this.inviteLoading = space_id;
+    const complain = beginDeed('base.spaceList.createInviteFailed');
     this.notifyListener();
     await this.settle(
       this.#service.createInvite(space_id),
@@ -63,7 +63,7 @@ export class SpaceListVM extends RequestVM {
       },
       () => {
         this.inviteLoading = '';
-        toast.error(t('base.spaceList.createInviteFailed'));
+        complain();
       },
     );
   }

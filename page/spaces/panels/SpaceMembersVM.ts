@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { type ConfirmHandle, vzConfirm } from '@/framework/controls/vzConfirm';
 import { type TextKey, t } from '@/framework/text/i18n';
@@ -73,9 +74,10 @@ export class SpaceMembersVM extends ProviderListener {
   }
 
   async handleInvite(): Promise<void> {
+    const complain = beginDeed('base.spaceMembers.inviteFailed');
     const invite = await this.#service.createInvite(this.#host().space.space_id).catch(() => undefined);
     if (invite) await copyInvite(invite.invite_url, 'base.spaceMembers.inviteCopied');
-    else toast.error(t('base.spaceMembers.inviteFailed'));
+    else complain();
   }
 
   handleClose(): void {
@@ -155,14 +157,18 @@ export class SpaceMembersVM extends ProviderListener {
     this.changing = true;
     this.notifyListener();
 
-    const members = await change
-      .send(this.#host().space.space_id)
-      .then(() => (isCurrent() ? this.#freshRoster() : undefined))
-      .catch(() => undefined);
+    const complain = beginDeed(change.failedText);
+    const isSent = await change.send(this.#host().space.space_id).then(
+      () => true,
+      () => false,
+    );
+    // After a failure too: somebody else may have changed the member meanwhile.
+    const members = isCurrent() ? await this.#freshRoster().catch(() => undefined) : undefined;
     if (!isCurrent()) return;
 
-    if (members && change.tookEffect(members.find((member) => member.uid === uid))) toast.success(t(change.doneText));
-    else toast.error(t(change.failedText));
+    if (isSent && members && change.tookEffect(members.find((member) => member.uid === uid)))
+      toast.success(t(change.doneText));
+    else complain();
     this.members = members ?? this.members;
     this.changing = false;
     this.notifyListener();

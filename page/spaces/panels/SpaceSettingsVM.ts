@@ -1,5 +1,5 @@
 import type { ConfirmOptions } from '@/framework/controls/ConfirmDialog';
-import { Complaint } from '@/framework/controls/complaint';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { type ConfirmHandle, vzConfirm } from '@/framework/controls/vzConfirm';
 import { cutText } from '@/framework/format/cutText';
@@ -29,7 +29,6 @@ export class SpaceSettingsVM extends ProviderListener {
   readonly #spaceId: string;
   readonly #host: () => SpaceSettingsHost;
   readonly #service: SpaceService;
-  readonly #complaint = new Complaint();
   #confirmation: ConfirmHandle | undefined;
 
   constructor(host: () => SpaceSettingsHost, service = SpaceService.shared) {
@@ -64,10 +63,8 @@ export class SpaceSettingsVM extends ProviderListener {
   async handleSave(): Promise<void> {
     if (this.saving) return;
     const fields = { name: this.name.trim(), description: this.description.trim() };
-    if (!fields.name) {
-      this.#complaint.show(t('base.spaceSettings.validation.nameRequired'), 'warning');
-      return;
-    }
+    const complain = beginDeed('base.spaceSettings.saveFailed');
+    if (!fields.name) return complain(t('base.spaceSettings.validation.nameRequired'), { tone: 'warning' });
     this.saving = true;
     this.notifyListener();
     const saving = this.#service.updateSpace(this.#spaceId, fields);
@@ -78,13 +75,13 @@ export class SpaceSettingsVM extends ProviderListener {
 
   async handleInvite(): Promise<void> {
     if (this.inviteLoading) return;
-    this.#complaint.withdraw();
+    const complain = beginDeed('base.spaceSettings.inviteGenerateFailed');
     this.inviteLoading = true;
     this.notifyListener();
     try {
       this.inviteCode = (await this.#service.createInvite(this.#spaceId)).invite_code;
     } catch {
-      this.#complaint.show(t('base.spaceSettings.inviteGenerateFailed'));
+      complain();
     }
     this.inviteLoading = false;
     this.notifyListener();
@@ -118,11 +115,11 @@ export class SpaceSettingsVM extends ProviderListener {
 
   /** Tells the user how a change of the space went, and the host that it happened. */
   async #report(change: Promise<unknown>, doneText: TextKey, failedText: TextKey): Promise<boolean> {
-    this.#complaint.withdraw();
+    const complain = beginDeed(failedText);
     try {
       await change;
     } catch {
-      this.#complaint.show(t(failedText));
+      complain();
       return false;
     }
     toast.success(t(doneText));

@@ -1,5 +1,6 @@
 import { LetterAvatar } from '@/framework/controls/LetterAvatar';
 import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
+import { Picture } from '@/framework/pictures/Picture';
 
 const SIZES = { switcher: 32, md: 40, lg: 56 } as const;
 
@@ -20,11 +21,12 @@ export function SpaceAvatar({ name, logo, size = 'md' }: SpaceAvatarProps) {
 
   if (logo && logo !== brokenLogo) {
     return (
-      <img
+      <Picture
         className="vz-avatar"
         style={{ width: pixels, height: pixels }}
         src={logo}
         alt={name}
+        vectors
         draggable={false}
         onError={() => setBrokenLogo(logo)}
       />
