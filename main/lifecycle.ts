@@ -58,23 +58,23 @@ export class Lifecycle {
   };
 
   readonly askAndQuit = async (): Promise<void> => {
-    if (await this.#acceptsLoss()) this.forceQuitApp();
+    if (await this.acceptsLoss()) this.forceQuitApp();
   };
 
   readonly quitFromMenu = async (): Promise<void> => {
-    if (!(await this.#acceptsLoss())) return;
+    if (!(await this.acceptsLoss())) return;
     this.#forceQuit = true;
     this.#mainWindow = undefined;
     setTimeout(() => this.#platform.app.exit(0), APP_EXIT_DELAY_MS);
   };
 
   /** One question at a time: whoever asks to quit again gets the same answer. */
-  #acceptsLoss(): Promise<boolean> {
+  readonly acceptsLoss = (): Promise<boolean> => {
     this.#lossAccepted ??= this.#askAboutLoss().finally(() => {
       this.#lossAccepted = undefined;
     });
     return this.#lossAccepted;
-  }
+  };
 
   /** A quit leaves the pages no time to ask about what they would lose. */
   async #askAboutLoss(): Promise<boolean> {

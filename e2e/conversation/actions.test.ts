@@ -61,6 +61,24 @@ test('replying mentions the sender, and a recalled message comes back with its m
   expect(await field(sam).innerText()).toBe('@Tess Vale I do');
 });
 
+test('an answer to a message that was recalled meanwhile says so', async ({ newProfile, service }) => {
+  const { message_id } = await sayInShowcase(service, 'tess', 'forget it');
+  const sam = await start(await newProfile({ user: 'sam' }));
+  await open(sam, 'Showcase');
+  await chooseInMenu(message(sam, 'forget it'), 'Reply');
+  await replyBar(sam).getByText('forget it').waitFor();
+  const recall = new URLSearchParams({
+    message_id: String(message_id),
+    channel_id: SHOWCASE.channel_id,
+    channel_type: '2',
+  });
+  await service.call(await service.signIn('tess'), 'POST', `message/revoke?${recall}`);
+  await log(sam).getByText('Tess Vale recalled a message').waitFor();
+  await sam.keyboard.type('I will');
+  await sam.keyboard.press('Enter');
+  await log(sam).getByRole('button', { name: 'Tess Vale [Recalled message]' }).waitFor();
+});
+
 test('ticked messages are deleted after a question, and stay ticked when that fails', async ({
   newProfile,
   service,

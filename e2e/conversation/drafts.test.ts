@@ -55,6 +55,26 @@ test('what is typed right before a reload of the desktop window is kept', async 
   await expect.poll(() => field(sam).innerText()).toBe('last words');
 });
 
+test('a program that is killed while somebody types loses a second at most', { timeout: 120_000 }, async ({
+  desktop,
+  service,
+}) => {
+  const sam = await startSignedIn(desktop, 'sam');
+  await sam.getByRole('tab', { name: /Recent/ }).click();
+  await open(sam, 'Showcase');
+  // A pause of the test machine must not help.
+  const { channel_id } = SHOWCASE;
+  await service.fault({ path: `conversations/${channel_id}/2/extra`, status: 503, times: 1000 });
+  const text = 'every word of this was typed in one go and without a pause, until at its very end the power failed';
+  await field(sam).pressSequentially(text, { delay: 100 });
+  await desktop.kill();
+
+  const again = await desktop.start();
+  await again.getByRole('tab', { name: /Recent/ }).click();
+  await open(again, 'Showcase');
+  await expect.poll(async () => (await field(again).innerText()).trim().length).toBeGreaterThan(text.length - 15);
+});
+
 test('the desktop program asks before it quits over an attached file', async ({ desktop }) => {
   const ann = await startSignedIn(desktop, 'ann');
   await ann.getByRole('tab', { name: /Recent/ }).click();
@@ -164,6 +184,54 @@ test.for(['attached', 'unfinished', 'unsent'])(
     await (await question).accept();
   },
 );
+
+test('a text for a person stands only in the space in which it was typed, and in no second window once sent', async ({
+  newProfile,
+  service,
+}) => {
+  await writeToAnn(service, 'chen', 'about the lab', SAMPLE_SPACES.blueLab);
+  await writeToAnn(service, 'chen', 'which paper?');
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await open(ann, '陈晨');
+  await field(ann).fill('the yellow one');
+  await open(ann, 'Bo Berg');
+  await row(ann, '陈晨').getByText('the yellow one').waitFor();
+  await expect.poll(() => storedDraft(service, 'chen/1')).toBe('the yellow one');
+
+  await chooseInSwitcher(ann, 'Blue Lab');
+  await row(ann, 'Design').waitFor({ state: 'detached' });
+  await row(ann, '陈晨').getByText('about the lab').waitFor();
+  await open(ann, '陈晨');
+  expect((await field(ann).innerText()).trim()).toBe('');
+  await field(ann).fill('for the lab');
+  await chooseInSwitcher(ann, 'Acme');
+  await open(ann, '陈晨');
+  await expect.poll(() => field(ann).innerText()).toBe('the yellow one');
+
+  const second = await start(await ann.context().newPage());
+  await open(second, '陈晨');
+  await expect.poll(() => field(second).innerText()).toBe('the yellow one');
+  await field(ann).press('Enter');
+  await expect.poll(async () => (await field(second).innerText()).trim()).toBe('');
+  await chooseInSwitcher(ann, 'Blue Lab');
+  await open(ann, '陈晨');
+  await expect.poll(() => field(ann).innerText()).toBe('for the lab');
+});
+
+test('a chat’s row follows what another window writes into its composer and takes out again', async ({
+  newProfile,
+  service,
+}) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  const second = await start(await ann.context().newPage());
+  // So the service can't announce it.
+  await service.fault({ path: 'conversations/bo/1/extra', status: 503, times: 1000 });
+  await open(ann, 'Bo Berg');
+  await field(ann).fill('on my way');
+  await row(second, 'Bo Berg').getByText('[Draft] on my way').waitFor();
+  await field(ann).fill('');
+  await row(second, 'Bo Berg').getByText('[Draft]').waitFor({ state: 'detached' });
+});
 
 test('a reply waits in its chat, and not in the chat with that person in another space', async ({
   newProfile,

@@ -24,7 +24,7 @@ test('no click elsewhere takes a typed mail away', async ({ newProfile, service 
   await list(ann, 'Drafts').getByText('4 messages').waitFor();
 });
 
-test('a typed mail holds a reload, but no logout, and outlives a session that expires', async ({
+test('a typed mail holds a reload and a sign-out, and outlives a session that expires', async ({
   newProfile,
   service,
 }) => {
@@ -48,6 +48,10 @@ test('a typed mail holds a reload, but no logout, and outlives a session that ex
   expect(await writing(ann, 'Message').inputValue()).toBe('Half a thought');
 
   await logOut(ann);
+  await shows(ann, 'A mail that is not sent');
+  await press(ann, 'Stay');
+  await press(ann, 'Log out');
+  await press(ann, 'Log out anyway');
   await loginForm(ann).waitFor();
   await signIn(ann, 'ann');
   await menu(ann, 'Mail').click();

@@ -17,8 +17,9 @@ test('a rule forwards what it matches for as long as it is on', async ({ newProf
   await fill('Forward to fixed addresses 1', 'a@x.test, b@x.test');
   expect(await save.isDisabled()).toBe(true);
 
-  // A press beside the form keeps it, and the service’s word stands in it.
+  // A press beside the form asks first, and the service’s word stands in it.
   await ann.mouse.click(5, 5);
+  await press(ann, 'Stay');
   await fill('Forward to fixed addresses 1', 'nonsense');
   await save.click();
   await editor.getByText('This is not an e-mail address: nonsense').waitFor();

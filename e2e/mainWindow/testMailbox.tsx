@@ -1,12 +1,10 @@
 // A menu that uses all that the main window offers to a feature: it comes with the configuration, has a badge, a short
 // title and a press operation, imposes a width and guards a draft. The journeys build it into a page of their own.
 import { Mail } from 'lucide-react';
-import { useEffect } from 'react';
 import type { AppModule } from '@/framework/app/appModule';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { vzConfirm } from '@/framework/controls/vzConfirm';
+import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { Menus } from '@/framework/navigation/menus';
-import { registerAgentMailboxSwitchGuard } from '@/mail/workspaceSwitch';
 
 export const testMailbox: AppModule = {
   id: () => 'TestMailbox',
@@ -36,11 +34,10 @@ function Sidebar() {
 }
 
 function Draft() {
-  useEffect(() => registerAgentMailboxSwitchGuard(askToDiscard), []);
+  useUnfinishedWork({
+    name: 'base.leaving.form',
+    isUnfinished: () => true,
+    ask: (leave) => ({ title: 'Discard the draft?', onOk: leave }),
+  });
   return <h1>Draft</h1>;
-}
-
-function askToDiscard(proceed: () => boolean): boolean {
-  vzConfirm({ title: 'Discard the draft?', onOk: () => void proceed() });
-  return false;
 }

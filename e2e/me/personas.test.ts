@@ -21,6 +21,10 @@ test('a persona is created, edited and deleted', async ({ newProfile, service })
   ]);
 
   await page.getByLabel('Reply style prompt').fill(' Be brief. ');
+  for (const way of [() => button(page, 'Back').click(), () => page.keyboard.press('Escape')]) {
+    await way();
+    await page.getByRole('button', { name: 'Stay' }).click();
+  }
   await button(page, 'Save').click();
   await sees(page, 'Saved');
   const session = await service.signIn('ann');
@@ -47,7 +51,7 @@ test('a persona is created, edited and deleted', async ({ newProfile, service })
   await page.clock.fastForward(5000);
   await button(page, 'Delete persona').click();
   expect(await bodiesSent(service, 'DELETE', 'obo/grants')).toHaveLength(0);
-  await button(page, 'Click again to confirm deletion').click();
+  await button(page, 'Click again to confirm deletion').press('Enter');
   await sees(page, 'No personas created yet');
   await button(page, '+ New persona').waitFor();
 });

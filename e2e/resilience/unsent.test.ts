@@ -4,7 +4,7 @@ import { connected, message, open, row, send, start } from '../chat/steps';
 import { startSignedIn } from '../shell/steps';
 import { test } from '../support/desktop';
 import type { Service } from '../support/profile';
-import { loginForm, logOut, signIn, storages } from '../support/steps';
+import { loginForm, logOut, press, shows, signIn, storages } from '../support/steps';
 
 async function writeOffline(page: Page, service: Service, text: string): Promise<void> {
   await open(page, 'Launch');
@@ -60,6 +60,8 @@ test('it outlives a session that expires, but not a sign-out', async ({ newProfi
   await writeOffline(page, service, 'never');
   await expect.poll(() => unsentKeys(page)).toHaveLength(1);
   await logOut(page);
+  await shows(page, 'Messages that are not sent');
+  await press(page, 'Log out anyway');
   await loginForm(page).waitFor();
   expect(await unsentKeys(page)).toEqual([]);
 });

@@ -21,6 +21,7 @@ async function setUp({ system = 'linux' as SystemName, configured = true } = {})
   mkdirSync(updateFolder);
   const info = vi.spyOn(console, 'info');
   const quitApp = vi.fn();
+  const acceptsLoss = vi.fn(async () => true);
   const updater = setUpUpdater({
     ...shell,
     config: {
@@ -34,7 +35,7 @@ async function setUp({ system = 'linux' as SystemName, configured = true } = {})
   function openWindow({ main = true } = {}) {
     const window = shell.openWindow();
     const { contents } = window;
-    if (main) updater.checkUpdate(window, { quitApp });
+    if (main) updater.checkUpdate(window, { acceptsLoss, quitApp });
     const next = (channel: string) => new Promise((resolve) => contents.bridgeHost.once(channel, resolve));
     return {
       contents,
@@ -55,7 +56,7 @@ async function setUp({ system = 'linux' as SystemName, configured = true } = {})
   const page = openWindow();
   const logged = (start: string) =>
     expect.poll(() => info.mock.calls.some(([line]) => line.startsWith(start)), { timeout: 15_000 }).toBe(true);
-  return { service, platform: shell.platform, updateFolder, quitApp, page, openWindow, logged };
+  return { service, platform: shell.platform, updateFolder, acceptsLoss, quitApp, page, openWindow, logged };
 }
 
 async function setUpWithPendingUpdate(options?: { system: SystemName }) {
@@ -198,6 +199,15 @@ describe('a download', () => {
     expect(readFileSync(filePath)).toEqual(PACKAGE);
     await expect.poll(() => quitApp).toHaveBeenCalledOnce();
     expect(platform.desktop.openedFiles).toEqual([filePath]);
+  });
+
+  it('installs nothing while the user would rather finish something', async () => {
+    const { platform, acceptsLoss, quitApp, page } = await setUpWithPendingUpdate();
+    acceptsLoss.mockResolvedValueOnce(false);
+    expect(await page.ask('update-app', 'update-error')).toMatchObject({ code: 'download-cancelled' });
+    expect([platform.desktop.openedFiles, quitApp.mock.calls]).toEqual([[], []]);
+    await page.ask('update-app', 'update-downloaded');
+    await expect.poll(() => quitApp).toHaveBeenCalledOnce();
   });
 
   it('counts bytes when no length is announced, and accepts a SHA-256', async () => {

@@ -4,25 +4,28 @@ import { IPC_UPDATE_CANCEL_DOWNLOAD, IPC_UPDATE_CHECK, IPC_UPDATE_DOWNLOAD, type
 import { sendToPage } from '../pageChannels';
 import type { Shell } from '../shell';
 import { isRecord } from '../values';
-import { UpdateFlow } from './updateFlow';
+import { UpdateFlow, type UpdateOutlet } from './updateFlow';
 import type { UpdaterConfig, UpdaterHost } from './updaterHost';
 
 type UpdaterShell = Pick<Shell, 'platform' | 'channels' | 'userData'> & { config: UpdaterConfig };
+
+type Quitting = Pick<UpdateOutlet, 'acceptsLoss' | 'quitApp'>;
 
 export interface Updater {
   /**
    * Binds the updater to a new main window and starts the housekeeping; checks start only when the page asks.
    * `quitApp` must quit for good, since an installation takes effect only then.
    */
-  checkUpdate(window: PlatformWindow, options: { quitApp(): void }): void;
+  checkUpdate(window: PlatformWindow, options: Quitting): void;
 }
 
 /** Lets the main window's page, and no other, check for updates, install them and hear how it goes. */
 export function setUpUpdater(shell: UpdaterShell): Updater {
-  let bound: { window: PlatformWindow; quitApp(): void } | undefined;
+  let bound: ({ window: PlatformWindow } & Quitting) | undefined;
 
   const flow = new UpdateFlow(createHost(shell), {
     send: (channel, payload) => bound && sendToPage(bound.window, channel, payload),
+    acceptsLoss: async () => bound?.acceptsLoss() ?? true,
     quitApp: () => bound?.quitApp(),
   });
 
@@ -37,8 +40,8 @@ export function setUpUpdater(shell: UpdaterShell): Updater {
   onMainPageMessage(IPC_UPDATE_CANCEL_DOWNLOAD, () => flow.cancelDownload());
 
   return {
-    checkUpdate(window, { quitApp }) {
-      bound = { window, quitApp };
+    checkUpdate(window, options) {
+      bound = { window, ...options };
       flow.startHousekeeping();
     },
   };

@@ -26,6 +26,8 @@ import type { UpdaterHost } from './updaterHost';
 /** Where the flow's results go. */
 export interface UpdateOutlet {
   send<C extends ReceiveChannel>(channel: C, payload: EventPayload<C>): void;
+  /** Whether the user agrees to lose what is unfinished in the windows. */
+  acceptsLoss(): Promise<boolean>;
   quitApp(): void;
 }
 
@@ -106,6 +108,10 @@ export class UpdateFlow {
       });
       installation.filePath = filePath;
       this.#outlet.send(IPC_UPDATE_DOWNLOADED, { ...describeUpdate(update), filePath });
+      // Much can have been begun during the download, and an installation ends the program.
+      if (!(await this.#outlet.acceptsLoss())) {
+        throw new DesktopUpdateError('Update installation cancelled', 'download-cancelled');
+      }
       await openDownloadedUpdatePackage(update, filePath, this.#host);
       this.#outlet.quitApp();
     } catch (error) {

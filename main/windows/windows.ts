@@ -83,7 +83,7 @@ export function setUpWindows(shell: Shell, collaborators: Collaborators): { crea
     window.once('firstPaint', () => window.setTitle(config.name));
     attachCloseBehavior(shell, window, staysInBackground);
     platform.desktop.setApplicationMenu(menu);
-    updater.checkUpdate(window, { quitApp: lifecycle.forceQuitApp });
+    updater.checkUpdate(window, { acceptsLoss: lifecycle.acceptsLoss, quitApp: lifecycle.forceQuitApp });
     if (devServerUrl) loadPage(window, devServerUrl);
     else loadPackagedPage(window, mainWindowSid(shell.userData));
   }

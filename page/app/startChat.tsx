@@ -1,6 +1,7 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { guardPageEnd } from '@/framework/leaving/guardPageEnd';
 import { resolveApiURL } from '@/framework/rest/resolveApiUrl';
 import { i18n } from '@/framework/text/i18n';
 import { configureHtmlAttachmentRuntime, storedAttachmentSession } from '@/preview/html/runtime/session';
@@ -21,6 +22,7 @@ export function startChat(): void {
   startTexts();
   for (const module of modules) ZERuv.shared.registerModule(module);
 
+  guardPageEnd();
   keepWayBackToLink();
   ZERuv.shared.startup();
   startSummaryAttentionPolling();

@@ -1,8 +1,10 @@
-import { eraseKeptDrafts } from '@/conversation/drafts/keptDrafts';
+import { storeOpenDrafts } from '@/conversation/drafts/Drafts';
+import { eraseKeptDrafts, keptDraftKeys } from '@/conversation/drafts/keptDrafts';
+import { adoptEarlierDrafts, hasDraftsHereOnly } from '@/conversation/drafts/ownDrafts';
 import { composeRecoveryKey } from '@/conversation/recovery/composeKey';
-import { eraseKeptFiles, keepWatchedFiles, watchFiles } from '@/conversation/recovery/keptFiles';
+import { eraseForgottenFiles, eraseKeptFiles, keepFiles } from '@/conversation/recovery/keptFiles';
 import { subscribeBus } from '@/framework/app/bus';
-import { ZERuv } from '@/framework/app/ZERuv';
+import { wholePage } from '@/framework/leaving/places';
 import { UnsentStore } from '@/im/conversation/sending/unsentStore';
 import { pageScope } from '@/im/model/imScope';
 import { UploadContent } from '@/imClient/contents';
@@ -19,10 +21,6 @@ export function keepUnsentMessages(): void {
   const store = new UnsentStore(pageScope);
   void store.start();
   window.addEventListener('pagehide', store.flush);
-  // A local file isn't stored with its message, so the user is asked before it goes with the page.
-  window.addEventListener('beforeunload', (event) => {
-    if (unfinishedUploads().length > 0 && !ZERuv.shared.isLoggingOut) event.preventDefault();
-  });
   // Noted as it is sent, because the user may have changed to another space by the time it is needed.
   const localFiles = new WeakMap<Message, readonly [file: File, channelKey: string]>();
   pageScope.im.chatManager.addMessageListener((message) => {
@@ -31,19 +29,32 @@ export function keepUnsentMessages(): void {
       localFiles.set(message, [content.file, composeRecoveryKey(channel)]);
     }
   });
-  // Nobody can be asked when the session has expired.
-  watchFiles(() =>
-    unfinishedUploads()
-      .map(({ message }) => localFiles.get(message))
-      .filter((file) => file !== undefined),
-  );
-  subscribeBus('vz:session-ended', (deeds) => deeds.push(keepWatchedFiles()));
-  eraseKeptFiles(uid).catch(() => {});
+  // A local file isn't stored with its message.
+  wholePage.hold({
+    name: 'base.leaving.uploads',
+    isUnfinished: () => unfinishedUploads().length > 0,
+    keep: () =>
+      Promise.all(
+        unfinishedUploads().map(({ message }) => {
+          const [file, channelKey] = localFiles.get(message) ?? [];
+          return file && channelKey && keepFiles(channelKey, [file]);
+        }),
+      ),
+  });
+  wholePage.hold({ name: 'base.leaving.messages', isUnfinished: () => store.hasMessages, outlives: 'page' });
+  wholePage.hold({
+    name: 'base.leaving.window',
+    isUnfinished: () => keptDraftKeys(uid).length > 0 || hasDraftsHereOnly(uid),
+    outlives: 'page',
+  });
+  adoptEarlierDrafts(uid);
+  eraseForgottenFiles().catch(() => {});
 
   subscribeBus('vz:signing-out', (deeds) => {
     store.erase();
-    eraseKeptDrafts(uid);
-    deeds.push(eraseKeptFiles());
+    // Before nothing is left of them here.
+    deeds.push(storeOpenDrafts());
+    deeds.push(eraseKeptDrafts(uid), eraseKeptFiles(uid));
   });
 }
 

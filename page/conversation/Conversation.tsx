@@ -1,6 +1,7 @@
 import { Upload } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
+import { type KeyboardEvent, useContext, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { fetchCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { getImChannelDisplayName } from '@/im/channels/channelName';
@@ -66,7 +67,8 @@ function useConversationView(props: ConversationProps, bind: BindConversation | 
     return unbind;
   });
   // Layout effects, so that a closing view has stored its draft before its successor looks for one.
-  useLayoutEffect(() => view.mount(), [view]);
+  const place = useContext(PlaceContext);
+  useLayoutEffect(() => view.mount(place), [view, place]);
   useLayoutEffect(() => introduce(), []);
 
   useEffect(() => {

@@ -14,8 +14,6 @@ export interface FileMessageReference {
 
 /** What the host of a conversation may do with it, beyond all that its cells may. */
 export interface ConversationHandle extends MessageConversationContext {
-  /** False while leaving would lose attachments, or something that is still being prepared for sending. */
-  canLeave(): boolean;
   focusComposer(): void;
   sendMessage(content: MessageContent, channel?: Channel): Promise<Message>;
   deleteMessages(messages: Message[]): Promise<void>;

@@ -62,13 +62,12 @@ async function show(props: Partial<ConversationSurfaceProps> = {}) {
 test('an auxiliary view takes no role, and a view that leaves late takes none away', async () => {
   const older = await show();
   const newer = await show();
-  const guard = ZERuv.shared.pendingAttachmentGuard;
   (await show({ mode: 'auxiliary' })).unmount();
   older.unmount();
   expect(older.unbind).toHaveBeenCalledOnce();
-  expect([ZERuv.shared.openChannel, ZERuv.shared.pendingAttachmentGuard]).toEqual([newer.channel, guard]);
+  expect(ZERuv.shared.openChannel).toBe(newer.channel);
   newer.unmount();
-  expect([ZERuv.shared.openChannel, ZERuv.shared.pendingAttachmentGuard]).toEqual([undefined, undefined]);
+  expect(ZERuv.shared.openChannel).toBeUndefined();
 });
 
 test('an initial compose is written once, and never over a draft', async () => {

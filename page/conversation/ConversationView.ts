@@ -1,7 +1,8 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import type { Place, UnfinishedWork } from '@/framework/leaving/places';
 import type { WebhookIssuePreviewParam } from '@/framework/registry/slots';
 import { t } from '@/framework/text/i18n';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
@@ -27,10 +28,10 @@ import { locateMessage } from './list/locateMessage';
 import { VirtualGeometry } from './list/VirtualGeometry';
 import { takeMainRole } from './mainRole';
 import { composeRecoveryKey } from './recovery/composeKey';
-import { restoreKeptFiles, watchFiles } from './recovery/keptFiles';
+import { keepFiles, restoreKeptFiles } from './recovery/keptFiles';
 import { canReedit, reeditRevokedMessage } from './reedit/restoreBlocks';
 import { addPendingAttachments } from './sending/pendingFiles';
-import { ToastedError } from './sending/sendFailure';
+import { SendRefusal } from './sending/sendFailure';
 import { resendMessage, sendMessage } from './sending/sendMessage';
 
 /** What cells, toolbars and the host can do with an open conversation. It only puts the parts together. */
@@ -45,6 +46,21 @@ export class ConversationView implements ConversationHandle {
   readonly menus = new Menus(this);
   /** The host's properties as they were drawn last. */
   props: ConversationProps;
+  /** Attachments, and what is still being prepared for sending. */
+  readonly #unsentFiles: UnfinishedWork = {
+    name: 'base.leaving.files',
+    isUnfinished: () =>
+      this.getPendingAttachments().length > 0 || Boolean(this.composer.live?.pendingPreEnqueueCount()),
+    ask: (leave) => ({
+      title: t('base.chatPage.unsentAttachmentTitle'),
+      content: t('base.chatPage.unsentAttachmentContent'),
+      okText: t('base.chatPage.continueSwitch'),
+      onOk: leave,
+    }),
+    // What is on its way goes out even without the view, but not without the page.
+    keep: (loss) =>
+      keepFiles(this.key, loss === 'page' ? (this.composer.live?.unsentFiles() ?? []) : this.getPendingAttachments()),
+  };
   readonly #consumedComposeIds = new Set<string>();
   #isMounted = false;
 
@@ -60,25 +76,24 @@ export class ConversationView implements ConversationHandle {
   // Life
 
   /** Answers how to unmount. */
-  mount(): () => void {
+  mount(place: Place): () => void {
     const { vm } = this;
     // The event also comes when the page stays after all, so nothing is given up here.
-    const onPageEnd = (event: Event) => {
-      this.#store({ keepalive: true });
-      if (!this.canLeave() && !ZERuv.shared.isLoggingOut) event.preventDefault();
-    };
+    const onPageEnd = () => this.#store({ keepalive: true });
     window.addEventListener('beforeunload', onPageEnd);
     const stopListening = subscribeBus('vz:exit-multiple-mode', () => endSelection(vm));
     const stopKeepingReply = keepReply(this.key, vm);
-    const stopWatchingFiles = watchFiles(() => this.composer.live?.unsentFiles().map((file) => [file, this.key]) ?? []);
-    const leaveMainRole = this.props.isAuxiliary ? undefined : takeMainRole(vm.channel, () => this.canLeave());
+    const stopWatchingDraft = this.drafts.watch();
+    const releaseFiles = place.hold(this.#unsentFiles);
+    const leaveMainRole = this.props.isAuxiliary ? undefined : takeMainRole(vm.channel);
     this.#isMounted = true;
     return () => {
       this.#isMounted = false;
       window.removeEventListener('beforeunload', onPageEnd);
       stopListening();
       stopKeepingReply();
-      stopWatchingFiles();
+      stopWatchingDraft();
+      releaseFiles();
       this.highlights.stop();
       parkReply(this.key, vm);
       this.#store();
@@ -112,10 +127,6 @@ export class ConversationView implements ConversationHandle {
     if (outcome) this.props.onInitialComposeStateChange?.(requestId, outcome.state, outcome.reason);
   }
 
-  canLeave(): boolean {
-    return this.getPendingAttachments().length === 0 && !this.composer.live?.pendingPreEnqueueCount();
-  }
-
   focusComposer(): void {
     this.composer.focus();
   }
@@ -137,7 +148,8 @@ export class ConversationView implements ConversationHandle {
 
   /** For a page that the user asked for. Its failure is told once: by the list's notice, else by a toast. */
   async load(request: Promise<void>): Promise<void> {
-    await request.catch(() => this.vm.loadFailed || toast.error(t('base.conversationListWithCategory.loadFailed')));
+    const complain = beginDeed('base.conversationListWithCategory.loadFailed');
+    await request.catch(() => this.vm.loadFailed || complain());
   }
 
   forceStandaloneMessage({ messageSeq, clientMsgNo }: Message): boolean {
@@ -203,8 +215,9 @@ export class ConversationView implements ConversationHandle {
   async resendMessage(message: Message): Promise<Message> {
     // The button that was pressed goes with its row.
     this.composer.focus();
+    const complain = beginDeed('base.conversation.message.sendFailed', message.clientMsgNo);
     const successor = await resendMessage(this.vm, message).catch((failure) => {
-      if (!(failure instanceof ToastedError)) toast.error(t('base.conversation.message.sendFailed'));
+      complain(failure instanceof SendRefusal && failure.msg);
       throw failure;
     });
     this.#onSent();
@@ -285,7 +298,7 @@ export class ConversationView implements ConversationHandle {
 
   #store(options?: { keepalive: boolean }): void {
     this.vm.markUnread(options);
-    this.drafts.save(options);
+    void this.drafts.save(options);
   }
 
   #onSent(): void {

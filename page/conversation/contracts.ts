@@ -93,6 +93,8 @@ export interface ComposeRecoveryRecord {
   attemptId: string;
   /** The editor's top-level blocks. */
   blocks: JSONContent[];
+  /** Their text, as a draft has it. */
+  draftText: string;
   inlineAttachments: Attachment[];
   topAttachments: ComposerTopAttachment[];
   sendTarget?: ChatSendTarget;
@@ -106,35 +108,14 @@ export interface PendingDraft {
   draftText: string;
 }
 
-/** "pending": the joined texts of attempts that are still being sent. */
-export type DraftSource = 'live' | 'empty' | 'pending';
-
-/** The stored draft as it was when a send began. */
-export interface SendDraft {
-  /** Leased from the recovery store until the send has settled. */
-  revision: number;
-  remoteDraft: string;
-  protectedPendingAttemptIds: string[];
-}
-
-export interface SendSettlement {
-  attemptId: string;
-  outcome: ChatSendOutcome;
-  sendDraft: SendDraft;
-  /** What was not sent waits in the recovery store, since this editor could not take it back. */
-  restoreFailed: boolean;
-}
-
 /** The view keeps the draft. The composer tells it of everything that bears on it, also after its own unmount. */
 export interface ChatComposerHost {
   /** The editor's content has changed. */
   onEdit(): void;
-  /** Each one is followed by exactly one `onSendSettled`. */
-  captureSendDraft(): SendDraft;
-  /** The attempt still counts as pending during this call. Later attempts do not wait for what it starts. */
-  onSendSettled(settlement: SendSettlement): void;
-  /** Content from the recovery store is back in the editor, which now reads `draftText`. */
-  onRecovered(draftText: string): void;
+  /** A send has ended, and all that it didn't take along lies in this editor or in the recovery store. */
+  onSendSettled(isSent: boolean): void;
+  /** Content from the recovery store is back in the editor. */
+  onRecovered(): void;
 }
 
 /** One object for the composer's whole life. What only reads still answers after the unmount. */
@@ -157,9 +138,7 @@ export interface ChatComposerContext {
   focus(): void;
   send(): Promise<ChatComposerSubmitResult>;
   clear(): void;
-  /** Attempts that have not settled, oldest first. */
-  pendingSendDrafts(): PendingDraft[];
-  /** Those of them with parts that have not reached the IM client. */
+  /** Attempts with parts that have not reached the IM client, oldest first. */
   pendingPreEnqueueDrafts(): PendingDraft[];
   pendingPreEnqueueCount(): number;
 }

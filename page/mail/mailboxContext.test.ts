@@ -1,4 +1,5 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
+import { holdUnfinished } from '@/framework/leaving/testing/holdUnfinished';
 import {
   awaitAgentMailboxContext,
   getAgentMailboxContext,
@@ -8,7 +9,6 @@ import {
   subscribeAgentMailboxContext,
 } from './mailboxContext';
 import { testAgentMailbox } from './testing/testMail';
-import { registerAgentMailboxSwitchGuard } from './workspaceSwitch';
 
 afterEach(awaitAgentMailboxContext);
 
@@ -23,12 +23,13 @@ it('tells only of a context that shows something else', () => {
   expect(listener).toHaveBeenCalledTimes(2);
 });
 
-it('remembers what the user chose, and asks the guards only about another mailbox', () => {
+it('remembers what the user chose, and lets an unfinished mail hold only another mailbox', () => {
   const [one, two] = ['one', 'two'].map((id) => ({ spaceId: '', mailbox: testAgentMailbox(id) })) as [never, never];
   const after = vi.fn();
-  expect(requestAgentMailboxSwitch(one, after)).toBe(true);
-  onTestFinished(registerAgentMailboxSwitchGuard(() => false));
-  expect([requestAgentMailboxSwitch(one, after), requestAgentMailboxSwitch(two, after)]).toEqual([true, false]);
+  requestAgentMailboxSwitch(one, after);
+  holdUnfinished();
+  requestAgentMailboxSwitch(one, after);
+  requestAgentMailboxSwitch(two, after);
   expect(after).toHaveBeenCalledOnce();
   expect([getAgentMailboxContext(), readRememberedAgentMailbox('')]).toEqual([one, 'one']);
 });

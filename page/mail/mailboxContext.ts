@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react';
+import { rightPane } from '@/framework/leaving/places';
 import { ListenerList } from '@/framework/registry/listenerList';
 import { safeSessionStorage } from '@/framework/session/safeStorage';
 import type { AgentMailbox } from './gateway/records';
-import { requestMailWorkspaceSwitch } from './workspaceSwitch';
 
 /** The agent mailbox that the user works in, and the space that it belongs to. */
 export interface AgentMailboxContext {
@@ -29,7 +29,7 @@ export function subscribeAgentMailboxContext(listener: () => void): () => void {
   return listeners.add(listener);
 }
 
-/** Sets the context without asking the guards or remembering a choice. Nobody hears of one that shows the same. */
+/** Sets the context without a question and without remembering a choice. Nobody hears of one that shows the same. */
 export function replaceAgentMailboxContext(next: AgentMailboxContext | null): void {
   setContext(next, undefined);
 }
@@ -55,19 +55,19 @@ function setContext(next: AgentMailboxContext | null, nextGap: ContextGap | unde
   listeners.call();
 }
 
-/** For a choice of the user's. `after` runs once the guards let another mailbox pass. Answers whether that was at once. */
-export function requestAgentMailboxSwitch(target: AgentMailboxContext, after: () => void = () => {}): boolean {
+/** For a choice of the user's. `after` shows another mailbox, once a mail that is being written has given way. */
+export function requestAgentMailboxSwitch(target: AgentMailboxContext, after?: () => void): void {
   const choose = () => {
     replaceAgentMailboxContext(target);
     rememberAgentMailbox(target.spaceId, target.mailbox.id);
   };
   if (snapshot?.spaceId === target.spaceId && snapshot.mailbox.id === target.mailbox.id) {
     choose();
-    return true;
+    return;
   }
-  return requestMailWorkspaceSwitch(() => {
+  rightPane.leave(() => {
     choose();
-    after();
+    after?.();
   });
 }
 

@@ -1,6 +1,8 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { type BusEvents, subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { wholePage } from '@/framework/leaving/places';
+import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
 import { useAboutUpdate } from './about/useAboutUpdate';
 import { LateSettingsPage, SettingsCenter } from './SettingsCenter';
 import type { SecretsOpenRequest } from './SettingsPage';
@@ -37,13 +39,9 @@ export function NavSettingsPanel({
     onToggleSetting();
   }
 
-  const afterClosing = (action: () => unknown) => () => {
-    closeSettings();
-    action();
-  };
-
   return (
-    <>
+    // The settings lie over whatever stands in the window, and stay when that changes.
+    <PlaceContext value={wholePage}>
       {settingSelected && (
         <SettingsCenter
           {...about}
@@ -51,11 +49,14 @@ export function NavSettingsPanel({
           openSecretsRequest={secretsRequest}
           onSecretsClosed={() => setSecretsRequest(undefined)}
           onClose={closeSettings}
-          onLogout={afterClosing(() => ZERuv.shared.logoutUserInitiated())}
-          onOpenOnboarding={afterClosing(onOpenOnboarding)}
+          onLogout={() => void ZERuv.shared.logoutUserInitiated(closeSettings)}
+          onOpenOnboarding={() => {
+            closeSettings();
+            onOpenOnboarding();
+          }}
         />
       )}
       <UpdateDialog {...update} />
-    </>
+    </PlaceContext>
   );
 }

@@ -2,6 +2,7 @@ import { LogOut } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
 import { MenuItem } from '@/framework/controls/Menu';
+import { usePage } from '@/framework/controls/usePage';
 import { VZModal } from '@/framework/controls/VZModal';
 import { lateView } from '@/framework/late/lateView';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -34,6 +35,9 @@ export function SettingsCenter({ onClose, onLogout, onSecretsClosed, ...inputs }
   if (!exists) setChosen('general');
   const page = inputs.openSecretsRequest ? 'secrets' : chosen;
   const selected = page === 'secrets' ? 'account' : page;
+  const column = useRef<HTMLDivElement>(null);
+  const columnKey = `${page} ${inputs.openSecretsRequest?.sequence}`;
+  const columnPage = usePage(column, columnKey);
 
   function select(id: SettingsPageId) {
     setChosen(id);
@@ -80,7 +84,7 @@ export function SettingsCenter({ onClose, onLogout, onSecretsClosed, ...inputs }
       </div>
 
       {/* A new column for each page and each request, so that it starts afresh and at its top. */}
-      <div key={`${page} ${inputs.openSecretsRequest?.sequence}`} className="vz-settings__content">
+      <div key={columnKey} ref={column} className="vz-settings__content" {...columnPage}>
         <LateSettingsPage
           {...inputs}
           page={page}

@@ -1,4 +1,4 @@
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { type TextKey, t } from '@/framework/text/i18n';
 import type { TextValues } from '@/framework/text/textTree';
@@ -20,6 +20,8 @@ export function useSettingsT(): typeof settingsT {
   return settingsT;
 }
 
-export function reportSaveFailure(): void {
-  toast.error(settingsT('value.saveFailed'));
+/** Call it before a setting is saved, and the answer when that fails. */
+export function beginSaving(): () => void {
+  const complain = beginDeed(`${PREFIX}value.saveFailed`);
+  return () => complain();
 }

@@ -40,6 +40,7 @@ setUpUpdater({
   userData: USER_DATA,
   config: { appId: '', updaterApiUrl: UPDATER_URL, updaterCodeSigningTeamId: '', updaterWindowsPublisherName: '' },
 }).checkUpdate(window, {
+  acceptsLoss: async () => true,
   quitApp() {
     print(`quit, leaving ${fs.readdirSync(dirname(APPIMAGE)).join(' ')}`);
     const program = shell.platform.app.restart?.programPath;

@@ -1,11 +1,13 @@
+import { waitFor } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { holdUnfinished } from '@/framework/leaving/testing/holdUnfinished';
 import { Menus } from '@/framework/navigation/menus';
 import { reloadApp, resetApp } from '@/framework/testing/testApp';
 import { Channel } from '@/imClient/records';
 import { MainVM } from './MainVM';
-import { holdSwitches, mounted, recordEvents } from './testing/mainWindow';
+import { mounted, recordEvents } from './testing/mainWindow';
 
 afterEach(() => resetApp());
 
@@ -96,28 +98,29 @@ it('empties both columns at a click, except that a second click on the chats kee
   expect(activations).toHaveLength(5);
 });
 
-it('asks the guards for every menu but the mailbox', () => {
+it('leaves something unfinished for another menu only with the user’s word, and at once when its menu vanishes', async () => {
   const { vm, click } = open();
   setMailOn(true);
-  const held = holdSwitches();
+  click('mail');
+  const waiting = holdUnfinished();
+  click('contacts');
+  await waitFor(() => expect(waiting).toHaveLength(1));
+  expect([vm.currentMenus?.id, location.pathname]).toEqual(['mail', '/mail']);
+  waiting[0]?.();
+  expect([vm.currentMenus?.id, location.pathname]).toEqual(['contacts', '/contacts']);
 
   click('mail');
-  click('contacts');
-  expect([vm.currentMenus?.id, location.pathname, held.length]).toEqual(['mail', '/mail', 1]);
-  held[0]?.();
-  expect([vm.currentMenus?.id, location.pathname]).toEqual(['contacts', '/contacts']);
+  holdUnfinished();
+  setMailOn(false);
+  expect(vm.currentMenus?.id).toBe('chat');
 });
 
-it('runs the after-step of a switch from code only when the guards let it pass and the menu exists', () => {
+it('runs the after-step of a switch from code only when the menu exists', () => {
   open();
-  const held = holdSwitches();
   const steps: unknown[] = [];
   for (const id of ['nowhere', 'chat', 'contacts']) {
     ZERuv.switchToMenuById?.(id, () => steps.push([id, ZERuv.currentMenuId]));
   }
-  expect(steps).toEqual([]);
-
-  for (const proceed of held) proceed();
   expect(steps).toEqual([
     ['chat', 'chat'],
     ['contacts', 'contacts'],

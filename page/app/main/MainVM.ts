@@ -1,9 +1,8 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { rightPane } from '@/framework/leaving/places';
 import type { Menus } from '@/framework/navigation/menus';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { requestMailWorkspaceSwitch } from '@/mail/workspaceSwitch';
-import { requestGuardedMenuChange, requestProgrammaticMenuChange } from './menuGuards';
 import { findMenuForRoute, reconcileMenuState, withVisit } from './menuState';
 
 declare module '@/framework/app/bus' {
@@ -53,10 +52,10 @@ export class MainVM extends ProviderListener {
         this.notifyListener();
       }),
       route.setHistoryGuard((target, proceed) => {
-        const menu = findMenuForRoute(this.menusList, target);
-        if (!menu || menu.id === this.#currentMenus?.id) return true;
-        requestMailWorkspaceSwitch(() => ZERuv.endpoints.leaveConversation(proceed));
-        // Where nobody minded, that has let the move pass.
+        // Nothing changes before the configuration brings the menu of such an address.
+        if (!findMenuForRoute(this.menusList, target)) return true;
+        rightPane.leave(proceed);
+        // Where nothing is lost, that has let the move pass.
         return false;
       }),
       route.addHistoryListener((target) => this.#syncMenuFromBrowserPath(target)),
@@ -72,36 +71,35 @@ export class MainVM extends ProviderListener {
 
   readonly handleMenuClick = (menu: Menus): void => {
     if (menu.id === 'chat' && this.#currentMenus?.id === 'chat') this.#press(menu);
-    else ZERuv.endpoints.leaveConversation(() => this.#press(menu));
+    else rightPane.leave(() => this.#press(menu));
   };
 
   #press(menu: Menus): void {
-    requestGuardedMenuChange(menu.id, requestMailWorkspaceSwitch, () => {
-      const again = menu.id === this.#currentMenus?.id;
-      const entryEvent = ENTRY_EVENTS[menu.id];
-      if (entryEvent && !again) Zoz.shared.track(entryEvent);
-      this.#goTo(menu);
+    const again = menu.id === this.#currentMenus?.id;
+    const entryEvent = ENTRY_EVENTS[menu.id];
+    if (entryEvent && !again) Zoz.shared.track(entryEvent);
+    this.#goTo(menu);
 
-      if (menu.onPress) {
-        menu.onPress(again);
-      } else {
-        ZERuv.routeLeft.popToRoot();
-        const keepsConversation = again && menu.id === 'chat';
-        if (!keepsConversation) ZERuv.routeRight.popToRoot();
-      }
-      ZERuv.mittBus.emit('vz:nav-menu-activated', { menuId: menu.id });
-    });
+    if (menu.onPress) {
+      menu.onPress(again);
+    } else {
+      ZERuv.routeLeft.popToRoot();
+      const keepsConversation = again && menu.id === 'chat';
+      if (!keepsConversation) ZERuv.routeRight.popToRoot();
+    }
+    ZERuv.mittBus.emit('vz:nav-menu-activated', { menuId: menu.id });
   }
 
+  /** The caller has left what stands in the right pane, and `afterSwitch` replaces it. */
   readonly #switchToMenuById = (menuId: string, afterSwitch?: () => void): void => {
     const menu = this.menusList.find(({ id }) => id === menuId);
     if (!menu) return;
-    const apply = () => {
+    if (menuId !== this.#currentMenus?.id) {
       // Pages on the left stack belong to the menu that pushed them, and would cover the next one's list.
-      if (menuId !== this.#currentMenus?.id) ZERuv.routeLeft.popToRoot();
+      ZERuv.routeLeft.popToRoot();
       this.#goTo(menu);
-    };
-    requestProgrammaticMenuChange(this.#currentMenus?.id, menuId, requestMailWorkspaceSwitch, apply, afterSwitch);
+    }
+    afterSwitch?.();
   };
 
   #goTo(menu: Menus): void {
@@ -149,6 +147,7 @@ export class MainVM extends ProviderListener {
     this.#historyRoutePaths = next.historyRoutePaths;
     this.#announce(next.currentMenu);
     if (!next.activeMenuVanished) return;
+    void rightPane.end();
     ZERuv.routeRight.popToRoot();
     if (next.currentMenu) ZERuv.route.syncPath(next.currentMenu.routePath, 'replace');
   }

@@ -1,13 +1,14 @@
 import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
-import { screen } from '@testing-library/react';
+import { screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { holdUnfinished } from '@/framework/leaving/testing/holdUnfinished';
 import { connectApp, reloadApp, resetApp, signInApp } from '@/framework/testing/testApp';
 import { recordNavigations, stubShell } from '@/framework/testing/testWindow';
 import type { SpaceRecord } from '@/im/spaces/spaceRecords';
 import { SpacesVM } from './SpacesVM';
 import { spaceManagementAction } from './spaceManagement';
-import { holdSwitches, mounted, recordEvents } from './testing/mainWindow';
+import { mounted, recordEvents } from './testing/mainWindow';
 
 const space = (id: string): SpaceRecord => ({
   space_id: id,
@@ -63,7 +64,7 @@ it('hands a user who has lost the last space back to the gate', async () => {
 
 it('announces a space that is not listed yet twice, and lets no late list undo the choice', async () => {
   const { vm, answer, changes } = open();
-  vm.handleSpaceSelected('c');
+  vm.handleSwitcherChoice('c');
   await answer(1, [a, c]);
   await answer(0, [a]);
 
@@ -74,7 +75,7 @@ it('announces a space that is not listed yet twice, and lets no late list undo t
 it('leaves a dialog alone that the user has opened since the switch', async () => {
   const { vm, answer } = open();
   await answer(0, [a, b]);
-  vm.handleSpaceSelected('b');
+  vm.handleSwitcherChoice('b');
   vm.showDialog('join');
   await answer(1, [a, b]);
   expect(vm.dialog).toBe('join');
@@ -83,19 +84,19 @@ it('leaves a dialog alone that the user has opened since the switch', async () =
 it('keeps a switch whose list could not be loaded again, and says so', async () => {
   const { vm, answer, requests } = open();
   await answer(0, [a, b]);
-  vm.handleSpaceSelected('a');
+  vm.handleSwitcherChoice('a');
   expect(requests).toHaveLength(1);
 
-  vm.handleSpaceSelected('b');
+  vm.handleSwitcherChoice('b');
   await answer(1, new Error('offline'));
   expect((await screen.findByRole('alert')).textContent).toContain('Failed to refresh organization list');
   expect([ZERuv.shared.currentSpaceId, localStorage.getItem('currentSpaceId')]).toEqual(['b', 'b']);
 });
 
-it('lists a space that was added, also when the user stays with the attachments of the present one', async () => {
+it('lists a space that was added, also when the user stays with what is unfinished in the present one', async () => {
   const { vm, answer } = open();
   await answer(0, [a]);
-  ZERuv.shared.pendingAttachmentGuard = () => false;
+  holdUnfinished();
   vm.handleSpaceAdded('b');
   await answer(1, [a, b]);
   expect([ZERuv.shared.currentSpaceId, vm.allSpaces]).toEqual(['a', [a, b]]);
@@ -104,7 +105,7 @@ it('lists a space that was added, also when the user stays with the attachments 
 it('follows a named space only into one of the user’s own', async () => {
   const { vm, answer } = open();
   await answer(0, [a, b]);
-  vm.handleSpaceSelected('a');
+  vm.handleSwitcherChoice('a');
   const spacesAtAction = ['stranger', undefined, 'b'].map((named) => {
     let seen: string | undefined;
     ZERuv.enterSpace?.(named, () => {
@@ -118,12 +119,14 @@ it('follows a named space only into one of the user’s own', async () => {
 it('drops a held switch that another one has overtaken', async () => {
   const { vm, answer } = open();
   await answer(0, [a, b, c]);
-  const held = holdSwitches();
-  vm.handleSpaceSelected('b');
-  vm.handleSpaceSelected('c');
+  const waiting = holdUnfinished();
+  vm.handleSwitcherChoice('b');
+  await waitFor(() => expect(waiting).toHaveLength(1));
+  vm.handleSwitcherChoice('c');
+  await waitFor(() => expect(waiting).toHaveLength(2));
   expect(ZERuv.shared.currentSpaceId).toBe('a');
 
-  for (const proceed of held.reverse()) proceed();
+  for (const proceed of waiting.reverse()) proceed();
   expect(ZERuv.shared.currentSpaceId).toBe('c');
 });
 

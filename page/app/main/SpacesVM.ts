@@ -1,23 +1,21 @@
 import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { loadUntilDone } from '@/framework/im/loadUntilDone';
+import { rightPane } from '@/framework/leaving/places';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { safeLocalStorage } from '@/framework/session/safeStorage';
-import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { loadMySpaces, reloadMySpaces } from '@/im/spaces/mySpaces';
 import type { SpaceRecord } from '@/im/spaces/spaceRecords';
-import { requestMailWorkspaceSwitch } from '@/mail/workspaceSwitch';
 import { showJoinSuccessToast } from '@/spaces/join/showJoinSuccessToast';
 import { consumeJoinSuccessNotice } from '../space/joinSuccessNotice';
 import {
   CURRENT_SPACE_STORAGE_KEY,
   clearLastSpaceId,
   persistActiveSpace,
-  requestGuardedSpaceChange,
   resolveInitialSpaceForUser,
 } from '../space/spacePersistence';
 
@@ -70,16 +68,17 @@ export class SpacesVM extends ProviderListener {
   }
 
   /** Another space closes the open conversation. */
-  readonly handleSwitcherChoice = (spaceId: string): void => {
-    if (spaceId === ZERuv.shared.currentSpaceId) this.handleSpaceSelected(spaceId);
-    else ZERuv.endpoints.leaveConversation(() => this.handleSpaceSelected(spaceId));
-  };
+  readonly handleSwitcherChoice = (spaceId: string): void => this.#select(spaceId);
 
   /** The user has joined or created the space. It is theirs even if they stay where they are. */
   readonly handleSpaceAdded = (spaceId: string): void => {
     this.handleSwitcherChoice(spaceId);
     if (spaceId !== ZERuv.shared.currentSpaceId) void this.refreshSpaces();
   };
+
+  override renew(): void {
+    void this.refreshSpaces();
+  }
 
   /** Others let the user into spaces, rename them and fill them. After a failure the list stays as it was. */
   readonly refreshSpaces = (): Promise<void> => {
@@ -92,12 +91,10 @@ export class SpacesVM extends ProviderListener {
     return this.#refreshes.run(this.#load.first, show, () => {});
   };
 
-  readonly handleSpaceSelected = (spaceId: string): void => this.#select(spaceId);
-
   #select(spaceId: string, afterSwitch?: () => void): void {
     const isCurrent = this.#captureContext();
-    if (!isCurrent()) return;
-    requestGuardedSpaceChange(spaceId, ZERuv.shared.currentSpaceId, requestMailWorkspaceSwitch, () => {
+    if (!isCurrent() || spaceId === ZERuv.shared.currentSpaceId) return;
+    rightPane.leave(() => {
       if (!isCurrent()) return;
       void this.#applySpaceSelection(spaceId);
       afterSwitch?.();
@@ -106,7 +103,7 @@ export class SpacesVM extends ProviderListener {
 
   readonly #enterNamedSpace = (spaceId: string | undefined, action: () => void): void => {
     const isOther = spaceId !== ZERuv.shared.currentSpaceId && this.allSpaces.some((own) => own.space_id === spaceId);
-    if (spaceId && isOther) ZERuv.endpoints.leaveConversation(() => this.#select(spaceId, action));
+    if (spaceId && isOther) this.#select(spaceId, action);
     else action();
   };
 
@@ -157,12 +154,10 @@ export class SpacesVM extends ProviderListener {
     ZERuv.shared.notifyListener();
 
     const isCurrent = this.#captureContext();
+    const complain = beginDeed('app.main.spaceListRefreshFailed');
     const spaces = await this.#load.again().catch(() => undefined);
     if (!isCurrent()) return;
-    if (!spaces) {
-      toast.error(t('app.main.spaceListRefreshFailed'));
-      return;
-    }
+    if (!spaces) return complain();
     this.allSpaces = spaces;
     this.notifyListener();
     const listed = find();

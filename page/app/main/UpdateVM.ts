@@ -14,6 +14,7 @@ import type {
   UpdateErrorEvent,
 } from '@shared/desktopRecords';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { getDesktopIpcBridge, isDesktopPowered, sendDesktopCheckUpdate } from '@/framework/desktop/desktopBridge';
 import { startVersionCheck } from '@/framework/format/versionCheck';
@@ -24,6 +25,7 @@ import type { AppUpdateState, AppVersionInfo } from '@/settings/appUpdate';
 import { reloadForNewVersion } from '@/settings/versionReload';
 import { getDesktopUpdateErrorText } from './desktopUpdateTexts';
 
+const UPDATE_FAILED = 'base.navRail.settingsPanel.updateError.updateFailed';
 const VERSION_READ_KEY_PREFIX = 'pelmark_last_read_version_';
 
 const IDLE: AppUpdateState = {
@@ -102,12 +104,16 @@ export class UpdateVM extends ProviderListener {
     }
     this.#set(this.state.lastVersionInfo ? OFFERED : IDLE);
     const fallback = message || t('base.navRail.settingsCenter.value.updateCheckFailed');
-    toast.error(getDesktopUpdateErrorText(code ?? '', fallback));
+    beginDeed(UPDATE_FAILED)(getDesktopUpdateErrorText(code ?? '', fallback));
   }
 
   #on<Channel extends ReceiveChannel>(channel: Channel, handle: (payload: EventPayload<Channel>) => void): void {
     const ipc = getDesktopIpcBridge();
-    const listener: DesktopEventListener<Channel> = (_event, payload) => handle(payload);
+    const listener: DesktopEventListener<Channel> = (_event, payload) => {
+      // Whatever the updater says next is newer than its last failure.
+      beginDeed(UPDATE_FAILED);
+      handle(payload);
+    };
     ipc?.on(channel, listener);
     this.#removals.push(() => ipc?.removeListener(channel, listener));
   }

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { lateCode } from '@/framework/late/lateCode';
 import { t } from '@/framework/text/i18n';
 import { refreshOwnProfile } from './refreshOwnProfile';
@@ -12,11 +12,12 @@ export function useMePanel(): { panel: ReactNode; open(): Promise<void> } {
   useEffect(() => mePanel.fetchAhead(), []);
 
   async function open() {
+    const complain = beginDeed('base.errorBoundary.title');
     try {
       const [MeInfoModal] = await Promise.all([mePanel.load(), refreshOwnProfile()]);
       setPanel(<MeInfoModal onClose={() => setPanel(undefined)} />);
     } catch {
-      toast.error(t('base.errorBoundary.title', { values: { module: t('base.meInfo.title') } }));
+      complain(t('base.errorBoundary.title', { values: { module: t('base.meInfo.title') } }));
     }
   }
 

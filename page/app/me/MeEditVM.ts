@@ -1,10 +1,12 @@
 import { canvasToPngFile, isAvatarFileTooLarge, isGifImageFile } from '@/contacts/profile/avatar/avatarFile';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { MeInfoVM, Sex } from './MeInfoVM';
 
 const CROPPED_AVATAR_NAME = 'profilePicture.png';
+const AVATAR_FAILED = 'base.channelAvatar.uploadFailedRetry';
 
 type MeDialog = { kind: 'qrCode' | 'sex' } | { kind: 'avatarCrop' | 'avatarPreview'; file: File };
 
@@ -59,10 +61,8 @@ export class MeEditVM extends ProviderListener {
   async saveName(): Promise<void> {
     const { nameDraft = '', savingName } = this.state;
     if (savingName) return;
-    if (!nameDraft.trim()) {
-      toast.error(t('base.me.nameRequired'));
-      return;
-    }
+    const complain = beginDeed('base.me.updateFailed');
+    if (!nameDraft.trim()) return complain(t('base.me.nameRequired'));
     const isCurrent = this.#begin({ savingName: true });
     const saved = await this.#me.updateName(nameDraft);
     if (isCurrent()) this.#patch({ savingName: false, ...(saved && { nameDraft: undefined }) });
@@ -77,13 +77,14 @@ export class MeEditVM extends ProviderListener {
   }
 
   pickAvatar(file: File): void {
-    if (isAvatarFileTooLarge(file)) toast.error(t('base.channelAvatar.fileTooLarge'));
+    const complain = beginDeed(AVATAR_FAILED);
+    if (isAvatarFileTooLarge(file)) complain(t('base.channelAvatar.fileTooLarge'));
     else this.#patch({ dialog: { kind: isGifImageFile(file) ? 'avatarPreview' : 'avatarCrop', file } });
   }
 
   /** The picked file has turned out not to be a picture. */
   readonly refuseAvatar = (): void => {
-    toast.error(t('base.channelAvatar.imageProcessFailedRetry'));
+    beginDeed(AVATAR_FAILED)(t('base.channelAvatar.imageProcessFailedRetry'));
     this.closeDialog();
   };
 
@@ -91,10 +92,11 @@ export class MeEditVM extends ProviderListener {
   async saveAvatar(picture: File | HTMLCanvasElement): Promise<void> {
     if (this.state.uploadingAvatar) return;
     const isCurrent = this.#begin({ uploadingAvatar: true });
+    const complain = beginDeed(AVATAR_FAILED);
     const failureText = await this.#upload(picture, isCurrent);
+    if (failureText) complain(failureText);
     if (!isCurrent()) return;
     if (failureText) {
-      toast.error(failureText);
       this.#patch({ uploadingAvatar: false });
     } else {
       this.#me.markAvatarChanged();

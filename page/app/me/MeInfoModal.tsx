@@ -1,22 +1,29 @@
+import { useState } from 'react';
 import { VZModal } from '@/framework/controls/VZModal';
+import { Place, wholePage } from '@/framework/leaving/places';
+import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { MeInfo } from './MeInfo';
 
-/** The Me panel as the main window shows it. */
+/** The Me panel as the main window shows it. It stays when another chat or menu is opened. */
 export function MeInfoModal({ onClose }: { onClose(): void }) {
   const { t } = useI18n();
+  const [place] = useState(() => new Place(wholePage));
+  const close = () => place.leave(onClose);
   return (
-    <VZModal
-      visible
-      width={420}
-      className="vz-me-modal"
-      ariaLabel={t('base.meInfo.title')}
-      options={{ mask: false, closable: false }}
-      bodyStyle={{ padding: 0 }}
-      onCancel={onClose}
-    >
-      <MeInfo onClose={onClose} />
-    </VZModal>
+    <PlaceContext value={place}>
+      <VZModal
+        visible
+        width={420}
+        className="vz-me-modal"
+        ariaLabel={t('base.meInfo.title')}
+        options={{ mask: false, closable: false }}
+        bodyStyle={{ padding: 0 }}
+        onCancel={close}
+      >
+        <MeInfo onClose={close} />
+      </VZModal>
+    </PlaceContext>
   );
 }
 

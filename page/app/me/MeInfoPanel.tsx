@@ -74,7 +74,11 @@ export function MeInfoPanel({ me, edit, embedded, onChooseAvatar, onShowExperime
             value={<ContactText contact={email} shorten={truncateContactEmail} />}
           />
         )}
-        <MeInfoNavRow title={shortNoLabel} value={shortNo} onClick={() => me.handleShortNoTap()} />
+        <MeInfoNavRow
+          title={shortNoLabel}
+          value={<span data-each-click>{shortNo}</span>}
+          onClick={() => me.handleShortNoTap()}
+        />
         <MeInfoNavRow
           title={t('base.me.qrCode')}
           right={<QrCode size={16} />}

@@ -2,10 +2,10 @@ import { getProfileContactInfo, type ProfileContactInfo } from '@/contacts/profi
 import { UserService } from '@/contacts/profile/userService';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { addCurrentImChannelInfoListener } from '@/framework/im/currentImChannels';
 import { isRealnameVerified } from '@/framework/people/displayName';
-import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { safeLocalStorage } from '@/framework/session/safeStorage';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -142,6 +142,10 @@ export class MeInfoVM extends ProviderListener {
     this.notifyListener();
   }
 
+  override renew(): void {
+    void this.reloadSelfProfile();
+  }
+
   async reloadSelfProfile(): Promise<void> {
     const { uid } = this;
     if (!uid) return;
@@ -158,10 +162,11 @@ export class MeInfoVM extends ProviderListener {
 
   async #updateMyInfo(sent: { name: string } | { sex: string }, kept: { name: string } | { sex: Sex }) {
     const { uid } = this;
+    const complain = beginDeed('base.me.updateFailed');
     try {
       await UserService.updateCurrentUser(sent);
     } catch (failure) {
-      toast.error(extractErrorMsg(failure) || t('base.me.updateFailed'));
+      complain(failure);
       return false;
     }
     if (uid !== this.uid) return false;

@@ -20,22 +20,22 @@ export function PersonaListBody({ vm, routeContext }: { vm: PersonaSettingsVM; r
   const isOnTop = (page: RouteContextConfig) => routeContext.topConfig() === page;
 
   function showEditor(how: 'push' | 'replace', grant: OboGrant) {
-    const page = {};
+    const page: RouteContextConfig = {};
     const reload = () => void vm.reloadGrants();
     const onDeleted = () => {
       if (isOnTop(page)) routeContext.pop();
       reload();
     };
-    routeContext[how](<PersonaEdit grant={grant} onChange={reload} onDeleted={onDeleted} />, page);
+    routeContext[how](<PersonaEdit page={page} grant={grant} onChange={reload} onDeleted={onDeleted} />, page);
   }
 
   function showCreateForm() {
-    const page = {};
+    const page: RouteContextConfig = {};
     const onCreated = async (botUid: string, prompt: string) => {
       const grant = await vm.createGrant(botUid, prompt);
       if (grant && isOnTop(page)) showEditor('replace', grant);
     };
-    routeContext.push(<PersonaCreate vm={vm} onCreated={onCreated} />, page);
+    routeContext.push(<PersonaCreate page={page} vm={vm} onCreated={onCreated} />, page);
   }
 
   return (

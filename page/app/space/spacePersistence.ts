@@ -70,13 +70,3 @@ export function resolveInitialSpaceForUser<Space extends { space_id: string }>(
 export function buildSpaceAdminUrl(spaceId?: string): string {
   return spaceId ? `/admin/space?spaceId=${encodeURIComponent(spaceId)}` : '/admin/space';
 }
-
-/** The guard may hold the change and continue it later. Answers whether it went through at once. */
-export function requestGuardedSpaceChange(
-  targetId: string,
-  currentId: string,
-  guard: (proceed: () => void) => boolean,
-  apply: (spaceId: string) => void,
-): boolean {
-  return targetId === currentId || guard(() => apply(targetId));
-}

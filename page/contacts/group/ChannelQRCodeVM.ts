@@ -1,6 +1,7 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import type { ChannelQrcodeResp } from '@/framework/registry/contacts';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
@@ -47,12 +48,13 @@ export class ChannelQRCodeVM extends ProviderListener {
   };
 
   readonly copyInviteLink = async (): Promise<void> => {
+    const complain = beginDeed('base.channelQRCode.copyFailed');
     const link = this.qrcodeResp?.invite_url || this.qrcodeResp?.qrcode;
     if (link && (await copyToClipboard(link))) {
       Zoz.shared.track('group_qrcode_invite_link_copied', trackedChannel(this.#channel));
       toast.success(t('base.channelQRCode.copySuccess'));
     } else {
-      toast.error(t('base.channelQRCode.copyFailed'));
+      complain();
     }
   };
 }

@@ -1,6 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed, succeeds } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
-import { succeeds, toastFailure } from '@/framework/controls/toastFailure';
 import { getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
@@ -54,11 +54,16 @@ export class GroupManagementVM extends ProviderListener {
     this.#latest.drop();
   }
 
+  override renew(): void {
+    void this.load();
+  }
+
   readonly load = async (): Promise<void> => {
     if (!this.#stopWatching) return;
     const isWanted = this.#latest.begin();
     this.loadFailure = undefined;
     this.notifyListener();
+    const complain = beginDeed('base.groupManagement.loadFailed');
     try {
       const members = await listAllMembers(this.channel, isWanted);
       if (!isWanted()) return;
@@ -66,7 +71,7 @@ export class GroupManagementVM extends ProviderListener {
       this.roles = { managers, botAdmins: members.filter(isBotAdmin) };
     } catch (failure) {
       if (!isWanted()) return;
-      if (this.roles) toastFailure(failure, 'base.groupManagement.loadFailed');
+      if (this.roles) complain(failure);
       else this.loadFailure = extractErrorMsg(failure);
     }
     this.notifyListener();
@@ -82,11 +87,12 @@ export class GroupManagementVM extends ProviderListener {
 
   /** Each bot has a request of its own, so some may fail while the others are set. */
   async addBotAdmins(uids: string[]): Promise<boolean> {
+    const complain = beginDeed(FAILED);
     const requests = uids.map((uid) => source().setBotAdmin(this.channel, uid));
     const outcomes = await Promise.allSettled(requests);
     const failed = uids.filter((_, index) => outcomes[index]?.status === 'rejected');
     if (failed.length === 0 || failed.length === uids.length) return this.#change(Promise.all(requests), 'added');
-    toast.error(`${t(FAILED)} (${failed.length}/${uids.length}): ${failed.join(', ')}`);
+    complain(`${t(FAILED)} (${failed.length}/${uids.length}): ${failed.join(', ')}`);
     void this.load();
     return true;
   }

@@ -9,7 +9,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { withTranscription } from '@/framework/format/dictatedText';
-import { useAskBeforeUnload } from '@/framework/navigation/useAskBeforeUnload';
+import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { MarkdownContent } from '@/messages/markdown/MarkdownContent';
@@ -28,7 +28,7 @@ type Mode = 'edit' | 'preview';
 export function GroupMdEditor({ vm, canEdit }: { vm: GroupMdVM; canEdit: boolean }) {
   const { t } = useI18n();
   useViewModel(() => vm);
-  useAskBeforeUnload(vm.isUnsaved);
+  useUnfinishedWork(vm);
   const [mode, setMode] = useState<Mode>(canEdit ? 'edit' : 'preview');
   if (vm.loading) return <Skeleton face={0} label={t('base.common.loading')} />;
   if (vm.loadFailure !== undefined) return <PageFailure reason={vm.loadFailure} onRetry={vm.load} />;

@@ -1,8 +1,10 @@
+import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { Complaint } from '@/framework/controls/complaint';
+import type { ConfirmOptions } from '@/framework/controls/ConfirmDialog';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
-import { toastFailure } from '@/framework/controls/toastFailure';
 import { utf8Length } from '@/framework/format/utf8Length';
+import type { UnfinishedWork } from '@/framework/leaving/places';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { extractErrorMsg, isNotFound } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
@@ -14,7 +16,8 @@ import { patchSavedChannelInfo } from '../operations/savedChannelInfo';
 import { MAX_BYTES, normalizeGroupMdContent } from './groupMdText';
 
 /** The handbook of a group or a thread. It can't be edited before it is known, or a save would overwrite it unseen. */
-export class GroupMdVM extends ProviderListener {
+export class GroupMdVM extends ProviderListener implements UnfinishedWork {
+  readonly name = 'base.leaving.groupMd';
   loading = true;
   loadFailure?: string;
   content = '';
@@ -25,12 +28,13 @@ export class GroupMdVM extends ProviderListener {
   saving = false;
 
   readonly #channel: Channel;
+  readonly #kept: KeptInput<Pick<GroupMdVM, 'content' | 'originalContent'>>;
   readonly #latest = new LatestAnswer();
-  readonly #complaint = new Complaint();
 
   constructor(channel: Channel) {
     super();
     this.#channel = channel;
+    this.#kept = new KeptInput('group-md', channel);
   }
 
   get byteLength(): number {
@@ -41,12 +45,28 @@ export class GroupMdVM extends ProviderListener {
     return this.byteLength > MAX_BYTES;
   }
 
-  get isUnsaved(): boolean {
+  isUnfinished(): boolean {
     return !this.saving && this.content !== this.originalContent;
   }
 
+  ask(leave: () => void): ConfirmOptions {
+    return {
+      title: t('contacts.groupMd.discardTitle'),
+      content: t('contacts.groupMd.discardContent'),
+      okText: t('contacts.groupMd.discard'),
+      okType: 'danger',
+      cancelText: t('contacts.groupMd.keepEditing'),
+      onOk: leave,
+    };
+  }
+
+  keep(): void {
+    const { content, originalContent } = this;
+    this.#kept.keep({ content, originalContent });
+  }
+
   get canSave(): boolean {
-    return this.isUnsaved && !this.isOverLimit;
+    return this.isUnfinished() && !this.isOverLimit;
   }
 
   override didMount(): void {
@@ -55,17 +75,36 @@ export class GroupMdVM extends ProviderListener {
 
   override didUnMount(): void {
     this.#latest.drop();
+    // The save may still fail.
+    if (this.saving) this.keep();
   }
 
   readonly setContent = (content: string): void => this.#set({ content });
+
+  override renew(): void {
+    if (this.loading) return;
+    void this.#latest.run(
+      () => documentOf(this.#channel).load(),
+      (stored) => {
+        const originalContent = normalizeGroupMdContent(stored?.content ?? '');
+        const content = this.content === this.originalContent ? originalContent : this.content;
+        this.#set({ content, originalContent, version: stored?.version || 0 });
+      },
+      (failure) => isNotFound(failure) && this.#set({ originalContent: '', version: 0 }),
+    );
+  }
 
   readonly load = (): Promise<void> => {
     this.#set({ loading: true, loadFailure: undefined });
     return this.#latest.run(
       () => documentOf(this.#channel).load(),
       (stored) => {
-        const content = normalizeGroupMdContent(stored?.content ?? '');
-        this.#set({ loading: false, content, originalContent: content, version: stored?.version || 0 });
+        const originalContent = normalizeGroupMdContent(stored?.content ?? '');
+        const kept = this.#kept.read();
+        this.#kept.forget();
+        // Somebody else's change since is newer.
+        const content = kept?.originalContent === originalContent ? kept.content : originalContent;
+        this.#set({ loading: false, content, originalContent, version: stored?.version || 0 });
       },
       (failure) => {
         this.#set({ loading: false, loadFailure: isNotFound(failure) ? undefined : extractErrorMsg(failure) });
@@ -78,19 +117,21 @@ export class GroupMdVM extends ProviderListener {
     if (!this.canSave) return;
     const { content } = this;
     const isCurrent = captureCurrentImConversationSyncContext();
-    this.#complaint.withdraw();
+    const complain = beginDeed('base.groupMd.saveFailed');
     this.#set({ saving: true });
     try {
       const reply = await documentOf(this.#channel).save(content);
       this.#keepStored(content, reply?.version || 0, isCurrent);
+      this.#kept.forget();
       toast.success(t('base.groupMd.saved'));
     } catch (failure) {
-      this.#complaint.showFailure(failure, 'base.groupMd.saveFailed');
+      complain(failure);
     }
     this.#set({ saving: false });
   };
 
   readonly delete = async (): Promise<void> => {
+    const complain = beginDeed('base.groupMd.deleteFailed');
     const isCurrent = captureCurrentImConversationSyncContext();
     try {
       await documentOf(this.#channel).delete();
@@ -98,7 +139,7 @@ export class GroupMdVM extends ProviderListener {
       this.#keepStored('', 0, isCurrent);
       toast.success(t('base.groupMd.deleted'));
     } catch (failure) {
-      toastFailure(failure, 'base.groupMd.deleteFailed');
+      complain(failure);
     }
   };
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { succeeds } from '@/framework/controls/toastFailure';
+import { succeeds } from '@/framework/controls/deed';
 import { fetchCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';

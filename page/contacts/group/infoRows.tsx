@@ -1,9 +1,9 @@
 // The section about the group itself: its profile, the ways to manage it, and the user's private remark.
+
 import { QrCode } from 'lucide-react';
 import { CutText } from '@/framework/controls/CutText';
+import { beginDeed, succeeds } from '@/framework/controls/deed';
 import { Tag } from '@/framework/controls/Tag';
-import { toast } from '@/framework/controls/toast';
-import { succeeds } from '@/framework/controls/toastFailure';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { lateView } from '@/framework/late/lateView';
 import type { Row } from '@/framework/registry/sectionManager';
@@ -95,7 +95,8 @@ function noticeRow({ channel, channelInfo, isManagerOrCreatorOfMe }: ChannelSett
     trackEvent: 'group_announcement_edit_opened',
     trackProps: trackedChannel(channel),
     onStartEdit() {
-      if (!isManagerOrCreatorOfMe) toast.warning(t('base.module.channelSettings.groupNoticeOnlyManager'));
+      const complain = beginDeed('base.module.channelSettings.groupNoticeOnlyManager');
+      if (!isManagerOrCreatorOfMe) complain(undefined, { tone: 'warning' });
       return isManagerOrCreatorOfMe;
     },
     onSave: (text) => reported(updateChannelSettingField(channel, 'notice', text)),

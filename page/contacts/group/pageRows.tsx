@@ -1,7 +1,7 @@
 // The rows that a group and its threads both have. Each leads to a page.
 import { ZERuv } from '@/framework/app/ZERuv';
-import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { lateView } from '@/framework/late/lateView';
+import { closeWork } from '@/framework/leaving/places';
 import type { Row } from '@/framework/registry/sectionManager';
 import { I18nText } from '@/framework/text/I18nProvider';
 import { type TextKey, t } from '@/framework/text/i18n';
@@ -29,21 +29,10 @@ export function groupMdRow(route: SettingsRoute, state: GroupMdState, trackEvent
     : t('base.module.channelSettings.notConfigured');
   const onClick = () => {
     const vm = new GroupMdVM(channel);
-    const onBack = (leave: () => void) => (vm.isUnsaved ? askToDiscard(leave) : leave());
+    const onBack = (leave: () => void) => closeWork(vm, leave);
     route.push(<GroupMdEditor vm={vm} canEdit={canEdit} />, { title: GROUP_MD, onBack });
   };
   return row('groupMd', ChannelSettingIconRow, { title: GROUP_MD, icon, onClick }, trackEvent);
-}
-
-function askToDiscard(onOk: () => void): void {
-  vzConfirm({
-    title: t('contacts.groupMd.discardTitle'),
-    content: t('contacts.groupMd.discardContent'),
-    okText: t('contacts.groupMd.discard'),
-    okType: 'danger',
-    cancelText: t('contacts.groupMd.keepEditing'),
-    onOk,
-  });
 }
 
 type WebhookTarget = Parameters<typeof ZERuv.endpoints.channelWebhookPanel>[0];

@@ -1,6 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
-import { toastFailure } from '@/framework/controls/toastFailure';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { t } from '@/framework/text/i18n';
 import type { Channel, Subscriber } from '@/imClient/records';
@@ -29,10 +29,11 @@ function askToTransfer(channel: Channel, { selected: [successor], close }: Membe
     title: t('base.module.channelSettings.transferOwner'),
     content: t('base.module.channelSettings.transferOwnerConfirm', { values: { name: nameInGroup(successor) } }),
     async onOk() {
+      const complain = beginDeed('base.module.channelSettings.transferOwnerFailed');
       try {
         await transferChannelSettingOwner(channel, successor.uid);
       } catch (failure) {
-        toastFailure(failure, 'base.module.channelSettings.transferOwnerFailed');
+        complain(failure);
         // Keeps the question open.
         throw failure;
       }

@@ -1,6 +1,6 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { type TextKey, t } from '@/framework/text/i18n';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import { InteractiveCardForwardBlockedError } from '@/im/conversation/sending/mergeforward';
@@ -43,17 +43,22 @@ export function forwardMessage(vm: ConversationVM, message: Message): void {
 
 export function forwardByPicker<Item extends Pick<Message, 'remoteExtra'>>(forward: Forward<Item>): void {
   ZERuv.shared.baseContext?.showConversationSelect(async (targets) => {
+    const complain = beginDeed('base.conversation.forward.allFailed');
     try {
-      await send(forward, targets);
+      await send(forward, targets, complain);
     } catch (error) {
       console.error('[forward] build content failed', error);
-      toast.error(t(forwardBlockedMessageKey(error) ?? 'base.conversation.forward.allFailed'));
+      complain(t(forwardBlockedMessageKey(error) ?? 'base.conversation.forward.allFailed'));
     }
     forward.onDone?.();
   });
 }
 
-async function send<Item extends Pick<Message, 'remoteExtra'>>(forward: Forward<Item>, targets: Channel[]) {
+async function send<Item extends Pick<Message, 'remoteExtra'>>(
+  forward: Forward<Item>,
+  targets: Channel[],
+  complain: Complain,
+) {
   const messages = forward.messages().filter(({ remoteExtra }) => !remoteExtra.revoke);
   if (messages.length === 0) throw new Error('all messages were revoked');
   const contents = forward.contentOf(messages);
@@ -61,8 +66,8 @@ async function send<Item extends Pick<Message, 'remoteExtra'>>(forward: Forward<
   const report = await ForwardService.send(targets, () => contents, options);
 
   const { kind, failed, total } = interpretForwardResult(report, Array.isArray(contents) ? 'messages' : 'targets');
-  if (kind === 'all-failed') return void toast.error(t('base.conversation.forward.allFailed'));
-  if (kind === 'partial') toast.error(t('base.conversation.forward.partialFailed', { values: { failed, total } }));
+  if (kind === 'all-failed') return complain();
+  if (kind === 'partial') complain(t('base.conversation.forward.partialFailed', { values: { failed, total } }));
   forward.track(messages, {
     channel_id: stripSpacePrefix(forward.from.channelID),
     target_count: targets.length,

@@ -1,6 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { durableLocalStorage } from '@/framework/durable/durableStorage';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
-import { safeLocalStorage } from '@/framework/session/safeStorage';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
@@ -65,7 +65,7 @@ export function keepReply(key: string, vm: ConversationVM): () => void {
   function keep(): void {
     kept = vm.currentReplyMessage;
     if (!kept?.messageID) {
-      forgetDraft(keptUnder(key), safeLocalStorage);
+      forgetDraft(keptUnder(key), durableLocalStorage);
       return;
     }
     const { messageID: messageId, messageSeq, fromUID, channel } = kept;
@@ -73,14 +73,14 @@ export function keepReply(key: string, vm: ConversationVM): () => void {
     const conversationDigest = messageDigest(kept);
     const reference = { messageId, messageSeq, fromUID, channelId, channelType, conversationDigest };
     const draft = JSON.stringify({ reference, handlerType: vm.currentHandlerType });
-    keepDraft(keptUnder(key), { draft, replaces: '' }, safeLocalStorage);
+    keepDraft(keptUnder(key), { draft, replaces: '' }, durableLocalStorage);
   }
   keep();
   return vm.addListener(() => vm.currentReplyMessage === kept || keep());
 }
 
 function keptReply(key: string, vm: ConversationVM): ChatSendTarget | undefined {
-  const kept = keptDraft(keptUnder(key), safeLocalStorage);
+  const kept = keptDraft(keptUnder(key), durableLocalStorage);
   if (!kept) return undefined;
   const { reference, handlerType } = JSON.parse(kept.draft);
   return { replyMessage: messageOfReference(vm, reference), handlerType };

@@ -1,5 +1,5 @@
 import { Zoz } from '@/framework/analytics/zoz';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { t } from '@/framework/text/i18n';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
@@ -49,10 +49,11 @@ export function deleteChecked(vm: ConversationVM): void {
     cancelText: t('base.common.cancel'),
     okType: 'danger',
     async onOk() {
+      const complain = beginDeed('base.conversation.deleteConfirm.failed');
       try {
         await vm.deleteMessages(vm.getCheckedMessages().map(({ message }) => message));
       } catch (failure) {
-        toast.error(t('base.conversation.deleteConfirm.failed'));
+        complain();
         throw failure;
       }
       endSelection(vm);
@@ -62,6 +63,7 @@ export function deleteChecked(vm: ConversationVM): void {
 
 function requireChecked(vm: ConversationVM): boolean {
   const hasAny = vm.getCheckedMessages().length > 0;
-  if (!hasAny) toast.error(t('base.conversation.selection.selectMessageFirst'));
+  const complain = beginDeed('base.conversation.selection.selectMessageFirst');
+  if (!hasAny) complain();
   return hasAny;
 }

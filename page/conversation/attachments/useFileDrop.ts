@@ -1,5 +1,5 @@
 import { type DragEvent, useRef, useState } from 'react';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { t } from '@/framework/text/i18n';
 
 /** Lets an element take dropped files. `add` answers why it refused them, if it did. Other drags pass untouched. */
@@ -23,10 +23,11 @@ export function useFileDrop(add: (files: File[]) => Promise<string | undefined>)
     setDepth(0);
     const files = [...event.dataTransfer.files];
     if (!claim(event) || files.length === 0) return;
+    const complain = beginDeed('base.conversation.upload.failed');
     const refusal = holdsFolder(event.dataTransfer)
       ? t('base.conversation.upload.folderUnsupported')
       : await add(files);
-    if (refusal) toast.error(refusal);
+    if (refusal) complain(refusal);
   }
 
   const handlers = {

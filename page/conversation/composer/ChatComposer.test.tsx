@@ -2,11 +2,12 @@ import type { VideoCompressResult } from '@shared/desktopRecords';
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { Node } from '@tiptap/core';
 import { StrictMode } from 'react';
-import { afterEach, beforeEach, expect, it, type MockInstance, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { setSendOriginalVideo } from '@/framework/desktop/sendOriginalVideo';
 import { resetApp } from '@/framework/testing/testApp';
+import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { ConversationVM } from '@/im/conversation/ConversationVM';
 import { createFakeWindow } from '@/im/conversation/testing/fakeWindow';
 import { MessageWrap } from '@/im/message/messageWrap';
@@ -20,10 +21,10 @@ import { type ChatComposerExtensions, createDefaultChatComposerExtensions } from
 import { VIDEO_COMPRESS_THRESHOLD_BYTES } from './videoPreparation';
 
 const BO = new Channel('bo', 1);
-let errors: MockInstance;
+let told: string[];
 
 beforeEach(() => {
-  errors = vi.spyOn(toast, 'error').mockReturnValue({ close() {} });
+  told = noteToldFailures();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(ZERuv.apiClient, 'get').mockResolvedValue({
     uploadUrl: 'https://a.test/up',
@@ -53,8 +54,7 @@ function show({ channel = BO, extensions, before }: Scene = {}) {
     sent.push(content);
     return new Message(BO, content);
   });
-  const sendDraft = { revision: 0, remoteDraft: '', protectedPendingAttemptIds: [] };
-  const host = { onEdit() {}, captureSendDraft: () => sendDraft, onSendSettled: vi.fn(), onRecovered: vi.fn() };
+  const host = { onEdit() {}, onSendSettled: vi.fn(), onRecovered: vi.fn() };
   let composer!: ChatComposerContext;
   before?.(vm);
   const { unmount } = render(
@@ -124,7 +124,7 @@ it('puts failed texts back in their order, ahead of what was typed since', async
   refusal.reject(new Error('refused'));
   await act(() => Promise.all(attempts));
   act(() => composer.insertText('!'));
-  expect([composer.text(), composer.pendingSendDrafts()]).toEqual(['one\ntwo\nthree!', []]);
+  expect([composer.text(), composer.pendingPreEnqueueDrafts()]).toEqual(['one\ntwo\nthree!', []]);
 });
 
 it('keeps what fails after leaving for the next composer, where it waits while another reply is chosen', async () => {
@@ -133,8 +133,8 @@ it('keeps what fails after leaving for the next composer, where it waits while a
   const attempt = left.say('answer');
   left.unmount();
   await attempt;
-  expect(left.host.onSendSettled).toHaveBeenCalledWith(expect.objectContaining({ restoreFailed: true }));
-  expect(errors).toHaveBeenCalledTimes(1);
+  expect(left.host.onSendSettled).toHaveBeenCalledWith(false);
+  expect(told).toHaveLength(1);
 
   const { vm, composer, host } = show({ before: (vm) => replyTo(vm, stored('another')) });
   expect(composer.text()).toBe('');
@@ -142,7 +142,7 @@ it('keeps what fails after leaving for the next composer, where it waits while a
     vm.currentReplyMessage = undefined;
   });
   expect([composer.text(), vm.currentReplyMessage?.messageID]).toEqual(['answer', 'question']);
-  expect(host.onRecovered.mock.calls).toEqual([['answer']]);
+  expect(host.onRecovered).toHaveBeenCalledOnce();
 });
 
 it('gives back what waited for another reply as soon as that one is sent', async () => {
@@ -248,7 +248,7 @@ it('waits for a video’s compression, and sends the original when that fails', 
   const second = await showCompressing();
   second.result.resolve({ ok: false, reason: 'not-worth' });
   await act(() => second.composer.send());
-  expect([second.sent, errors.mock.calls.length]).toMatchObject([[{ name: 'walk.mov' }], 1]);
+  expect([second.sent, told.length]).toMatchObject([[{ name: 'walk.mov' }], 1]);
 });
 
 it('sends nothing without its video when the user leaves during the wait', async () => {

@@ -1,8 +1,8 @@
 import type { JSONContent } from '@tiptap/core';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { belongsToInputMethod } from '@/framework/controls/inputMethod';
-import { toast } from '@/framework/controls/toast';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { MentionDropdownItem } from '@/im/message/mentionPicker';
@@ -74,7 +74,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
       captureParts: (document) => this.#captureParts(document),
       isExpanded: () => this.isExpanded,
       setExpanded: (isExpanded) => this.#setExpanded(isExpanded),
-      send: (request, progress) => sendCompose(request, transport, progress),
+      send: (request, progress, reportFailure) => sendCompose(request, transport, progress, reportFailure),
     });
     for (const part of [this.attachments, this.#coordinator.attempts, ...this.#lists]) {
       part.addListener(() => this.notifyListener());
@@ -148,7 +148,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
 
   restoreDraft(text: string): void {
     this.#editor.reset(parseDraftToContent(text));
-    if (this.#props().autoFocus ?? true) this.focus();
+    if (text && (this.#props().autoFocus ?? true)) this.focus();
   }
 
   clear(): void {
@@ -194,12 +194,8 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     return this.#coordinator.submit();
   }
 
-  pendingSendDrafts(): PendingDraft[] {
-    return this.#coordinator.attempts.pending.map(toPendingDraft);
-  }
-
   pendingPreEnqueueDrafts(): PendingDraft[] {
-    return this.sending.map(toPendingDraft);
+    return this.sending.map(({ attemptId, draftText }) => ({ attemptId, draftText }));
   }
 
   pendingPreEnqueueCount(): number {
@@ -282,8 +278,9 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
   }
 
   async #addPasted(files: File[]): Promise<boolean> {
+    const complain = beginDeed('base.conversation.upload.failed');
     const refusal = await addPendingAttachments(this, files, 'paste');
-    if (refusal) toast.error(refusal);
+    if (refusal) complain(refusal);
     return !refusal;
   }
 
@@ -304,8 +301,4 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     this.attachments.clear();
     this.#setExpanded(false);
   }
-}
-
-function toPendingDraft({ attemptId, draftText }: ComposeAttempt): PendingDraft {
-  return { attemptId, draftText };
 }

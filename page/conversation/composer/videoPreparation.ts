@@ -1,4 +1,5 @@
 import type { ZunoDesktopBridge } from '@shared/desktopRecords';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { getDesktopVideoBridge, isDesktopPowered } from '@/framework/desktop/desktopBridge';
 import { getSendOriginalVideo } from '@/framework/desktop/sendOriginalVideo';
@@ -51,6 +52,7 @@ export class VideoPreparation {
   async #compress({ id, file }: AttachmentFile, bridge: ZunoDesktopBridge['video']): Promise<void> {
     const store = this.#store;
     store.updateTop(id, { compressPercent: 0 });
+    const complain = beginDeed('base.messageInput.video.compressFailed', file.name);
     const stopListening = bridge.onProgress(({ jobId, percent }) => {
       if (jobId === id) store.updateTop(id, { compressPercent: Math.round(percent) });
     });
@@ -60,7 +62,7 @@ export class VideoPreparation {
       const input = inputPath ? { inputPath } : { inputData: new Uint8Array(await file.arrayBuffer()) };
       const result = await bridge.compress({ jobId: id, name: file.name, ...input });
       if (!store.hasTop(id)) return;
-      if (!result.ok) return void toast.error(t('base.messageInput.video.compressFailed'));
+      if (!result.ok) return complain();
       const smaller = new File([result.data.slice()], result.name || `${file.name}.mp4`, { type: 'video/mp4' });
       store.updateTop(id, { file: smaller, compressedFromSize: file.size });
       void this.#showCover({ id, file: smaller });

@@ -1,30 +1,49 @@
 import { debounce } from '@/framework/timing/debounce';
+import { throttle } from '@/framework/timing/throttle';
 import type { ComposerLink } from '../ComposerLink';
-import type { ChatComposerHost, DraftSource, PendingDraft, SendDraft, SendSettlement } from '../contracts';
+import type { ChatComposerContext, ChatComposerHost } from '../contracts';
 import { composeRecoveryStore } from '../recovery/recoveryStore';
-import { resolveDraftAfterSend, resolveDraftToPersist } from './draftRules';
 import type { ExtraRecord } from './ExtraRecord';
 
+/** A program that is killed loses no more than this. */
+const KEEP_EVERY_MS = 1000;
 const SAVE_AFTER_PAUSE_MS = 1000;
 
-interface Edit {
-  draft: string;
-  source: DraftSource;
-  pendingDrafts: readonly PendingDraft[];
+/** What the page itself holds of a chat's draft, whichever of its views it was written in. */
+interface PageDraft {
+  /** In the editor. All else is still being sent, or waits in the recovery store. */
+  typed: string;
+  /** All of it, as it was stored last. */
+  stored: string;
+  /** Those that may be sending. */
+  readonly composers: Set<ChatComposerContext>;
 }
 
-/** Keeps the stored draft in step with the editor and with what is being sent, also after the view has closed. */
+const pageDrafts = new Map<string, PageDraft>();
+
+/** Those of the views that stand. */
+const openDrafts = new Set<Drafts>();
+
+/** Settles when the service has what stands in the editors. */
+export function storeOpenDrafts(): Promise<unknown> {
+  return Promise.all([...openDrafts].map((drafts) => drafts.save()));
+}
+
+/**
+ * Keeps the stored draft in step with the page, also after the view has closed. Sending empties the editor before
+ * anything has gone out, so until it has, its text still counts.
+ */
 export class Drafts implements ChatComposerHost {
   readonly #key: string;
   readonly #extra: ExtraRecord;
   readonly #composer: ComposerLink;
   readonly #onSent: () => void;
-  readonly #saveAfterPause = debounce(() => this.#saveIfChanged(), SAVE_AFTER_PAUSE_MS);
-  /**
-   * The editor holds what isn't stored yet, or texts that are still being sent. Otherwise the stored draft may be the
-   * newer one: another device's, which a view that stays open all day must not wipe as it closes.
-   */
+  readonly #keepWhileTyping = throttle(() => this.#keep(), KEEP_EVERY_MS);
+  readonly #saveAfterPause = debounce(() => this.#save(), SAVE_AFTER_PAUSE_MS);
+  /** Not stored yet. */
   #isEdited = false;
+  /** The editor shows what it was opened with. */
+  #isUntouched = true;
 
   constructor(key: string, extra: ExtraRecord, composer: ComposerLink, onSent: () => void) {
     this.#key = key;
@@ -33,77 +52,84 @@ export class Drafts implements ChatComposerHost {
     this.#onSent = onSent;
   }
 
-  /** Empty while the stored draft only stands in for texts that are still being sent. */
+  /** While the view stands. Answers how to stop. */
+  watch(): () => void {
+    openDrafts.add(this);
+    window.addEventListener('storage', this.#followOtherWindows);
+    return () => {
+      openDrafts.delete(this);
+      window.removeEventListener('storage', this.#followOtherWindows);
+    };
+  }
+
+  /** Without what will come back by itself if it can't be sent. */
   toRestore(): string {
     const { draft } = this.#extra;
-    return composeRecoveryStore.matchPendingDraft(this.#key, draft).length > 0 ? '' : draft;
+    const page = this.#page;
+    if (draft !== page.stored) Object.assign(page, { typed: draft, stored: draft });
+    return page.typed;
   }
 
   /** Stores draft and position, because the view closes or the page ends. */
-  save(options?: { keepalive: boolean }): void {
+  save(options?: { keepalive: boolean }): Promise<void> {
+    this.#keep();
     this.#saveAfterPause.cancel();
-    if (this.#isEdited) this.#write(this.#takeEdit(), options);
-    else this.#extra.writePosition(options);
+    return this.#extra.write(options);
   }
 
   onEdit(): void {
     this.#isEdited = true;
+    this.#isUntouched = false;
+    if (this.#composer.live) this.#page.composers.add(this.#composer.live);
+    this.#keepWhileTyping();
     this.#saveAfterPause();
   }
 
-  captureSendDraft(): SendDraft {
-    const remoteDraft = this.#extra.draft;
-    return {
-      remoteDraft,
-      revision: composeRecoveryStore.captureDraftRevision(this.#key, remoteDraft),
-      protectedPendingAttemptIds: composeRecoveryStore.matchPendingDraft(this.#key, remoteDraft),
-    };
+  onSendSettled(isSent: boolean): void {
+    this.onRecovered();
+    if (isSent) this.#onSent();
   }
 
-  onSendSettled(settlement: SendSettlement): void {
-    const { outcome, restoreFailed, sendDraft } = settlement;
-    // A text that went out is no draft any more, even if a file beside it stayed behind.
-    const isTextStranded = restoreFailed && outcome.unsentEditorBlocks.some(({ type }) => type === 'text');
-    if (outcome.editorConsumed && !isTextStranded) this.#clearAfterSend(settlement);
-    composeRecoveryStore.releaseDraftRevision(this.#key, sendDraft.revision);
-    if (this.#composer.live) this.#saveAfterPause();
-    if (outcome.editorConsumed) this.#onSent();
+  onRecovered(): void {
+    if (this.#composer.live) this.#isEdited = true;
+    this.#save();
   }
 
-  onRecovered(draftText: string): void {
-    this.#extra.write(draftText);
+  /** A text that was sent or cleared there would be sent a second time here. */
+  readonly #followOtherWindows = (event: StorageEvent): void => {
+    const page = this.#page;
+    if (!this.#isUntouched || !page.typed || !this.#extra.isClearedBy(event)) return;
+    Object.assign(page, { typed: '', stored: '' });
+    this.#composer.live?.restoreDraft('');
+  };
+
+  get #page(): PageDraft {
+    const known = pageDrafts.get(this.#key);
+    if (known) return known;
+    const page = { typed: '', stored: '', composers: new Set<ChatComposerContext>() };
+    pageDrafts.set(this.#key, page);
+    return page;
   }
 
-  #takeEdit(): Edit {
-    const composer = this.#composer.last;
-    const pendingDrafts = composer?.pendingPreEnqueueDrafts() ?? [];
-    const edit = resolveDraftToPersist(composer?.text() ?? '', pendingDrafts);
-    this.#isEdited = edit.source === 'pending';
-    return { ...edit, pendingDrafts };
+  #save(): void {
+    this.#keep();
+    this.#extra.writeDraft();
   }
 
-  #saveIfChanged(): void {
-    const edit = this.#isEdited && this.#takeEdit();
-    if (edit && edit.draft !== this.#extra.draft) this.#write(edit);
-  }
+  #keep(): void {
+    this.#keepWhileTyping.cancel();
+    const page = this.#page;
+    for (const composer of page.composers) {
+      if (composer.pendingPreEnqueueCount() === 0) page.composers.delete(composer);
+    }
+    if (this.#isEdited) page.typed = this.#composer.last?.text() ?? '';
+    // Another device's draft is newer than a text that was only looked at, and a view may stay open all day.
+    else if (this.#extra.draft !== page.stored) return;
+    this.#isEdited = false;
 
-  #write(edit: Edit, options?: { keepalive: boolean }): void {
-    composeRecoveryStore.recordDraft(this.#key, edit);
-    this.#extra.write(edit.draft, options);
-  }
-
-  #clearAfterSend({ attemptId, sendDraft }: SendSettlement): void {
-    const saved = composeRecoveryStore.draftState(this.#key);
-    if (saved?.draft !== this.#extra.draft) return;
-    const pendingDrafts = this.#composer.last?.pendingSendDrafts() ?? [];
-    const liveDraft = this.#composer.live?.text() ?? '';
-    const draft = resolveDraftAfterSend({ attemptId, sendDraft, liveDraft, saved, pendingDrafts });
-    if (draft === undefined) return;
-    composeRecoveryStore.recordDraft(this.#key, {
-      draft,
-      source: draft ? 'pending' : 'empty',
-      pendingDrafts: pendingDrafts.filter((entry) => entry.attemptId !== attemptId),
-    });
-    this.#extra.write(draft);
+    const sending = [...page.composers].flatMap((composer) => composer.pendingPreEnqueueDrafts());
+    const parts = [...composeRecoveryStore.list(this.#key), ...sending, { draftText: page.typed }];
+    page.stored = parts.flatMap(({ draftText }) => (draftText.trim() ? draftText : [])).join('\n');
+    this.#extra.keep(page.stored);
   }
 }

@@ -1,6 +1,7 @@
-// Drafts that haven't reached the service, kept over a reload and an expired session. They are this window's alone,
-// unless the caller names the storage that all windows share, which also outlives the program.
-import { readStoredJson, safeLocalStorage, safeSessionStorage } from '@/framework/session/safeStorage';
+// Drafts that the service doesn't have, kept over a reload, an expired session and a program that was killed. They are
+// this window's alone, unless the caller names the storage that all windows share.
+import { durableLocalStorage, durableSessionStorage } from '@/framework/durable/durableStorage';
+import { readStoredJson } from '@/framework/session/safeStorage';
 
 const PREFIX = 'zuno.draft:';
 
@@ -12,22 +13,37 @@ export interface KeptDraft {
 
 let isSigningOut = false;
 
-export function keepDraft(key: string, kept: KeptDraft, storage = safeSessionStorage): void {
+export function keepDraft(key: string, kept: object, storage = durableSessionStorage): void {
   if (!isSigningOut) storage.setItem(PREFIX + key, JSON.stringify(kept));
 }
 
-export function keptDraft(key: string, storage = safeSessionStorage): KeptDraft | undefined {
-  return readStoredJson(storage, PREFIX + key) as KeptDraft | undefined;
+export function keptDraft<Kept = KeptDraft>(key: string, storage = durableSessionStorage): Kept | undefined {
+  return readStoredJson(storage, PREFIX + key) as Kept | undefined;
 }
 
-export function forgetDraft(key: string, storage = safeSessionStorage): void {
-  storage.removeItem(PREFIX + key);
+/** What another window has just kept there. It may have forgotten it again by now. */
+export function keptElsewhere<Kept>(key: string, { key: changed, newValue }: StorageEvent): Kept | undefined {
+  return changed === PREFIX + key && newValue ? JSON.parse(newValue) : undefined;
+}
+
+export function forgetDraft(key: string, storage = durableSessionStorage): void {
+  if (storage.getItem(PREFIX + key) !== null) storage.removeItem(PREFIX + key);
+}
+
+/** In the window's storage, or in the one that all windows share, whichever chat or form they belong to. */
+export function keptDraftKeys(uid: string, storage = durableSessionStorage): string[] {
+  return storage.keys().flatMap((key) => (isDraftOf(uid)(key) ? key.slice(PREFIX.length) : []));
 }
 
 /** For the rest of the page's life, since the open chat stores its draft once more as it closes. */
-export function eraseKeptDrafts(uid: string): void {
+export function eraseKeptDrafts(uid: string): Promise<void> {
   isSigningOut = true;
-  for (const key of safeSessionStorage.keys()) if (key.startsWith(PREFIX)) safeSessionStorage.removeItem(key);
-  // Others may use this computer too.
-  for (const key of safeLocalStorage.keys()) if (key.startsWith(`${PREFIX}${uid}/`)) safeLocalStorage.removeItem(key);
+  for (const storage of [durableSessionStorage, durableLocalStorage]) {
+    for (const key of keptDraftKeys(uid, storage)) forgetDraft(key, storage);
+  }
+  return durableSessionStorage.eraseCopies(isDraftOf(uid));
 }
+
+/** Others may use this computer, or have used this window. A key begins with its user, or has them between colons. */
+const isDraftOf = (uid: string) => (key: string) =>
+  key.startsWith(PREFIX) && (key.startsWith(`${PREFIX}${uid}/`) || key.includes(`:${uid}:`));

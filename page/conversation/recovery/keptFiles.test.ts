@@ -1,9 +1,9 @@
 // @vitest-environment node
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { eraseKeptFiles, keepWatchedFiles, restoreKeptFiles, watchFiles } from './keptFiles';
+import { expect, test, vi } from 'vitest';
+import { eraseForgottenFiles, eraseKeptFiles, keepFiles, restoreKeptFiles } from './keptFiles';
 
-test('files come back once, each to its chat, and only until another user signs in', async () => {
+test('files come back once, each to its chat, until their user signs out or has been away for a month', async () => {
   vi.stubGlobal('indexedDB', new IDBFactory());
   vi.stubGlobal('IDBKeyRange', IDBKeyRange);
   const restored = async (channelKey: string) => {
@@ -13,21 +13,24 @@ test('files come back once, each to its chat, and only until another user signs 
   };
   const [short, long] = [new File(['1'], 'short'), new File(['12'], 'long')];
   const unstorable = Object(() => {});
-  onTestFinished(watchFiles(() => [[unstorable, 'ann/acme/bo:1']]));
-  onTestFinished(watchFiles(() => [[short, 'ann/acme/launch:2']]));
-  onTestFinished(
-    watchFiles(() => [
-      [short, 'ann/acme/launch:2'],
-      [long, 'ann/acme/bo:1'],
-    ]),
-  );
-
-  await keepWatchedFiles();
-  await eraseKeptFiles('ann');
+  await Promise.all([
+    keepFiles('ann/acme/bo:1', [unstorable]),
+    keepFiles('ann/acme/launch:2', [short]),
+    // Just being handed over to its upload.
+    keepFiles('ann/acme/launch:2', [short]),
+    keepFiles('ann/acme/bo:1', [long]),
+  ]);
+  await eraseKeptFiles('bo');
+  await eraseForgottenFiles();
   expect([await restored('ann/acme/launch:2'), await restored('ann/acme/launch:2')]).toEqual([[1], []]);
   expect(await restored('ann/acme/bo:1')).toEqual([2]);
 
-  await keepWatchedFiles();
-  await eraseKeptFiles('bo');
+  await keepFiles('ann/acme/bo:1', [new File(['3'], 'next')]);
+  await eraseKeptFiles('ann');
+  expect(await restored('ann/acme/bo:1')).toEqual([]);
+
+  await keepFiles('ann/acme/bo:1', [new File(['4'], 'last')]);
+  vi.setSystemTime(Date.now() + 31 * 24 * 60 * 60 * 1000);
+  await eraseForgottenFiles();
   expect(await restored('ann/acme/bo:1')).toEqual([]);
 });

@@ -1,35 +1,35 @@
-// Files that would be lost with a page whose session has ended. They come back to the next composer of their chat.
+// Files that would be lost because nobody can be asked. They come back to the next composer of their chat.
 import type { ChatComposerContext } from '../contracts';
 
-/** Each file with the key of its chat. */
-type Source = () => readonly (readonly [file: File, channelKey: string])[];
-
 const STORE = 'files';
+const FORGOTTEN_AFTER_MS = 30 * 24 * 60 * 60 * 1000;
 
-const sources = new Set<Source>();
-/** The chats that have some. Only a page that ends stores any, so one look serves all that opens here. */
+/** A file that is just being handed over to its upload is named by both. */
+const kept = new WeakSet<File>();
+let lastPlace = 0;
+/** The chats that have some. They are few, so one look serves all that opens until another one is stored. */
 let chatsWithFiles: Promise<Set<string>> | undefined;
-
-/** Answers how to stop. */
-export function watchFiles(source: Source): () => void {
-  sources.add(source);
-  return () => sources.delete(source);
-}
+let writing: Promise<unknown> = Promise.resolve();
 
 /** Settles when the page may leave. A file that can't be stored costs no other. */
-export async function keepWatchedFiles(): Promise<void> {
-  // A file that is just being handed over to its upload is named twice.
-  const files = new Map([...sources].flatMap((source) => source()));
-  const now = Date.now();
-  const writes = [...files].map(([file, channelKey], index) =>
-    inStore((store) => store.put(file, [channelKey, now + index])),
-  );
-  await Promise.allSettled(writes);
+export async function keepFiles(channelKey: string, files: readonly File[]): Promise<void> {
+  const writes = files
+    .filter((file) => !kept.has(file))
+    .map((file) => {
+      kept.add(file);
+      const place = Math.max(lastPlace + 1, Date.now());
+      lastPlace = place;
+      return inStore((store) => store.put(file, [channelKey, place]));
+    });
+  writing = Promise.allSettled([writing, ...writes]);
   chatsWithFiles = undefined;
+  await writing;
 }
 
 export async function restoreKeptFiles(channelKey: string, composer: ChatComposerContext): Promise<void> {
-  chatsWithFiles ??= inStore((store) => store.getAllKeys()).then((keys) => new Set(keys.map(chatOf)));
+  chatsWithFiles ??= writing
+    .then(() => inStore((store) => store.getAllKeys()))
+    .then((keys) => new Set(keys.map(chatOf)));
   if (!(await chatsWithFiles).has(channelKey)) return;
   const ofChat = IDBKeyRange.bound([channelKey, 0], [channelKey, Number.POSITIVE_INFINITY]);
   const files: File[] = await inStore((store) => store.getAll(ofChat));
@@ -38,14 +38,19 @@ export async function restoreKeptFiles(channelKey: string, composer: ChatCompose
   await inStore((store) => store.delete(ofChat));
 }
 
-/** Those of everybody, or of everybody but the user who has signed in. */
-export async function eraseKeptFiles(exceptUid?: string): Promise<void> {
+/** The user signs out. Others, whose session has expired, may still come back for theirs. */
+export const eraseKeptFiles = (uid: string) => erase((key) => chatOf(key).startsWith(`${uid}/`));
+
+/** Nobody has come back for them. */
+export const eraseForgottenFiles = () => erase((key) => placeOf(key) < Date.now() - FORGOTTEN_AFTER_MS);
+
+async function erase(isMeant: (key: IDBValidKey) => boolean): Promise<void> {
   const keys = await inStore((store) => store.getAllKeys());
-  const erased = keys.filter((key) => !exceptUid || !chatOf(key).startsWith(`${exceptUid}/`));
-  await Promise.all(erased.map((key) => inStore((store) => store.delete(key))));
+  await Promise.all(keys.filter(isMeant).map((key) => inStore((store) => store.delete(key))));
 }
 
 const chatOf = (key: IDBValidKey) => String(Array.isArray(key) ? key[0] : key);
+const placeOf = (key: IDBValidKey) => Number(Array.isArray(key) && key[1]);
 
 /** Resolves once the transaction is on the disk. */
 async function inStore<Result>(work: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {

@@ -1,5 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { formatFileSize } from '@/framework/format/files';
 import { t } from '@/framework/text/i18n';
 import type { MessageWrap } from '@/im/message/messageWrap';
@@ -21,17 +21,18 @@ export function canReedit(message: MessageWrap): boolean {
 /** Adds the content of an own revoked message to whatever the composer holds. */
 export async function reeditRevokedMessage(message: MessageWrap, composer: Composer | undefined): Promise<void> {
   if (!composer || !canReedit(message)) return;
+  const complain = beginDeed('base.revoke.reeditBlockFailed');
   await restoreReeditableMessageBlocks(getReeditableMessageBlocks(message), {
-    restoreBlock: (block) => composer.isLive && restoreBlock(block, composer),
+    restoreBlock: (block) => composer.isLive && restoreBlock(block, composer, complain),
     onBlockError({ type }, error) {
       console.error(`[revoke] failed to restore ${type} block`, error);
-      toast.error(t('base.revoke.reeditBlockFailed'));
+      complain();
     },
     onComplete: () => composer.isLive && composer.focus(),
   });
 }
 
-async function restoreBlock(block: ReeditableBlock, composer: Composer): Promise<void> {
+async function restoreBlock(block: ReeditableBlock, composer: Composer, complain: Complain): Promise<void> {
   if (block.type === 'content') return composer.insertContent(block.content);
   const file = await (block.type === 'image' ? imageBlockToPasteFile(block) : remoteReeditFileToFile(block));
   if (!composer.isLive) return;
@@ -39,10 +40,10 @@ async function restoreBlock(block: ReeditableBlock, composer: Composer): Promise
     await composer.addAttachment([file], block.type === 'image' ? 'paste' : 'upload');
   } else if (block.type === 'image') {
     composer.insertContent(RichTextImagePlaceholder);
-    toast.error(t('base.revoke.reeditAttachmentFailed'));
+    complain(t('base.revoke.reeditAttachmentFailed'));
   } else {
     const values = { name: block.name, max: formatFileSize(MAX_REEDIT_FILE_BYTES) };
-    toast.error(t('base.revoke.reeditFileFailed', { values }));
+    complain(t('base.revoke.reeditFileFailed', { values }));
   }
 }
 

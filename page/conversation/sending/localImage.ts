@@ -16,6 +16,7 @@ export function readLocalImageSize(file: File): Promise<{ width: number; height:
       URL.revokeObjectURL(image.src);
       resolve(width > 0 && height > 0 ? { width, height } : undefined);
     };
-    image.src = URL.createObjectURL(file);
+    // By this type no SVG is drawn, which could take any time.
+    image.src = URL.createObjectURL(new Blob([file], { type: 'image/png' }));
   });
 }

@@ -12,7 +12,7 @@ import { ImageContent } from '@/messages/images/imageContent';
 import { makeImageBlock, type RichTextBlock } from '@/messages/text/richTextContent';
 import { isImageFile } from '../composer/parts/fileKinds';
 import { readImagePreview, readLocalImageSize } from './localImage';
-import { failWithToast } from './sendFailure';
+import { SendRefusal } from './sendFailure';
 
 type Kind = 'image' | 'file';
 
@@ -47,9 +47,9 @@ function refuse(kind: Kind, { name }: File, error: unknown): never {
       ? 'base.uploadCredentials.missingFields'
       : 'base.conversation.upload.failed';
   const message = extractErrorMsg(error) || t(fallback);
-  return failWithToast(t(`base.conversation.upload.${kind}Failed`, { values: { name, message } }));
+  throw new SendRefusal(t(`base.conversation.upload.${kind}Failed`, { values: { name, message } }));
 }
 
 function failToRead({ name }: File): never {
-  return failWithToast(t('base.conversation.upload.imageReadFailed', { values: { name } }));
+  throw new SendRefusal(t('base.conversation.upload.imageReadFailed', { values: { name } }));
 }

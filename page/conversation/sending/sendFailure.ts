@@ -1,9 +1,9 @@
-import { toast } from '@/framework/controls/toast';
+/** Why something isn't sent, in words for the user. */
+export class SendRefusal extends Error {
+  readonly msg: string;
 
-/** A failure of which the user has been told already. */
-export class ToastedError extends Error {}
-
-export function failWithToast(text: string, message = text): never {
-  toast.error(text);
-  throw new ToastedError(message);
+  constructor(msg: string, message = msg) {
+    super(message);
+    this.msg = msg;
+  }
 }

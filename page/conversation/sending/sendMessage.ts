@@ -8,7 +8,7 @@ import { CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imClient/channelIds';
 import { type MessageContent, PlainTextContent } from '@/imClient/contents';
 import type { Channel, Message } from '@/imClient/records';
 import { classifyAssistantIntentText } from './assistantIntent';
-import { failWithToast } from './sendFailure';
+import { SendRefusal } from './sendFailure';
 
 /** Resolves once the message shows as waiting. From there the outbox keeps the order, and its row tells of a failure. */
 export async function sendMessage(
@@ -34,7 +34,7 @@ export async function resendMessage(
 
 export function refuseIfDisbanded(channel: Channel): void {
   if (isConversationDisbanded(currentImRuntime(), channel)) {
-    failWithToast(t('base.conversation.disband.inputNotice'), 'group disbanded');
+    throw new SendRefusal(t('base.conversation.disband.inputNotice'), 'group disbanded');
   }
 }
 

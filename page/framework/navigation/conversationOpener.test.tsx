@@ -4,6 +4,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { Channel, ImConversation, Message } from '@/imClient/records';
 import { ZERuv } from '../app/ZERuv';
 import { currentImRuntime } from '../im/currentImRuntime';
+import { holdUnfinished } from '../leaving/testing/holdUnfinished';
 import { resetApp } from '../testing/testApp';
 import type { ConversationPageProps, ShowConversationOptions } from './conversationOpener';
 
@@ -94,11 +95,11 @@ it('keeps the open page when asked to, unless the space has changed', () => {
   expect(page()).not.toBe(first);
 });
 
-it('asks nothing more about attachments that a closed conversation takes with it', () => {
+it('asks nothing more about what a closed conversation takes with it', () => {
   const { show, page } = openWindow();
   ZERuv.currentMenuId = 'chat';
   show(A);
-  ZERuv.shared.pendingAttachmentGuard = () => false;
+  holdUnfinished();
   ZERuv.endpoints.closeConversation();
   show(B);
   expect(page()).toHaveTextContent('b at 0');

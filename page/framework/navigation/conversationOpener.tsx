@@ -1,10 +1,10 @@
 import type { ComponentType, ReactNode, Ref } from 'react';
 import type { Channel, ImConversation } from '@/imClient/records';
 import type { Bus } from '../app/bus';
+import { rightPane } from '../leaving/places';
 import { EndpointID } from '../registry/endpointKeys';
 import type { EndpointManager } from '../registry/endpointManager';
 import type { WorkspaceEmbedding } from '../registry/slots';
-import { confirmLeaving } from './confirmLeaving';
 
 /** Lets the chat menu's own page take the right pane first. */
 const MENU_SETTLE_MS = 50;
@@ -25,8 +25,6 @@ export interface ShowConversationOptions {
 
 export interface ConversationPageHandle {
   updateWorkspaceEmbedding(embedding: WorkspaceEmbedding | undefined, onShown?: () => void): void;
-  /** False while a panel of the page holds attachments that would be lost with it. */
-  canLeave?(): boolean;
   locateMessage?(messageSeq: number): void;
 }
 
@@ -51,7 +49,6 @@ interface Host {
   app: {
     openChannel: Channel | undefined;
     readonly currentSpaceId: string;
-    pendingAttachmentGuard?: () => boolean;
     notifyListener(): void;
   };
   /** Both are missing while there is no main window. */
@@ -94,28 +91,20 @@ export class ConversationOpener {
     );
   }
 
-  /** Asks first when that would discard unsent attachments. */
+  /** Asks first when that would end something unfinished. */
   show(channel: Channel, opts?: ShowConversationOptions): void {
     const shown = this.#current;
     const staysMounted = shown && this.#pageFor(channel, opts ?? {}).key === shown.key;
     if (staysMounted) this.#showInTurn(channel, opts);
-    else this.leave(() => this.#showInTurn(channel, opts));
+    else rightPane.leave(() => this.#showInTurn(channel, opts));
   }
 
-  /** Does what closes the open conversation, after a question when that would discard unsent attachments. */
-  leave(proceed: () => void): void {
-    const canLeave = () =>
-      (this.#host.app.pendingAttachmentGuard?.() ?? true) && (this.#current?.handle?.canLeave?.() ?? true);
-    confirmLeaving(canLeave, proceed);
-  }
-
-  /** Under whichever menu the conversation stands. What another menu has put into the pane stays. */
+  /** Unasked, under whichever menu the conversation stands. What another menu has put into the pane stays. */
   close(): void {
-    const { app, mainWindow, rightPane } = this.#host;
-    if (this.#current?.handle || mainWindow.currentMenuId === 'chat') {
-      rightPane.popToRoot();
+    if (this.#current?.handle || this.#host.mainWindow.currentMenuId === 'chat') {
+      this.#host.rightPane.popToRoot();
       // The composer goes with the next render, and has nothing to say about what opens before that.
-      app.pendingAttachmentGuard = undefined;
+      void rightPane.end();
     }
     this.#current = undefined;
   }

@@ -131,9 +131,8 @@ function Attachments({ vm }: { vm: ComposerVM }) {
 
   return (
     <div ref={area} className="vz-mail-composer__files">
-      {vm.attachments.map((attachment, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the same file may be there twice, and a chip has no state
-        <span key={index} className="vz-mail-composer__file">
+      {vm.attachments.map((attachment) => (
+        <span key={attachment.id} className="vz-mail-composer__file">
           <span>{`${attachment.filename} · ${formatFileSize(attachment.size)}`}</span>
           <IconButton
             size="sm"

@@ -5,7 +5,6 @@ import type { ComposerProps } from '../composing';
 import { MailService } from '../gateway/mailService';
 import type { MailMessage } from '../gateway/records';
 import { testMessage } from '../testing/testMail';
-import { requestMailWorkspaceSwitch } from '../workspaceSwitch';
 import { ComposerVM } from './ComposerVM';
 
 beforeEach(() => vi.useFakeTimers());
@@ -36,7 +35,6 @@ function mounted(mode: ComposerProps['mode'], source?: Partial<MailMessage>, giv
   });
   const events: string[] = [];
   ZERuv.mittBus.on('*', (name) => void events.push(name));
-  const questions: { question: string; leave(): void }[] = [];
   const onClose = vi.fn();
   const props = {
     mode,
@@ -45,13 +43,13 @@ function mounted(mode: ComposerProps['mode'], source?: Partial<MailMessage>, giv
     mailboxAddress: '',
     onClose,
   };
-  const vm = new ComposerVM(props, gateway, (question, _composer, leave) => {
-    questions.push({ question, leave });
-    return { update() {}, destroy() {} };
-  });
+  const vm = new ComposerVM(props, gateway);
   vm.didMount();
-  onTestFinished(() => vm.didUnMount());
-  return { vm, calls, answers, events, questions, onClose };
+  onTestFinished(() => {
+    vm.drop();
+    vm.didUnMount();
+  });
+  return { vm, calls, answers, events, onClose };
 }
 
 const failure = (fields: object) => async () => Promise.reject(fields);
@@ -77,10 +75,8 @@ it.each<[ComposerProps['mode'], string, string[]]>([
     ],
   });
 
-  // A sent mail stays for a moment, in which nothing can take its place.
-  expect([vm.status, requestMailWorkspaceSwitch(() => {}), onClose.mock.calls.length]).toEqual([
-    ...['mail.status.sent', false, 0],
-  ]);
+  // A sent mail stays for a moment, and holds nobody up.
+  expect([vm.status, vm.isUnfinished(), onClose.mock.calls.length]).toEqual([...['mail.status.sent', false, 0]]);
   vi.advanceTimersByTime(450);
   expect(onClose).toHaveBeenCalledOnce();
   expect(events).toEqual(mode === 'new' ? ['mail-refresh', 'mail-open-sent'] : ['mail-refresh']);
@@ -93,7 +89,7 @@ it('goes where the user has asked to go while the mail was on its way, unless th
   for (const answer of [failure({ status: 500 }), async () => undefined]) {
     answers.sendMessage = answer;
     const sent = vm.send();
-    requestMailWorkspaceSwitch(goOn);
+    expect([vm.isUnfinished(), vm.ask(goOn, 'leave')]).toEqual([true, undefined]);
     await sent;
     vi.advanceTimersByTime(450);
   }
@@ -154,44 +150,52 @@ it('sends the formatted body only while its text is untouched', async () => {
 });
 
 it('lets nothing out before the files of a draft are there', async () => {
-  const { vm, calls, questions } = mounted('edit-draft', { ...draft, attachments: [attachment] });
+  const { vm, calls } = mounted('edit-draft', { ...draft, attachments: [attachment] });
   await vm.send();
-  expect([vm.failure?.fallback, requestMailWorkspaceSwitch(() => {})]).toEqual(['mail.attachment.loading', false]);
+  expect([vm.failure?.fallback, vm.isUnfinished()]).toEqual(['mail.attachment.loading', true]);
   await vi.waitFor(() => expect(vm.obstacle).toBeUndefined());
   // They are no change of the user's.
-  expect([requestMailWorkspaceSwitch(() => {}), questions.length]).toEqual([true, 1]);
+  expect(vm.isUnfinished()).toBe(false);
   await vm.save();
   expect(calls.at(-1)?.[2]).toMatchObject({ attachments: [{ filename: 'list.txt', content: 'b2s=' }] });
 });
 
 it('gives up a draft whose files can not be read only with the user’s word', async () => {
   const source = { ...draft, attachments: [attachment] };
-  const { vm, calls, questions } = mounted('edit-draft', source, { downloadAttachment: failure({ status: 404 }) });
+  const { vm, calls, onClose } = mounted('edit-draft', source, { downloadAttachment: failure({ status: 404 }) });
   await vi.waitFor(() => expect(vm.obstacle).toBe('failed'));
   await vm.send();
   await expect(vm.save()).rejects.toThrow();
   vm.cancel();
-  expect([calls.length, questions.map(({ question }) => question)]).toEqual([1, ['attachments']]);
+  expect([calls.length, onClose.mock.calls.length]).toEqual([1, 0]);
+  expect(vm.ask(() => {}, 'close')?.content).toMatch(/could not be loaded|failed/i);
 });
 
-it('closes before a switch goes on, and holds one only while something would be lost', async () => {
-  const { vm, questions, onClose, answers, events } = mounted('new');
+it('closes before the way out goes on, once it is saved', async () => {
+  const { vm, onClose, answers, events } = mounted('new');
   const order: string[] = [];
   onClose.mockImplementation(() => void order.push('close'));
-  const askSwitch = () => requestMailWorkspaceSwitch(() => void order.push('switch'));
-  expect([askSwitch(), order.splice(0)]).toEqual([true, ['close', 'switch']]);
+  expect(vm.isUnfinished()).toBe(false);
 
   vm.edit({ body: 'Hello' });
-  expect([askSwitch(), order]).toEqual([false, []]);
-  questions[0]?.leave();
-  expect([questions[0]?.question, order.splice(0)]).toEqual(['save', ['close', 'switch']]);
-
+  const question = vm.ask(() => void order.push('leave'), 'leave');
   answers.createDraft = failure({ status: 503 });
-  await expect(vm.save()).rejects.toEqual({ status: 503 });
-  answers.createDraft = () => new Promise((resolve) => setTimeout(resolve, 10));
-  const saving = vm.save();
-  expect([askSwitch(), questions.length]).toEqual([false, 1]);
-  await vi.advanceTimersByTimeAsync(10);
-  await saving;
-  expect([order, events]).toEqual([[], ['mail-open-drafts', 'mail-refresh']]);
+  await expect(question?.onOk?.()).rejects.toEqual({ status: 503 });
+  expect([order, vm.isUnfinished()]).toEqual([[], true]);
+
+  answers.createDraft = async () => undefined;
+  await question?.onOk?.();
+  expect([order, vm.isUnfinished()]).toEqual([['close', 'leave'], false]);
+  expect(events).toEqual(['mail-open-drafts', 'mail-refresh']);
+});
+
+it('comes back with its files after mail was switched off, but not once it was given up', async () => {
+  const { vm } = mounted('new');
+  vm.edit({ body: 'Hello' });
+  await vm.addFiles([new File(['1'], 'list.txt')]);
+  vm.didUnMount();
+  const { vm: again } = mounted('new');
+  expect([again.texts.body, again.attachments.length, again.isUnfinished()]).toEqual(['Hello', 1, true]);
+  again.drop();
+  expect(mounted('new').vm.isUnfinished()).toBe(false);
 });

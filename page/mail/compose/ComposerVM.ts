@@ -1,15 +1,15 @@
-import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import type { ConfirmOptions } from '@/framework/controls/ConfirmDialog';
+import { closeWork, rightPane, type UnfinishedWork, type WayOut } from '@/framework/leaving/places';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import type { TextKey } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { ComposerProps } from '../composing';
 import { resolveDraftId, resolveDraftVersion } from '../drafts';
 import { splitAddresses } from '../format';
-import { isAmbiguousDraftSendFailure } from '../gateway/failures';
+import { isAmbiguousDraftSendFailure, isDraftConflict } from '../gateway/failures';
 import { MailService } from '../gateway/mailService';
 import type { OutgoingMail, OutgoingReply } from '../gateway/records';
-import { registerAgentMailboxSwitchGuard } from '../workspaceSwitch';
 import { blobToAttachment, fileToAttachment, type MailComposerAttachment } from './attachments';
 import {
   type AttachmentObstacle,
@@ -23,7 +23,7 @@ import {
   questionBeforeLeaving,
 } from './composerRules';
 import { KeptTexts } from './keptTexts';
-import { askBeforeLeaving } from './leavingQuestions';
+import { wordsOf } from './leavingQuestions';
 
 /** How long a sent mail stays in view. */
 const SENT_NOTICE_MS = 450;
@@ -34,11 +34,9 @@ const OBSTACLE_TEXTS = {
   failed: 'mail.attachment.downloadError',
 } satisfies Record<AttachmentObstacle, TextKey>;
 
-/**
- * A mail that is being written. It is stored only when the user saves or sends it, so nothing that would close the
- * composer passes without a question while there is something to lose.
- */
-export class ComposerVM extends ProviderListener {
+/** A mail that is being written. It is stored only when the user saves or sends it. */
+export class ComposerVM extends ProviderListener implements UnfinishedWork {
+  readonly name = 'base.leaving.mail';
   texts: ComposerTexts;
   showsCopies: boolean;
   attachments: readonly MailComposerAttachment[] = [];
@@ -52,7 +50,6 @@ export class ComposerVM extends ProviderListener {
 
   readonly #props: ComposerProps;
   readonly #gateway: typeof MailService;
-  readonly #ask: typeof askBeforeLeaving;
   readonly #initialTexts: ComposerTexts;
   readonly #keptTexts: KeptTexts;
   #initialFiles = '';
@@ -61,21 +58,22 @@ export class ComposerVM extends ProviderListener {
   readonly #draftDownload = new LatestAnswer();
   #isReadingFiles = false;
   #draft: { id: string; version?: number };
-  #question?: ReturnType<typeof askBeforeLeaving>;
+  /** Sent, saved or given up. */
+  #isDone = false;
   #removals?: (() => void)[];
   #closeTimer?: ReturnType<typeof setTimeout>;
   /** Where the user has asked to go while the mail was on its way. */
   #goOn?: () => void;
 
-  constructor(props: ComposerProps, gateway = MailService, ask = askBeforeLeaving) {
+  constructor(props: ComposerProps, gateway = MailService) {
     super();
     const { mode, source } = props;
     this.#props = props;
     this.#gateway = gateway;
-    this.#ask = ask;
     this.#initialTexts = initialTexts(mode, source);
     this.#keptTexts = new KeptTexts(props, this.#initialTexts);
     this.texts = this.#keptTexts.read() ?? this.#initialTexts;
+    this.attachments = this.#keptTexts.files ?? [];
     this.showsCopies = this.texts.cc !== '' || this.texts.bcc !== '';
     this.#draft = source ? { id: resolveDraftId(source), version: resolveDraftVersion(source) } : { id: '' };
     if (mode === 'edit-draft' && source?.attachmentsTruncated) this.#draftObstacle = 'incomplete';
@@ -93,23 +91,17 @@ export class ComposerVM extends ProviderListener {
   }
 
   override didMount(): void {
-    window.addEventListener('beforeunload', this.#askBeforeUnload);
-    window.addEventListener('pagehide', this.#keepUnsaved);
-    this.#removals = [
-      () => window.removeEventListener('beforeunload', this.#askBeforeUnload),
-      () => window.removeEventListener('pagehide', this.#keepUnsaved),
-      registerAgentMailboxSwitchGuard((proceed) => this.#holdSwitch(proceed)),
-      subscribeBus('vz:auth-state-changed', () => ZERuv.shared.isLogined() || this.#keepUnsaved()),
-    ];
+    // Whoever agrees to a reload still finds the text afterwards.
+    window.addEventListener('pagehide', this.keep);
+    this.#removals = [() => window.removeEventListener('pagehide', this.keep), rightPane.hold(this)];
     if (this.#draftObstacle === 'loading') void this.#loadDraftFiles();
   }
 
   override didUnMount(): void {
     for (const remove of this.#removals ?? []) remove();
     this.#removals = undefined;
-    if (ZERuv.shared.isLogined()) this.#keptTexts.forget();
+    if (!this.#hasChanged) this.#keptTexts.forget();
     this.#draftDownload.drop();
-    this.#question?.destroy();
     clearTimeout(this.#closeTimer);
   }
 
@@ -143,12 +135,11 @@ export class ComposerVM extends ProviderListener {
   }
 
   readonly cancel = (): void => {
-    if (!this.activity) this.#leave('cancel', () => {});
+    if (!this.activity) closeWork(this, this.drop);
   };
 
   readonly send = async (): Promise<void> => {
     if (this.activity) return;
-    const { mode, onClose } = this.#props;
     const missing = this.#missingText();
     if (missing) {
       this.#fail(missing);
@@ -166,16 +157,17 @@ export class ComposerVM extends ProviderListener {
     }
     this.activity = 'sent';
     this.#tell('mail.status.sent');
+    this.#keptTexts.forget();
     const leave = () => {
-      onClose();
+      this.drop();
       this.#goOn?.();
     };
     if (this.#removals) this.#closeTimer = setTimeout(leave, SENT_NOTICE_MS);
     ZERuv.mittBus.emit('mail-refresh');
-    if (isWholeMail(mode) && !this.#goOn) ZERuv.mittBus.emit('mail-open-sent');
+    if (isWholeMail(this.#props.mode) && !this.#goOn) ZERuv.mittBus.emit('mail-open-sent');
   };
 
-  readonly saveAndClose = (): Promise<void> => this.save().then(this.#props.onClose, () => undefined);
+  readonly saveAndClose = (): Promise<void> => this.save().then(this.drop, () => undefined);
 
   /** Rejects when it fails, which keeps a question open. The text says why. */
   async save(): Promise<void> {
@@ -248,9 +240,19 @@ export class ComposerVM extends ProviderListener {
 
   async #updateDraft(): Promise<void> {
     const { id, version } = this.#draft;
-    const draft = { ...this.#mail(), draftVersion: version };
-    const answer = await this.#gateway.updateDraft(this.#props.mailboxContextId, id, draft);
-    this.#draft = { id: answer.id, version: answer.draftVersion };
+    const { mailboxContextId } = this.#props;
+    try {
+      const draft = { ...this.#mail(), draftVersion: version };
+      const answer = await this.#gateway.updateDraft(mailboxContextId, id, draft);
+      this.#draft = { id: answer.id, version: answer.draftVersion };
+    } catch (error) {
+      // Told that the draft has changed, the user may decide that the text here is the one to keep.
+      if (isDraftConflict(error)) {
+        const stored = await this.#gateway.getMessage(mailboxContextId, id).catch(() => undefined);
+        if (stored) this.#draft = { id: resolveDraftId(stored), version: resolveDraftVersion(stored) };
+      }
+      throw error;
+    }
   }
 
   #mail(): OutgoingMail {
@@ -266,7 +268,7 @@ export class ComposerVM extends ProviderListener {
     const { body } = this.texts;
     // The formatted body says the same as the text only for as long as nobody has changed that.
     const html = mode === 'edit-draft' && body === this.#initialTexts.body ? (source?.bodyHtml ?? '') : '';
-    return { text: body, html, attachments: this.attachments.map(({ size, ...attachment }) => attachment) };
+    return { text: body, html, attachments: this.attachments.map(({ id, size, ...attachment }) => attachment) };
   }
 
   #loadDraftFiles(): Promise<void> {
@@ -280,7 +282,7 @@ export class ComposerVM extends ProviderListener {
           }),
         ),
       (attachments) => {
-        this.attachments = attachments;
+        this.attachments = this.#keptTexts.files ?? attachments;
         this.#initialFiles = attachmentFingerprint(attachments);
         this.#draftObstacle = undefined;
         this.notifyListener();
@@ -299,52 +301,35 @@ export class ComposerVM extends ProviderListener {
     );
   }
 
-  get #isUnsaved(): boolean {
-    return this.activity !== 'sent' && this.#hasChanged;
+  // Leaving
+
+  isUnfinished(): boolean {
+    if (this.#isDone || this.activity === 'sent') return false;
+    return this.#hasChanged || Boolean(this.activity || this.obstacle);
   }
 
-  readonly #keepUnsaved = (): void => {
-    if (this.#isUnsaved) this.#keptTexts.keep(this.texts);
+  /** While a mail is on its way, whoever wants to go elsewhere waits for it, and stays when that fails. */
+  ask(leave: () => void, way: WayOut): ConfirmOptions | undefined {
+    const { obstacle, isLocked } = this;
+    const state = { mode: this.#props.mode, obstacle, hasChanged: this.#hasChanged, isLocked };
+    const question = this.activity ? undefined : questionBeforeLeaving(state, way);
+    if (question) return wordsOf(question, this, leave);
+    this.#goOn = leave;
+    return undefined;
+  }
+
+  /** Closes the composer. What was sent, saved or given up can't come back. */
+  readonly drop = (): void => {
+    if (this.#isDone) return;
+    this.#isDone = true;
+    this.#keptTexts.forget();
+    this.#props.onClose();
   };
 
-  /** The browser asks in its own words. A logout has to get through. */
-  readonly #askBeforeUnload = (event: BeforeUnloadEvent): void => {
-    if (this.#isUnsaved && !ZERuv.shared.isLoggingOut) event.preventDefault();
+  readonly keep = (): void => {
+    if (!this.#isDone && this.activity !== 'sent' && this.#hasChanged)
+      this.#keptTexts.keep(this.texts, this.obstacle ? undefined : this.attachments);
   };
-
-  /** While a mail is on its way, a switch waits for it, and is dropped when that fails. */
-  #holdSwitch(proceed: () => boolean): boolean {
-    let hasPassed = false;
-    if (this.activity) {
-      this.#goOn = proceed;
-    } else {
-      this.#leave('switch', () => {
-        hasPassed = proceed();
-      });
-    }
-    return hasPassed;
-  }
-
-  /** Closes the composer before it goes on, so that what was discarded or saved can't come back. */
-  #leave(by: 'cancel' | 'switch', goOn: () => void): void {
-    const leave = () => {
-      this.#props.onClose();
-      goOn();
-    };
-    const question = questionBeforeLeaving(
-      {
-        mode: this.#props.mode,
-        obstacle: this.obstacle,
-        hasChanged: this.#hasChanged,
-        isLocked: this.isLocked,
-      },
-      by,
-    );
-    this.#question?.destroy();
-    this.#question = undefined;
-    if (question) this.#question = this.#ask(question, this, leave);
-    else leave();
-  }
 
   #tell(status: TextKey): void {
     this.status = status;

@@ -2,7 +2,11 @@ import type { OutgoingAttachment } from '../gateway/records';
 
 const UNKNOWN_TYPE = 'application/octet-stream';
 
+let lastId = 0;
+
 export interface MailComposerAttachment extends OutgoingAttachment {
+  /** Tells a file from one that was attached twice. */
+  id: number;
   /** In bytes. */
   size: number;
 }
@@ -17,7 +21,7 @@ export async function blobToAttachment(
   contentType: string,
 ): Promise<MailComposerAttachment> {
   const content = await readBase64(blob);
-  return { filename, contentType: contentType || blob.type || UNKNOWN_TYPE, content, size: blob.size };
+  return { id: ++lastId, filename, contentType: contentType || blob.type || UNKNOWN_TYPE, content, size: blob.size };
 }
 
 /** The browser encodes a file beside the page's own thread, but gives it as a data address only. */

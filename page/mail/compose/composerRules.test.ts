@@ -26,8 +26,5 @@ it.each<[ComposerMode, Partial<Parameters<typeof questionBeforeLeaving>[0]>, str
   ['edit-draft', { obstacle: 'failed' }, 'attachments', 'attachments'],
 ])('a composer for %s with %o asks on Cancel and on a switch', (mode, state, onCancel, onSwitch) => {
   const whole = { mode, hasChanged: false, isLocked: false, ...state };
-  expect([questionBeforeLeaving(whole, 'cancel'), questionBeforeLeaving(whole, 'switch')]).toEqual([
-    onCancel,
-    onSwitch,
-  ]);
+  expect([questionBeforeLeaving(whole, 'close'), questionBeforeLeaving(whole, 'leave')]).toEqual([onCancel, onSwitch]);
 });

@@ -1,3 +1,4 @@
+import type { WayOut } from '@/framework/leaving/places';
 import type { TextKey } from '@/framework/text/i18n';
 import type { ComposerMode } from '../composing';
 import type { MailMessage } from '../gateway/records';
@@ -60,11 +61,11 @@ interface ComposerState {
   isLocked: boolean;
 }
 
-/** What to ask before the composer closes, by its own button or for a switch elsewhere. Nothing when nothing is lost. */
-export function questionBeforeLeaving(state: ComposerState, by: 'cancel' | 'switch'): LeavingQuestion | undefined {
+/** What to ask before the composer closes. Nothing when nothing is lost. */
+export function questionBeforeLeaving(state: ComposerState, way: WayOut): LeavingQuestion | undefined {
   const { mode, obstacle, hasChanged, isLocked } = state;
   if (obstacle) return 'attachments';
   if (!hasChanged) return undefined;
-  const canSave = mode === 'new' || (mode === 'edit-draft' && by === 'switch' && !isLocked);
+  const canSave = mode === 'new' || (mode === 'edit-draft' && way !== 'close' && !isLocked);
   return canSave ? 'save' : 'discard';
 }

@@ -1,9 +1,12 @@
-// What was typed outlives a reload and a session that expires, as it does in the chats: the same composer has it again
-// afterwards. Files don't, for they are too large.
+// What was typed outlives a reload, a session that expires and a mailbox that is switched off, as it does in the chats:
+// the same composer has it again afterwards. Files last no longer than the page, for they are too large to be stored.
 import { forgetDraft, keepDraft, keptDraft } from '@/conversation/drafts/keptDrafts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { ComposerProps } from '../composing';
+import type { MailComposerAttachment } from './attachments';
 import type { ComposerTexts } from './composerRules';
+
+const keptFiles = new Map<string, readonly MailComposerAttachment[]>();
 
 export class KeptTexts {
   /** Made while the user is still known. */
@@ -21,11 +24,18 @@ export class KeptTexts {
     return kept?.replaces === this.#replaces ? JSON.parse(kept.draft) : undefined;
   }
 
-  keep(texts: ComposerTexts): void {
+  get files(): readonly MailComposerAttachment[] | undefined {
+    return this.read() && keptFiles.get(this.#key);
+  }
+
+  /** The files are missing while they are still being read. */
+  keep(texts: ComposerTexts, files?: readonly MailComposerAttachment[]): void {
+    if (files) keptFiles.set(this.#key, files);
     keepDraft(this.#key, { draft: JSON.stringify(texts), replaces: this.#replaces });
   }
 
   forget(): void {
+    keptFiles.delete(this.#key);
     forgetDraft(this.#key);
   }
 }

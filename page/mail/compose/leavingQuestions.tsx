@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import type { ConfirmOptions } from '@/framework/controls/ConfirmDialog';
 import { Notice } from '@/framework/controls/Notice';
-import { type ConfirmHandle, vzConfirm } from '@/framework/controls/vzConfirm';
 import { t } from '@/framework/text/i18n';
 import type { ProviderListener } from '@/framework/viewModel/providerListener';
 import { useListener } from '@/framework/viewModel/useViewModel';
@@ -11,6 +11,7 @@ interface Composer extends ProviderListener {
   obstacle?: AttachmentObstacle;
   failure?: ComposerFailure;
   save(): Promise<void>;
+  drop(): void;
 }
 
 const OBSTACLE_TEXTS = {
@@ -23,7 +24,7 @@ const OBSTACLE_TEXTS = {
 const ONLY_BY_BUTTON = { maskClosable: false, closeOnEsc: false };
 
 /** `leave` runs when the user gives the mail up, or once it is saved. */
-export function askBeforeLeaving(question: LeavingQuestion, composer: Composer, leave: () => void): ConfirmHandle {
+export function wordsOf(question: LeavingQuestion, composer: Composer, leave: () => void): ConfirmOptions {
   const discarding = {
     okText: t('mail.actions.discard'),
     okType: 'danger',
@@ -32,28 +33,32 @@ export function askBeforeLeaving(question: LeavingQuestion, composer: Composer, 
   } as const;
   switch (question) {
     case 'attachments':
-      return vzConfirm({
+      return {
         title: t('mail.confirm.attachmentUnavailableTitle'),
         content: t(OBSTACLE_TEXTS[composer.obstacle ?? 'loading']),
         ...discarding,
         ...ONLY_BY_BUTTON,
-      });
+      };
     case 'discard':
-      return vzConfirm({
+      return {
         title: t('mail.confirm.discardChangesTitle'),
         content: t('mail.confirm.discardChangesContent'),
         ...discarding,
-      });
+      };
     case 'save':
-      return vzConfirm({
+      return {
         title: t('mail.confirm.saveDraftTitle'),
         content: <SaveQuestion composer={composer} />,
         okText: t('mail.actions.saveDraft'),
         cancelText: t('mail.actions.discard'),
-        onOk: () => composer.save().then(leave),
+        onOk: async () => {
+          await composer.save();
+          composer.drop();
+          leave();
+        },
         onCancel: leave,
         ...ONLY_BY_BUTTON,
-      });
+      };
   }
 }
 

@@ -1,3 +1,5 @@
+import { KeptInput } from '@/conversation/drafts/KeptInput';
+import type { Loss, UnfinishedWork } from '@/framework/leaving/places';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
@@ -23,7 +25,8 @@ export interface ReviewTarget {
 }
 
 /** One submission of an expert or a squad for review. */
-export class ReviewSubmissionVM extends ProviderListener {
+export class ReviewSubmissionVM extends ProviderListener implements UnfinishedWork {
+  readonly name = 'base.leaving.form';
   version: string;
   changelog = '';
   isSubmitting = false;
@@ -34,6 +37,7 @@ export class ReviewSubmissionVM extends ProviderListener {
 
   readonly #target: ReviewTarget;
   readonly #submit: typeof createReviewRequest;
+  readonly #kept: KeptInput<{ version: string; changelog: string }>;
   /** Another one with each load, and once the space or the dialog has gone. */
   #context = Symbol();
   #stopListening: (() => void) | undefined;
@@ -43,9 +47,12 @@ export class ReviewSubmissionVM extends ProviderListener {
     this.#target = target;
     this.#submit = submit;
     this.version = proposedVersion(target.version);
+    this.#kept = new KeptInput(`review:${target.pluginId}`);
+    Object.assign(this, this.#kept.read());
   }
 
   override didMount(): void {
+    this.#kept.forget();
     this.#stopListening = subscribeSpaceEntered(this.#forgetSpace);
     void this.load();
   }
@@ -77,6 +84,16 @@ export class ReviewSubmissionVM extends ProviderListener {
   readonly setVersion = (version: string): void => this.#set({ version });
 
   readonly setChangelog = (changelog: string): void => this.#set({ changelog });
+
+  isUnfinished(): boolean {
+    return this.changelog !== '' || this.version !== proposedVersion(this.#target.version);
+  }
+
+  /** A form also closes once it is sent. */
+  keep(loss: Loss): void {
+    const { version, changelog } = this;
+    if (loss !== 'view') this.#kept.keep({ version, changelog });
+  }
 
   get versionError(): string | undefined {
     const key = versionErrorKey(this.#target.version, this.version);

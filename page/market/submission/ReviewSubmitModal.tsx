@@ -1,6 +1,7 @@
 import { Notice } from '@/framework/controls/Notice';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { ReviewSubmissionVM, type ReviewTarget } from './ReviewSubmissionVM';
@@ -19,7 +20,8 @@ export function ReviewSubmitModal({ target, onSubmitted, onClose }: ReviewSubmit
   const { t } = useI18n();
   const vm = useViewModel(() => new ReviewSubmissionVM(target));
   const title = t(target.isUpgrade ? 'skillMarket.plugin.actionUpgrade' : 'skillMarket.plugin.actionPublish');
-  const close = () => !vm.isSubmitting && onClose();
+  const leave = useUnfinishedWork(vm);
+  const close = () => vm.isSubmitting || leave(onClose);
 
   async function submit() {
     if (!(await vm.submit())) return;
@@ -32,7 +34,7 @@ export function ReviewSubmitModal({ target, onSubmitted, onClose }: ReviewSubmit
       visible
       width={520}
       title={title}
-      options={{ closable: !vm.isSubmitting, maskClosable: vm.changelog === '' }}
+      options={{ closable: !vm.isSubmitting }}
       className="vz-review-submission"
       onCancel={close}
       footer={

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { isDesktopPowered, sendDesktopCheckUpdate } from '@/framework/desktop/desktopBridge';
 import { checkVersionOnceWithStatus, type VersionCheckResult } from '@/framework/format/versionCheck';
@@ -13,13 +14,14 @@ export function useAboutUpdate() {
   async function checkVersion() {
     // The shell answers with the updater's events, which open the update dialog.
     if (isDesktopPowered()) return sendDesktopCheckUpdate();
+    const complain = beginDeed('base.navRail.settingsCenter.value.updateCheckFailed');
     const result = await checkVersionOnceWithStatus();
     if (result.status === 'skipped') return;
     setStatus(result);
     if (result.status === 'update')
       toast.info(`${t('base.navRail.settingsPanel.versionAvailable')}: ${result.version}`);
     else if (result.status === 'latest') toast.success(settingsT('value.latestVersion'));
-    else toast.error(settingsT('value.updateCheckFailed'));
+    else complain();
   }
 
   function onAbout() {

@@ -1,10 +1,10 @@
 import type { DesktopIpcBridge } from '@shared/desktopRecords';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { getDesktopIpcBridge } from '@/framework/desktop/desktopBridge';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { RuntimeEnvironment } from '../environment';
-import { type SettingsKey, settingsT } from '../settingsTexts';
+import type { SettingsKey } from '../settingsTexts';
 
 type Request<Value> = (ipc: DesktopIpcBridge) => Promise<Value>;
 
@@ -52,9 +52,10 @@ export class ShellSettingVM<Value> extends ProviderListener {
     if (!this.#ipc) return;
     const isWanted = this.#answers.begin();
     this.isBusy = true;
+    const complain = failure && beginDeed(`base.navRail.settingsCenter.${failure}`);
     this.notifyListener();
     const reply = await request(this.#ipc).catch(() => {
-      if (failure) toast.error(settingsT(failure));
+      complain?.();
       return this.value;
     });
     if (!isWanted()) return;

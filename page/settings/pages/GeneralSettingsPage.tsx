@@ -10,7 +10,7 @@ import {
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { Locale } from '@/framework/text/locale';
 import { ComingSoonTag, SettingsPageFrame, SettingsRow, SettingsSection } from '../SettingsSection';
-import { reportSaveFailure, useSettingsT } from '../settingsTexts';
+import { beginSaving, useSettingsT } from '../settingsTexts';
 
 function updateUserLanguagePreference(language: Locale): Promise<unknown> {
   return ZERuv.apiClient.put('user/language', { language });
@@ -22,7 +22,7 @@ export function GeneralSettingsPage() {
 
   function chooseLanguage(language: Locale) {
     setLocale(language);
-    if (ZERuv.loginInfo.isLogined()) updateUserLanguagePreference(language).catch(reportSaveFailure);
+    if (ZERuv.loginInfo.isLogined()) updateUserLanguagePreference(language).catch(beginSaving());
   }
 
   return (
@@ -53,8 +53,9 @@ function MessageSendSettingsSection() {
   const sendsOriginal = useSyncExternalStore(subscribeSendOriginalVideo, getSendOriginalVideo);
 
   function choose(isOn: boolean) {
+    const complain = beginSaving();
     setSendOriginalVideo(isOn);
-    if (getSendOriginalVideo() !== isOn) reportSaveFailure();
+    if (getSendOriginalVideo() !== isOn) complain();
   }
 
   return (

@@ -15,7 +15,7 @@ import {
   SettingsStatusTag,
   type StatusTone,
 } from '../SettingsSection';
-import { reportSaveFailure, type SettingsKey, useSettingsT } from '../settingsTexts';
+import { beginSaving, type SettingsKey, useSettingsT } from '../settingsTexts';
 import { createNotificationAdapter, type NotificationAccess } from './notificationAdapters';
 
 const TAGS: Record<NotificationAccess, [SettingsKey, StatusTone]> = {
@@ -80,7 +80,7 @@ function Permission({ environment }: EnvironmentProps) {
     <>
       <SettingsStatusTag tone={tone} label={text(label)} />
       {access === 'default' && (
-        <VZButton onClick={() => void adapter.requestPermission().then(setAccess, reportSaveFailure)}>
+        <VZButton onClick={() => void adapter.requestPermission().then(setAccess, beginSaving())}>
           {text('action.authorize')}
         </VZButton>
       )}

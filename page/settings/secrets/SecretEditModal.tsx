@@ -7,6 +7,7 @@ import { Segments } from '@/framework/controls/Segments';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -27,7 +28,8 @@ export function SecretEditModal(host: SecretEditHost) {
   const { secret } = host;
   const isDuplicate = vm.isDuplicateIn(host.existing);
   const save = () => void vm.save();
-  const cancel = () => vm.isSaving || host.onClose();
+  const close = useUnfinishedForm(vm.isChanged, host.onClose);
+  const cancel = () => vm.isSaving || close();
 
   const footer = (
     <>
@@ -45,7 +47,6 @@ export function SecretEditModal(host: SecretEditHost) {
       visible
       width={480}
       title={t(secret ? 'base.secrets.edit.title' : 'base.secrets.create.title')}
-      options={{ maskClosable: false }}
       footer={footer}
       onCancel={cancel}
     >

@@ -1,4 +1,4 @@
-import { Complaint } from '@/framework/controls/complaint';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { ApiFailure, extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
@@ -15,7 +15,6 @@ export interface SecretEditorState {
 
 export interface SecretEditHost extends SecretEditorState {
   existing: readonly SecretListItem[];
-  /** By this dialog, or by another device whose change made the service refuse this one. */
   onListChanged(): void;
   onClose(): void;
 }
@@ -25,7 +24,7 @@ export class SecretEditVM extends ProviderListener {
   isSaving = false;
 
   readonly #host: () => SecretEditHost;
-  readonly #complaint = new Complaint();
+  readonly #untouched: SecretFields;
 
   constructor(host: () => SecretEditHost) {
     super();
@@ -34,6 +33,11 @@ export class SecretEditVM extends ProviderListener {
     this.fields = secret
       ? { display_name: secret.display_name, kind: secret.kind, key: '' }
       : { display_name: prefillName, kind: 'llm', key: prefillValue };
+    this.#untouched = this.fields;
+  }
+
+  get isChanged(): boolean {
+    return this.fields !== this.#untouched;
   }
 
   /** The list is an argument, since it may arrive after the dialog has opened. */
@@ -57,7 +61,7 @@ export class SecretEditVM extends ProviderListener {
     const { secret, existing, onListChanged, onClose } = this.#host();
     if (this.isSaving || !this.isComplete || this.isDuplicateIn(existing)) return;
     const fields = { ...this.fields, display_name: this.fields.display_name.trim(), key: this.fields.key.trim() };
-    this.#complaint.withdraw();
+    const complain = beginDeed('base.secrets.error.saveFailed');
     this.isSaving = true;
     this.notifyListener();
     try {
@@ -65,8 +69,7 @@ export class SecretEditVM extends ProviderListener {
         ? SecretsService.update(secret.secret_id, changesTo(secret, fields))
         : SecretsService.create(fields));
     } catch (failure) {
-      this.#complaint.show(describeFailure(failure));
-      if (failure instanceof ApiFailure && (failure.status === 404 || failure.status === 409)) onListChanged();
+      complain(describeFailure(failure));
       this.isSaving = false;
       return this.notifyListener();
     }

@@ -1,7 +1,7 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { copyWithToast } from '@/framework/clipboard/copyWithToast';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
-import { toastFailure } from '@/framework/controls/toastFailure';
 import { type ConfirmHandle, vzConfirm } from '@/framework/controls/vzConfirm';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { isNotFound } from '@/framework/rest/normalizeApiError';
@@ -35,8 +35,13 @@ export class SecretsVM extends ProviderListener {
     this.#confirmation?.destroy();
   }
 
+  override renew(): void {
+    void this.load();
+  }
+
   async load(): Promise<void> {
     this.hasFailed = false;
+    const complain = beginDeed('base.secrets.error.loadFailed');
     this.notifyListener();
     await this.#answers.run(
       SecretsService.list,
@@ -46,7 +51,7 @@ export class SecretsVM extends ProviderListener {
       (failure) => {
         this.secrets = undefined;
         this.hasFailed = true;
-        toastFailure(failure, 'base.secrets.error.loadFailed');
+        complain(failure);
       },
     );
     this.notifyListener();
@@ -73,11 +78,12 @@ export class SecretsVM extends ProviderListener {
 
   /** Rejects when it fails, which keeps the question open. */
   async #delete({ secret_id }: SecretListItem): Promise<void> {
+    const complain = beginDeed('base.secrets.error.deleteFailed');
     try {
       await SecretsService.remove(secret_id);
     } catch (failure) {
       if (!isNotFound(failure)) {
-        toastFailure(failure, 'base.secrets.error.deleteFailed');
+        complain(failure);
         throw failure;
       }
     }

@@ -3,7 +3,7 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { getDocument } from '@/voice/clients/voiceService';
 import { voiceRuntime } from '@/voice/engine/voiceRuntime';
 import { voiceSettingsStore } from '@/voice/settings/voiceSettingsStore';
-import { reportSaveFailure } from '../settingsTexts';
+import { beginSaving } from '../settingsTexts';
 import { switchVoiceInput } from './saveVoiceSettings';
 
 /** The terms of voice input, and the user's answer to them. */
@@ -36,12 +36,13 @@ export class ConsentVM extends ProviderListener {
   async accept(): Promise<boolean> {
     this.isSaving = true;
     this.notifyListener();
+    const complain = beginSaving();
     try {
       await voiceRuntime.acceptVoiceInput(this.allowsFeedback);
       voiceSettingsStore.acknowledge();
       return switchVoiceInput(true);
     } catch {
-      reportSaveFailure();
+      complain();
       return false;
     } finally {
       this.isSaving = false;

@@ -1,15 +1,16 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import type { VoiceSettings } from '@/voice/settings/voiceSettings';
 import { voiceSettingsStore } from '@/voice/settings/voiceSettingsStore';
-import { reportSaveFailure } from '../settingsTexts';
+import { beginSaving } from '../settingsTexts';
 
 /** Answers whether the change was stored; if not, the user has been told. */
 export function saveVoiceSettings(patch: Partial<VoiceSettings>): boolean {
+  const complain = beginSaving();
   try {
     voiceSettingsStore.set(patch);
     return true;
   } catch {
-    reportSaveFailure();
+    complain();
     return false;
   }
 }

@@ -1,5 +1,6 @@
+import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { Zoz } from '@/framework/analytics/zoz';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { cutText } from '@/framework/format/cutText';
 import { type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
 import { t } from '@/framework/text/i18n';
@@ -12,7 +13,6 @@ import { createTopicTracker } from '../service/typedTopic';
 import { promptOf } from '../templates/templateChoice';
 import { announceTask, type CreationSetting, originProperties } from './announceTask';
 import { type ChosenSources, createTaskBody } from './createBody';
-import { KeptInput } from './KeptInput';
 
 interface AppliedTemplate {
   label: string;
@@ -43,7 +43,7 @@ export class SummaryCreateVM extends ProviderListener implements TopicInput {
     super();
     this.#setting = setting;
     this.#sources = sources;
-    this.#kept = new KeptInput('topic', setting().channel);
+    this.#kept = new KeptInput('summary:topic', setting().channel);
     Object.assign(this, this.#kept.read());
   }
 
@@ -94,10 +94,9 @@ export class SummaryCreateVM extends ProviderListener implements TopicInput {
   readonly submit = async (): Promise<void> => {
     if (!this.canSubmit) return;
     const { chats, documents, members, canUseDocuments } = this.#sources;
-    if (documents.length > 0 && !canUseDocuments) {
-      toast.warning(t('summary.create.documentSourceUnavailable'));
-      return;
-    }
+    const complain = beginDeed('summary.common.createFailed');
+    if (documents.length > 0 && !canUseDocuments)
+      return complain(t('summary.create.documentSourceUnavailable'), { tone: 'warning' });
     this.#trackTyping.cancel();
     this.isSubmitting = true;
     this.error = undefined;
@@ -121,7 +120,7 @@ export class SummaryCreateVM extends ProviderListener implements TopicInput {
       if (!(taskId > 0)) throw new Error('create summary returned no task_id');
     } catch (failure) {
       this.error = failureText(failure, 'summary.common.createFailed');
-      toast.error(this.error);
+      complain(this.error);
       if (!this.#kept.read()) this.#change(this);
       return;
     } finally {

@@ -1,7 +1,7 @@
 import { Zoz } from '@/framework/analytics/zoz';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
-import { toastSummaryFailure } from '../detail/model/failures';
 import { TEMPLATE_FAILURES, type TemplatesHost } from '../templates/TemplatesVM';
 
 const SUCCESSES = {
@@ -17,8 +17,11 @@ export const templatesHost: TemplatesHost = {
     if (deed === 'created') Zoz.shared.track('template_created', { object_id: id, template_type: 'summary_topic' });
     toast.success(t(SUCCESSES[deed]));
   },
-  onFailed(deed, failure) {
-    toastSummaryFailure(failure, TEMPLATE_FAILURES[deed]);
-    return undefined;
+  onBegun(deed) {
+    const complain = beginDeed(TEMPLATE_FAILURES[deed]);
+    return (failure) => {
+      complain(failure);
+      return undefined;
+    };
   },
 };

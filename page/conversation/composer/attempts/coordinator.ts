@@ -1,4 +1,4 @@
-import { toast } from '@/framework/controls/toast';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { t } from '@/framework/text/i18n';
 import type { Subscriber } from '@/imClient/records';
 import type {
@@ -10,8 +10,8 @@ import type {
   ComposeRecoveryRecord,
   SubmitRejection,
 } from '../../contracts';
-import { revokePreviews } from '../../recovery/previews';
 import { composeRecoveryStore } from '../../recovery/recoveryStore';
+import { beginSending, type ReportFailure, SEND_FAILED } from '../../sending/sendHandler';
 import {
   captureSendTarget,
   commonRecoveredTarget,
@@ -46,7 +46,7 @@ export interface ComposerParts {
   captureParts(document: ComposerEditor['document']): EditorComposePart[];
   isExpanded(): boolean;
   setExpanded(isExpanded: boolean): void;
-  send(request: ChatSendRequest, progress: ChatSendProgress): Promise<ChatSendOutcome>;
+  send(request: ChatSendRequest, progress: ChatSendProgress, reportFailure: ReportFailure): Promise<ChatSendOutcome>;
 }
 
 /**
@@ -65,20 +65,20 @@ export class ChatComposerCoordinator {
 
   /** Nothing is awaited between reading the editor and emptying it, or two quick presses would send one text twice. */
   async submit(): Promise<ChatComposerSubmitResult> {
-    const { editor, attachments, replyBar, membersFor, host } = this.#composer;
+    const { channelKey, editor, attachments, replyBar, membersFor, host } = this.#composer;
     if (!editor.isMounted) return rejected('editor-not-ready');
+    const complain = beginDeed(SEND_FAILED, channelKey);
     if (editor.plainText.length > MAX_MESSAGE_LENGTH) {
-      toast.error(t('base.messageInput.validation.maxLength', { values: { max: MAX_MESSAGE_LENGTH } }));
+      complain(t('base.messageInput.validation.maxLength', { values: { max: MAX_MESSAGE_LENGTH } }));
       return rejected('message-too-long');
     }
     const { document } = editor;
-    const parts = this.#captureParts(document);
+    const parts = this.#captureParts(document, complain);
     if (!parts) return rejected('unsupported-content');
     const members = membersFor(document);
     const editorBlocks = extractOrderedBlocks(document, members, (at) => parts.find(({ node }) => node === at)?.block);
     if (editorBlocks.length === 0 && attachments.top.length === 0) return rejected('empty-compose');
 
-    const sendDraft = host().captureSendDraft();
     const taken = {
       blocks: editor.isEmpty ? [] : (document.content ?? []),
       ...attachments.take(parts.map(({ block }) => block.id)),
@@ -96,19 +96,21 @@ export class ChatComposerCoordinator {
       attachments: [...inlineAttachments, ...topFiles],
     };
 
+    const reportFailure = beginSending(channelKey, topFiles);
     const result = this.attempts.enqueue<ChatComposerSubmitResult>(captured, async (attemptId, progress) => {
-      const outcome = await this.#send(request, progress);
+      const outcome = await this.#send(request, progress, reportFailure);
       const rest = settleCompose(compose, parts, outcome);
-      const stranded = rest && !this.#takeBack(rest) ? rest : undefined;
-      try {
-        host().onSendSettled({ attemptId, outcome, sendDraft, restoreFailed: stranded !== undefined });
-      } finally {
-        if (stranded) handOff({ ...stranded, channelKey: this.#composer.channelKey, attemptId });
+      if (rest && !this.#takeBack(rest)) {
+        const draftText = draftTextOf({ type: 'doc', content: rest.blocks });
+        composeRecoveryStore.add({ ...rest, draftText, channelKey, attemptId });
       }
       return { kind: 'attempted', attemptId, outcome, editorConsumed: outcome.editorConsumed };
     });
     host().onEdit();
-    return result;
+    return result.then((settled) => {
+      host().onSendSettled(settled.editorConsumed);
+      return settled;
+    });
   }
 
   /** Takes in what the recovery store holds for the channel, now and from now on. Answers how to stop. */
@@ -128,22 +130,26 @@ export class ChatComposerCoordinator {
     if (this.#isHeldByReply) this.#recover();
   }
 
-  #captureParts(document: ComposerEditor['document']): EditorComposePart[] | undefined {
+  #captureParts(document: ComposerEditor['document'], complain: Complain): EditorComposePart[] | undefined {
     try {
       return this.#composer.captureParts(document);
     } catch (error) {
       console.error('[MessageInput] editor compose part is not sendable', error);
-      toast.error(t('base.conversation.message.sendFailed'));
+      complain();
       return undefined;
     }
   }
 
-  async #send(request: ChatSendRequest, progress: ChatSendProgress): Promise<ChatSendOutcome> {
+  async #send(
+    request: ChatSendRequest,
+    progress: ChatSendProgress,
+    reportFailure: ReportFailure,
+  ): Promise<ChatSendOutcome> {
     try {
-      return await this.#composer.send(request, progress);
+      return await this.#composer.send(request, progress, reportFailure);
     } catch (error) {
       console.error('[MessageInput] send failed, restoring draft', error);
-      toast.error(t('base.conversation.message.sendFailed'));
+      reportFailure();
       return settleChatSendExecution(request, []);
     }
   }
@@ -171,15 +177,14 @@ export class ChatComposerCoordinator {
     if (this.#isRecovering) return;
     this.#isRecovering = true;
     try {
-      const { channelKey, replyBar, editor, host } = this.#composer;
+      const { channelKey, replyBar, host } = this.#composer;
       const records = composeRecoveryStore.claim(channelKey, this);
       this.#isHeldByReply =
         records.length > 0 && !reconcileRecoveredSendTarget(replyBar, commonRecoveredTarget(records));
       const attemptIds = this.#isHeldByReply ? [] : records.filter((record) => this.#putBack(record)).map(idOf);
       if (attemptIds.length === 0) return;
-      const draftText = draftTextOf(editor.document);
-      composeRecoveryStore.consume(channelKey, this, attemptIds, draftText);
-      host().onRecovered(draftText);
+      composeRecoveryStore.consume(attemptIds);
+      host().onRecovered();
     } finally {
       this.#isRecovering = false;
     }
@@ -190,10 +195,4 @@ const idOf = ({ attemptId }: ComposeRecoveryRecord) => attemptId;
 
 function rejected(reason: SubmitRejection): ChatComposerSubmitResult {
   return { kind: 'rejected', editorConsumed: false, reason };
-}
-
-function handOff(record: ComposeRecoveryRecord): void {
-  if (composeRecoveryStore.add(record)) return;
-  revokePreviews([...record.inlineAttachments, ...record.topAttachments]);
-  toast.error(t('base.messageInput.send.restoreFailed'));
 }

@@ -6,7 +6,7 @@ import { paragraphOf } from '../text/inlineNodes';
 import { parseConsumedTextToContent } from '../text/mentionMarker';
 
 /** All that a send took out of the composer. */
-export type Compose = Omit<ComposeRecoveryRecord, 'channelKey' | 'attemptId'>;
+export type Compose = Omit<ComposeRecoveryRecord, 'channelKey' | 'attemptId' | 'draftText'>;
 
 /** Lets go of what is on its way, and answers the rest; none when all went out. */
 export function settleCompose(

@@ -1,6 +1,7 @@
 import { Play } from 'lucide-react';
 import { useState } from 'react';
 import { CutText } from '@/framework/controls/CutText';
+import { Picture } from '@/framework/pictures/Picture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { FileTypeIcon } from '@/messages/files/FileTypeIcon';
 import type { Attachment } from '../../contracts';
@@ -16,7 +17,7 @@ export function AttachmentFace({ file, previewUrl }: Omit<Attachment, 'id'>) {
       <span className="vz-attachment__face">
         {previewUrl && previewUrl !== broken ? (
           <>
-            <img src={previewUrl} alt="" draggable={false} onError={() => setBroken(previewUrl)} />
+            <Picture src={previewUrl} alt="" draggable={false} onError={() => setBroken(previewUrl)} />
             {isVideoFile(file) && <Play className="vz-attachment__play" aria-hidden />}
           </>
         ) : (

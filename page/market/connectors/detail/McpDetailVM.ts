@@ -1,4 +1,4 @@
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -36,12 +36,16 @@ export class McpDetailVM extends ProviderListener {
 
   readonly load = (): void => {
     this.#set({ error: '' });
+    this.renew();
+  };
+
+  override renew(): void {
     void this.#latest.run(
       () => this.#api.fetchMcpDetail(this.#mcpId),
       (detail) => this.#set({ detail }),
       (failure) => this.#set({ error: t(readErrorKey(failure)) }),
     );
-  };
+  }
 
   readonly askToDelete = (): void => this.#set({ deletion: 'asked' });
   readonly keep = (): void => this.#set({ deletion: 'none' });
@@ -51,11 +55,12 @@ export class McpDetailVM extends ProviderListener {
     if (this.deletion === 'running') return false;
     this.#set({ deletion: 'running' });
     const isOpen = this.#latest.begin();
+    const complain = beginDeed('mcp.delete.failed');
     try {
       await this.#api.deleteMcp(this.#mcpId);
       return isOpen();
     } catch (failure) {
-      toast.error(failureText(failure, t('mcp.delete.failed')));
+      complain(failureText(failure, ''));
       return false;
     } finally {
       this.#set({ deletion: 'asked' });

@@ -1,5 +1,8 @@
+import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { Zoz } from '@/framework/analytics/zoz';
-import { type ToastHandle, toast } from '@/framework/controls/toast';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
+import { toast } from '@/framework/controls/toast';
+import type { Loss, UnfinishedWork } from '@/framework/leaving/places';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
@@ -33,6 +36,7 @@ import {
   takeProbedTools,
   toInput,
   toProbeRequest,
+  withoutConnection,
 } from './connectorDraft';
 import { sharedSecretKeys } from './kvEntries';
 
@@ -52,7 +56,8 @@ const FORM_API = {
 const NOTHING: SaveOutcome = { isStored: false };
 
 /** One opening of the connector form. */
-export class ConnectorFormVM extends ProviderListener {
+export class ConnectorFormVM extends ProviderListener implements UnfinishedWork {
+  readonly name = 'base.leaving.form';
   readonly mode: FormMode;
   /** The connector as it was when the form opened. */
   readonly editing: McpDetail | undefined;
@@ -70,12 +75,11 @@ export class ConnectorFormVM extends ProviderListener {
   picture?: { file: File; preview: string };
 
   readonly #api: typeof FORM_API;
+  readonly #kept: KeptInput<{ draft: ReturnType<typeof withoutConnection>; version: string; changelog: string }>;
   /** What the service holds, also after a save whose publication failed. */
   #stored?: Pick<McpDetail, 'id' | 'version' | 'listingState' | 'visibility'>;
   #isIconRemoved = false;
   #untouched: ConnectorDraft;
-  /** What failed last. It goes with the next attempt, or with the form. */
-  #failure: ToastHandle | undefined;
   /** Another one after a change of space and once the form has gone: what began before must not write any more. */
   #context = Symbol();
   #stopListening: (() => void) | undefined;
@@ -89,10 +93,14 @@ export class ConnectorFormVM extends ProviderListener {
     this.draft = draftOf(editing);
     this.#untouched = this.draft;
     this.version = proposedVersion(editing?.version);
+    this.#kept = new KeptInput(`connector:${this.mode}:${editing?.id}`);
+    const kept = this.#kept.read();
+    if (kept) Object.assign(this, kept, { draft: { ...this.draft, ...kept.draft } });
     this.isAdvancedOpen = this.draft.envRows.length + this.draft.headerRows.length > 0;
   }
 
   override didMount(): void {
+    this.#kept.forget();
     this.#stopListening = subscribeSpaceEntered(() => {
       this.#context = Symbol();
       this.#set({ saving: 'none', isProbing: false });
@@ -104,7 +112,6 @@ export class ConnectorFormVM extends ProviderListener {
     this.#context = Symbol();
     this.#stopListening?.();
     this.#dropPicture();
-    this.#failure?.close();
   }
 
   /** Without them nothing could be saved, so the field asks again when a first attempt failed. */
@@ -114,15 +121,20 @@ export class ConnectorFormVM extends ProviderListener {
     if (!names || !isCurrent()) return;
     this.#set({ categories: names });
     if (this.mode !== 'create' || this.draft.category) return;
-    const isUntouched = !this.isTouched;
+    const isUntouched = !this.isUnfinished();
     this.edit({ category: names[0] ?? '' });
     if (isUntouched) this.#untouched = this.draft;
   }
 
-  /** A slip beside the form, or on the Escape key, must not cost what the user has filled in. */
-  get isTouched(): boolean {
+  isUnfinished(): boolean {
     const hasText = this.changelog !== '' || this.importText !== '';
     return this.draft !== this.#untouched || this.picture !== undefined || hasText;
+  }
+
+  /** A form also closes once it is sent. */
+  keep(loss: Loss): void {
+    const { version, changelog } = this;
+    if (loss !== 'view') this.#kept.keep({ draft: withoutConnection(this.draft), version, changelog });
   }
 
   get categoryNames(): readonly string[] {
@@ -143,7 +155,8 @@ export class ConnectorFormVM extends ProviderListener {
   }
 
   readonly next = (): void => {
-    if (this.step === 'basics' && !this.draft.name.trim()) toast.warning(t('mcp.create.nameRequired'));
+    const complain = beginDeed('mcp.create.failed');
+    if (this.step === 'basics' && !this.draft.name.trim()) complain(t('mcp.create.nameRequired'), { tone: 'warning' });
     else this.#moveBy(1);
   };
 
@@ -166,8 +179,9 @@ export class ConnectorFormVM extends ProviderListener {
   }
 
   readonly pickIcon = (file: File): void => {
-    if (!file.type.startsWith('image/')) toast.error(t('mcp.create.iconTypeError'));
-    else if (file.size > ICON_MAX_BYTES) toast.error(t('mcp.create.iconSizeError'));
+    const complain = beginDeed('mcp.create.iconUploadFailed');
+    if (!file.type.startsWith('image/')) complain(t('mcp.create.iconTypeError'));
+    else if (file.size > ICON_MAX_BYTES) complain(t('mcp.create.iconSizeError'));
     else {
       this.#dropPicture();
       this.#isIconRemoved = false;
@@ -197,10 +211,11 @@ export class ConnectorFormVM extends ProviderListener {
   }
 
   readonly formatImport = (): void => {
+    const complain = beginDeed('mcp.create.import.formatFailed');
     try {
       this.#set({ importText: JSON.stringify(JSON.parse(this.importText), undefined, 2) });
     } catch {
-      toast.error(t('mcp.create.import.formatFailed'));
+      complain();
     }
   };
 
@@ -219,19 +234,13 @@ export class ConnectorFormVM extends ProviderListener {
   readonly probe = async (): Promise<void> => {
     if (this.isProbing) return;
     const isCurrent = this.#captureContext();
-    this.#failure?.close();
+    const complain = beginDeed('mcp.create.probeFailed');
     this.#set({ isProbing: true });
     const reply = await this.#api.probeMcpTools(toProbeRequest(this.draft)).catch((failure: unknown) => ({ failure }));
     if (!isCurrent()) return;
     this.#set({ isProbing: false });
-    if ('failure' in reply) {
-      this.#failure = toast.error(failureText(reply.failure, t('mcp.create.probeFailed')));
-      return;
-    }
-    if (!reply.ok) {
-      this.#failure = toast.error(probeErrorText(reply.error?.code));
-      return;
-    }
+    if ('failure' in reply) return complain(failureText(reply.failure, ''));
+    if (!reply.ok) return complain(probeErrorText(reply.error?.code));
     const { tools, cut } = takeProbedTools(reply.tools);
     this.edit({ tools });
     toast.success(t('mcp.create.probeSuccess', { values: { count: tools.length } }));
@@ -269,7 +278,7 @@ export class ConnectorFormVM extends ProviderListener {
   /** All requests of one save name the space in which it began. */
   async save(publishes: boolean): Promise<SaveOutcome> {
     if (this.isSaving) return NOTHING;
-    this.#failure?.close();
+    const complain = beginDeed('mcp.create.failed');
     const lacksVersion = this.mode === 'review' && !(this.version.trim() && this.changelog.trim());
     const problem =
       findProblem(this.draft, this.mode === 'review') ??
@@ -277,7 +286,7 @@ export class ConnectorFormVM extends ProviderListener {
         ? ({ text: t('skillMarket.review.versionAndChangelogRequired'), step: 'docs' } as const)
         : undefined);
     if (problem) {
-      toast.warning(problem.text);
+      complain(problem.text, { tone: 'warning' });
       this.showStep(problem.step);
       return NOTHING;
     }
@@ -285,13 +294,18 @@ export class ConnectorFormVM extends ProviderListener {
     const isCurrent = this.#captureContext();
     const scope = { spaceId: getCurrentSpaceId() };
     this.#set({ saving: publishes ? 'publish' : 'save' });
-    const outcome = await this.#store(publishes, scope, isCurrent);
+    const outcome = await this.#store(publishes, scope, isCurrent, complain);
     if (!isCurrent()) return NOTHING;
     this.#set({ saving: 'none' });
     return outcome;
   }
 
-  async #store(publishes: boolean, scope: RequestScope, isCurrent: () => boolean): Promise<SaveOutcome> {
+  async #store(
+    publishes: boolean,
+    scope: RequestScope,
+    isCurrent: () => boolean,
+    complain: Complain,
+  ): Promise<SaveOutcome> {
     const icon = await this.#uploadIcon(scope, isCurrent);
     if (!isCurrent()) return NOTHING;
     const input = toInput(this.draft, icon);
@@ -316,7 +330,7 @@ export class ConnectorFormVM extends ProviderListener {
         notice: publishedText(await this.#api.publishPlugin({ pluginId: this.#stored.id, changelog }, scope)),
       };
     } catch (failure) {
-      if (isCurrent()) this.#failure = toast.error(this.#failedText(failure, isStored));
+      if (isCurrent()) complain(this.#failedText(failure, isStored));
       return { isStored };
     }
   }
@@ -333,8 +347,9 @@ export class ConnectorFormVM extends ProviderListener {
   async #uploadIcon(scope: RequestScope, isCurrent: () => boolean): Promise<string | undefined> {
     const kept = this.#isIconRemoved ? '' : undefined;
     if (!this.picture) return kept;
+    const complain = beginDeed('mcp.create.iconUploadFailed');
     return this.#api.uploadMcpIcon(this.picture.file, scope).catch(() => {
-      if (isCurrent()) toast.warning(t('mcp.create.iconUploadFailed'));
+      if (isCurrent()) complain(undefined, { tone: 'warning' });
       return kept;
     });
   }

@@ -2,6 +2,7 @@ import { ImagePlus } from 'lucide-react';
 import { useRef } from 'react';
 import { FileChooser } from '@/framework/controls/FileChooser';
 import { VZButton } from '@/framework/controls/VZButton';
+import { Picture } from '@/framework/pictures/Picture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { isImageIcon } from '../../parts/PluginIcon';
 import './IconPicker.css';
@@ -22,7 +23,7 @@ export function IconPicker({ address, onPick, onRemove }: IconPickerProps) {
       <button type="button" className="vz-icon-picker__area" onClick={() => chooser.current?.click()}>
         <span className="vz-visually-hidden">{t('mcp.create.icon')}</span>
         {isPicture ? (
-          <img src={address} alt="" />
+          <Picture src={address} alt="" vectors />
         ) : (
           <>
             <ImagePlus size={20} aria-hidden />

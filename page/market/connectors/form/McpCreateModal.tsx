@@ -1,9 +1,8 @@
 import { ArrowLeft, ArrowRight, TriangleAlert } from 'lucide-react';
-import type { MouseEvent } from 'react';
 import { Segments } from '@/framework/controls/Segments';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useAskBeforeUnload } from '@/framework/navigation/useAskBeforeUnload';
+import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { type SaveHost, tellOutcome } from '../../parts/saveOutcome';
@@ -39,14 +38,12 @@ const STEP_VIEWS = { basics: BasicsStep, connection: ConnectionStep, docs: DocsS
 export function McpCreateModal({ editing, reviewMode, ...host }: McpCreateModalProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new ConnectorFormVM(editing, reviewMode));
-  useAskBeforeUnload(vm.isTouched);
+  const leave = useUnfinishedWork(vm);
   const isImport = vm.entryMode === 'json';
   const StepView = STEP_VIEWS[vm.step];
-  const close = () => !vm.isSaving && host.onClose();
+  const close = () => vm.isSaving || leave(host.onClose);
 
-  async function save(publishes: boolean, press: MouseEvent) {
-    // The second click of a double click on "Next" finds "Publish" in its place.
-    if (press.detail > 1) return;
+  async function save(publishes: boolean) {
     tellOutcome(await vm.save(publishes), host);
   }
 
@@ -57,7 +54,6 @@ export function McpCreateModal({ editing, reviewMode, ...host }: McpCreateModalP
       title={t(TITLES[vm.mode])}
       className="vz-connector-form"
       footer={isImport ? null : <Footer vm={vm} onSave={save} onCancel={close} />}
-      options={{ maskClosable: !vm.isTouched, closeOnEsc: !vm.isTouched }}
       onCancel={close}
     >
       {/* What is typed after a press on "Save" would be lost. */}
@@ -114,7 +110,7 @@ function StepBar({ current, onSelect }: { current: Step; onSelect(step: Step): v
 
 interface FooterProps {
   vm: ConnectorFormVM;
-  onSave(publishes: boolean, press: MouseEvent): void;
+  onSave(publishes: boolean): void;
   onCancel(): void;
 }
 
@@ -139,7 +135,7 @@ function Footer({ vm, onSave, onCancel }: FooterProps) {
           variant="primary"
           loading={vm.isSaving}
           disabled={Boolean(vm.versionError)}
-          onClick={(press) => onSave(true, press)}
+          onClick={() => onSave(true)}
         >
           {t('skillMarket.plugin.actionUpgrade')}
         </VZButton>
@@ -173,7 +169,7 @@ function SaveButtons({ vm, onSave, onCancel }: FooterProps) {
         variant={offersPublication ? 'secondary' : 'primary'}
         loading={vm.saving === 'save'}
         disabled={vm.saving === 'publish'}
-        onClick={(press) => onSave(false, press)}
+        onClick={() => onSave(false)}
       >
         {t(offersPublication ? 'skillMarket.plugin.actionSaveDraft' : 'skillMarket.common.save')}
       </VZButton>
@@ -183,7 +179,7 @@ function SaveButtons({ vm, onSave, onCancel }: FooterProps) {
           loading={vm.saving === 'publish'}
           disabled={!vm.mayPublish || vm.saving === 'save'}
           title={vm.mayPublish ? undefined : t('skillMarket.review.changelogRequired')}
-          onClick={(press) => onSave(true, press)}
+          onClick={() => onSave(true)}
         >
           {t('skillMarket.plugin.actionPublish')}
         </VZButton>

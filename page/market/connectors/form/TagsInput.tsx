@@ -1,10 +1,10 @@
 import { X } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { CutText } from '@/framework/controls/CutText';
+import { beginDeed } from '@/framework/controls/deed';
 import { useFieldAttributes } from '@/framework/controls/Field';
 import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { Tag } from '@/framework/controls/Tag';
-import { toast } from '@/framework/controls/toast';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { addTags } from './tagRules';
 
@@ -25,7 +25,8 @@ export function TagsInput({ value, placeholder, onChange }: TagsInputProps) {
     setTyped('');
     const { tags, problem } = addTags(value, typed);
     if (tags.length > value.length) onChange([...tags]);
-    if (problem) toast.warning(problem);
+    const complain = beginDeed('mcp.form.tagLimit');
+    if (problem) complain(problem, { tone: 'warning' });
   }
 
   function handleKey(event: KeyboardEvent) {

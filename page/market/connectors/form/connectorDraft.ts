@@ -53,6 +53,12 @@ export function draftOf(detail?: McpDetail): ConnectorDraft {
   };
 }
 
+/** What may be stored outside the form: a secret can stand in any field that says how the server is reached. */
+export function withoutConnection(draft: ConnectorDraft) {
+  const { transport, url, command, argsText, envRows, headerRows, ...rest } = draft;
+  return rest;
+}
+
 /** Nothing for a connector that the platform publishes: the user can't choose that. */
 function declaredVisibilityOf(detail: Pick<McpDetail, 'visibility'> | undefined): ChosenVisibility | undefined {
   if (!detail) return 'private';

@@ -145,7 +145,7 @@ describe('saving', () => {
     const { vm } = open();
     const fresh = new ConnectorFormVM(undefined, false, { listConnectorCategories: async () => ['Data'] } as never);
     await fresh.loadCategories();
-    expect([fresh.draft.category, fresh.isTouched, vm.isTouched]).toEqual(['Data', false, true]);
+    expect([fresh.draft.category, fresh.isUnfinished(), vm.isUnfinished()]).toEqual(['Data', false, true]);
   });
 
   it('lets the tools of a closed form’s server go', async () => {

@@ -1,6 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import { toast } from '@/framework/controls/toast';
-import { isCanceled } from '@/framework/rest/normalizeApiError';
+import { beginDeed } from '@/framework/controls/deed';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { t } from '@/framework/text/i18n';
 import { readErrorKey } from '../../client/marketFailure';
@@ -37,10 +36,11 @@ export function ConnectorTagFilter({ mine, selected, onChange }: ConnectorTagFil
     if (!open) return;
     const request = new AbortController();
     const { signal } = request;
+    const complain = beginDeed('mcp.list.error.unknown', 'tags');
     const timer = setTimeout(() => {
       fetchMcpTags(query, { limit: MAX_TAGS, mode: mine ? 'mine' : 'all', signal }).then(
         (tags) => signal.aborted || setFound(tags),
-        (failure) => signal.aborted || tellFailure(failure),
+        (failure) => signal.aborted || complain(reasonOf(failure)),
       );
     }, PAUSE_MS);
     return () => {
@@ -70,6 +70,4 @@ export function ConnectorTagFilter({ mine, selected, onChange }: ConnectorTagFil
   );
 }
 
-function tellFailure(failure: unknown): void {
-  if (!isCanceled(failure)) toast.error(t(readErrorKey(failure)));
-}
+const reasonOf = (failure: unknown) => t(readErrorKey(failure));

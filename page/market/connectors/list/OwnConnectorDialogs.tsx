@@ -38,7 +38,7 @@ export function OwnConnectorDialogs(props: OwnConnectorDialogsProps) {
 }
 
 function LoadedForm(props: OwnConnectorDialogsProps) {
-  const editing = useBeforeDialog((signal) => fetchMcpDetail(props.item.id, { signal }), props);
+  const editing = useBeforeDialog((signal) => fetchMcpDetail(props.item.id, { signal }), props.onClose);
   return editing && <Form editing={editing} {...props} />;
 }
 

@@ -48,13 +48,17 @@ export class SkillDetailVM extends ProviderListener {
   /** Reads all that shows, also after the skill was changed. */
   load(): void {
     this.#set({ isLoading: true, error: '' });
+    this.renew();
+    this.loadReadme();
+    if (this.tab === 'versions') this.loadVersions();
+  }
+
+  override renew(): void {
     void this.#latestSkill.run(
       () => this.#api.getSkill(this.#skillId),
       (skill) => this.#set({ skill, isLoading: false }),
       (failure) => this.#set({ error: detailErrorText(failure), isLoading: false }),
     );
-    this.loadReadme();
-    if (this.tab === 'versions') this.loadVersions();
   }
 
   readonly loadReadme = (): void => {

@@ -8,22 +8,18 @@ import { type SaveOutcome, SkillFormVM } from './SkillFormVM';
 /** Makes a skill of an uploaded package. */
 export class CreateSkillVM extends SkillFormVM {
   override version = DEFAULT_CREATE_VERSION;
-  readonly draft = new SkillDraft();
+  override readonly draft = new SkillDraft();
   readonly offersPublication = true;
 
-  #name = '';
-  #description = '';
   /** What an earlier attempt has stored. Another one changes it, and makes no second skill. */
   #draftId?: string;
 
   constructor() {
-    super();
+    super('new');
     this.draft.addListener(() => this.notifyListener());
   }
 
-  override takePackage({ name, description, tags, version }: ParseResult): undefined {
-    this.#name = name;
-    this.#description = description;
+  override takePackage({ tags, version }: ParseResult): undefined {
     this.draft.tags.replace(tags);
     this.draft.edit({ categoryId: '' });
     this.set({ version: version || DEFAULT_CREATE_VERSION, changelog: t('skillMarket.form.initialChangelog') });
@@ -35,7 +31,7 @@ export class CreateSkillVM extends SkillFormVM {
   }
 
   override get isChanged(): boolean {
-    const hasText = this.changelog.trim() !== '' || this.version !== DEFAULT_CREATE_VERSION || this.#name !== '';
+    const hasText = this.changelog.trim() !== '' || this.version !== DEFAULT_CREATE_VERSION;
     return hasText || this.upload.file !== undefined || this.draft.isChanged || this.#draftId !== undefined;
   }
 
@@ -51,7 +47,7 @@ export class CreateSkillVM extends SkillFormVM {
 
   get maySave(): boolean {
     const isDescribed =
-      this.#name.trim() !== '' && this.draft.displayName.trim() !== '' && this.draft.categoryId !== '';
+      this.upload.parsedName.trim() !== '' && this.draft.displayName.trim() !== '' && this.draft.categoryId !== '';
     const hasVersion = this.version.trim() !== '' && !this.versionError;
     return this.hasPackage && isDescribed && hasVersion && !this.isSaving && !this.draft.tags.error;
   }
@@ -66,8 +62,8 @@ export class CreateSkillVM extends SkillFormVM {
     const { version, changelog } = this;
     const fields = {
       parseTaskId: this.upload.parseTaskId,
-      name: this.#name,
-      description: this.#description,
+      name: this.upload.parsedName,
+      description: this.upload.parsedDescription,
       version,
       changelog: changelog || t('skillMarket.form.initialChangelog'),
     };

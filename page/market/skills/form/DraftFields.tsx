@@ -6,6 +6,7 @@ import { Notice } from '@/framework/controls/Notice';
 import { Select } from '@/framework/controls/Select';
 import { VZInput } from '@/framework/controls/VZInput';
 import { lateDialog } from '@/framework/late/lateDialog';
+import { Picture } from '@/framework/pictures/Picture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useListener } from '@/framework/viewModel/useViewModel';
 import { PluginIcon } from '../../parts/PluginIcon';
@@ -99,7 +100,7 @@ function IconButton({ draft, skillName }: { draft: SkillDraft; skillName: string
         onClick={() => chooser.current?.click()}
       >
         {icon ? (
-          <img src={icon.preview} alt="" />
+          <Picture src={icon.preview} alt="" vectors />
         ) : skillName ? (
           <PluginIcon icon={iconAddress} name={skillName} size={56} />
         ) : (

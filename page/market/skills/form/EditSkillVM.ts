@@ -9,16 +9,14 @@ import { type SaveOutcome, SkillFormVM } from './SkillFormVM';
 
 /** Changes a skill that the organization doesn't see, with or without a new package. */
 export class EditSkillVM extends SkillFormVM {
-  readonly draft: SkillDraft;
+  override readonly draft: SkillDraft;
 
   readonly #skill: Skill;
   /** As the service holds it, also after a save whose publication failed. */
   #stored: Skill;
-  /** From the package. Without one the stored description stays. */
-  #description = '';
 
   constructor(skill: Skill) {
-    super();
+    super(`edit:${skill.id}`);
     this.#skill = skill;
     this.#stored = skill;
     this.version = skill.version;
@@ -26,10 +24,9 @@ export class EditSkillVM extends SkillFormVM {
     this.draft.addListener(() => this.notifyListener());
   }
 
-  override takePackage({ name, description, tags }: ParseResult): string | undefined {
+  override takePackage({ name, tags }: ParseResult): string | undefined {
     const mismatch = nameMismatch(this.#skill, name);
     if (mismatch) return mismatch;
-    this.#description = description;
     if (tags.length > 0) this.draft.tags.replace(tags);
     this.set({ version: bumpPatch(this.#skill.version), changelog: '' });
     return undefined;
@@ -41,7 +38,8 @@ export class EditSkillVM extends SkillFormVM {
   }
 
   override get isChanged(): boolean {
-    return this.draft.isChanged || this.upload.file !== undefined;
+    const hasText = this.changelog !== '' || this.version !== this.#skill.version;
+    return hasText || this.draft.isChanged || this.upload.file !== undefined;
   }
 
   get #hasPackage(): boolean {
@@ -96,8 +94,9 @@ export class EditSkillVM extends SkillFormVM {
     // What is typed while the save runs belongs to the next one.
     const { version, changelog } = this;
     const { id, name } = this.#skill;
-    const { parseTaskId } = this.upload;
-    const fromPackage = this.#hasPackage && { parseTaskId, changelog, description: this.#description };
+    const { parseTaskId, parsedDescription } = this.upload;
+    // Without a package the stored description stays.
+    const fromPackage = this.#hasPackage && { parseTaskId, changelog, description: parsedDescription };
     const fields = { name, version, ...fromPackage };
     const forSpace = this.draft.visibility === 'space' ? { changelog } : {};
     return this.run(publishes ? 'publish' : 'save', t('skillMarket.form.saveFailed'), async (scope, keep) => {

@@ -1,6 +1,6 @@
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { VZAvatarEditor, type VZAvatarEditorHandle } from '@/contacts/profile/avatar/VZAvatarEditor';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
 
@@ -18,6 +18,10 @@ interface IconCropModalProps {
 export function IconCropModal({ file, onConfirm, onClose }: IconCropModalProps) {
   const { t } = useI18n();
   const editor = useRef<VZAvatarEditorHandle>(null);
+  const complain = useRef<Complain>(undefined);
+  useEffect(() => {
+    complain.current = beginDeed('mcp.create.iconTypeError');
+  }, []);
 
   function confirm() {
     editor.current?.getImageScaledToCanvas()?.toBlob((image) => {
@@ -28,7 +32,7 @@ export function IconCropModal({ file, onConfirm, onClose }: IconCropModalProps) 
   }
 
   function reject() {
-    toast.error(t('mcp.create.iconTypeError'));
+    complain.current?.();
     onClose();
   }
 

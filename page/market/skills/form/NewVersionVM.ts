@@ -11,7 +11,7 @@ export class NewVersionVM extends SkillFormVM {
   readonly #firstVersion: string;
 
   constructor(skill: Skill) {
-    super();
+    super(`version:${skill.id}`);
     this.#skill = skill;
     this.#firstVersion = nextPatch(skill.version);
     this.version = this.#firstVersion;

@@ -12,7 +12,7 @@ import { validateZipFile } from '../../rules/packageFile';
 const RESULT_PASSES = 60;
 const RESULT_WAIT_MS = 1000;
 
-const NOTHING = { file: undefined, progress: 0, parseTaskId: undefined, parsedName: '' };
+const NOTHING = { file: undefined, progress: 0, parseTaskId: undefined, parsedName: '', parsedDescription: '' };
 
 const UPLOAD_API = { initUpload, uploadFile, triggerParse, pollParse };
 
@@ -22,6 +22,14 @@ export interface PackageForm {
   takePackage(result: ParseResult): string | undefined;
   /** Tells why the package can't be used, and nothing any more once another one is on its way. */
   showError(text: string): void;
+}
+
+/** A package that the service has read. */
+export interface ReadPackage {
+  fileName: string;
+  parseTaskId: string;
+  parsedName: string;
+  parsedDescription: string;
 }
 
 /** One place for a skill package, which the service reads before the form can be saved. */
@@ -34,6 +42,7 @@ export class PackageUpload extends ProviderListener {
   parseTaskId?: string;
   /** The English name in the package. */
   parsedName = '';
+  parsedDescription = '';
 
   readonly #form: PackageForm;
   readonly #api: typeof UPLOAD_API;
@@ -48,6 +57,16 @@ export class PackageUpload extends ProviderListener {
 
   get isBusy(): boolean {
     return this.stage === 'uploading' || this.stage === 'parsing';
+  }
+
+  /** As it was read before the session ended. */
+  restore({ fileName, ...read }: ReadPackage): void {
+    this.#set({ file: new File([], fileName), ...read });
+  }
+
+  get read(): ReadPackage | undefined {
+    const { file, parseTaskId, parsedName, parsedDescription } = this;
+    return file && parseTaskId ? { fileName: file.name, parseTaskId, parsedName, parsedDescription } : undefined;
   }
 
   stop(): void {
@@ -71,7 +90,13 @@ export class PackageUpload extends ProviderListener {
       if (signal.aborted) return;
       const mismatch = result ? this.#form.takePackage(result) : t('skillMarket.upload.parseTimeout');
       if (mismatch) this.#fail(mismatch);
-      else this.#set({ stage: 'idle', parseTaskId: taskId, parsedName: result?.name ?? '' });
+      else
+        this.#set({
+          stage: 'idle',
+          parseTaskId: taskId,
+          parsedName: result?.name ?? '',
+          parsedDescription: result?.description ?? '',
+        });
     } catch (failure) {
       if (signal.aborted || isCanceled(failure)) return;
       this.#fail(messageOf(failure, t('skillMarket.upload.uploadFailed')));

@@ -54,6 +54,17 @@ export class SkillDraft extends ProviderListener {
     this.notifyListener();
   }
 
+  /** What was typed. A cropped picture is too large to be stored. */
+  get texts() {
+    const { displayName, categoryId, visibility, tags } = this;
+    return { displayName, categoryId, visibility, tags: tags.tagsToSave };
+  }
+
+  restore({ tags, ...fields }: SkillDraft['texts']): void {
+    this.tags.replace(tags);
+    Object.assign(this, fields);
+  }
+
   readonly setIcon = (image: Blob): void => {
     this.#releaseIcon();
     this.icon = { image, preview: URL.createObjectURL(image) };

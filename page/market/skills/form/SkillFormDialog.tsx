@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Notice } from '@/framework/controls/Notice';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useAskBeforeUnload } from '@/framework/navigation/useAskBeforeUnload';
+import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { CreateSkillVM } from './CreateSkillVM';
 import type { EditSkillVM } from './EditSkillVM';
@@ -23,7 +23,7 @@ interface SkillFormDialogProps {
 /** The dialog around each form of a skill. It closes only when nothing is lost, or when the user says so. */
 export function SkillFormDialog({ vm, title, buttons, question, onClose, children }: SkillFormDialogProps) {
   const { t } = useI18n();
-  useAskBeforeUnload(vm.isChanged);
+  useUnfinishedWork(vm);
   const requestClose = () => (vm.leaving ? vm.stay() : vm.leave() && onClose());
   return (
     <VZModal

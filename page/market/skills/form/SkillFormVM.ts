@@ -1,4 +1,6 @@
-import { toast } from '@/framework/controls/toast';
+import { KeptInput } from '@/conversation/drafts/KeptInput';
+import { beginDeed } from '@/framework/controls/deed';
+import type { Loss, UnfinishedWork } from '@/framework/leaving/places';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { getCurrentSpaceId, type RequestScope } from '../../client/marketRequest';
@@ -6,7 +8,8 @@ import { type PublishInput, publishPlugin } from '../../client/reviewApi';
 import { messageOf } from '../../client/skillRequest';
 import { publishedText } from '../../parts/ListingActions';
 import type { ParseResult, Skill } from '../../records/skills';
-import { type PackageForm, PackageUpload } from './PackageUpload';
+import { type PackageForm, PackageUpload, type ReadPackage } from './PackageUpload';
+import type { SkillDraft } from './SkillDraft';
 
 /** What a press on a save button came to. */
 export interface SaveOutcome {
@@ -16,8 +19,16 @@ export interface SaveOutcome {
   stored?: Skill;
 }
 
+interface KeptForm {
+  version: string;
+  changelog: string;
+  read?: ReadPackage;
+  texts?: SkillDraft['texts'];
+}
+
 /** What the forms of a skill have in common: a package, a version, and a save that runs once and ends well or is told. */
-export abstract class SkillFormVM extends ProviderListener implements PackageForm {
+export abstract class SkillFormVM extends ProviderListener implements PackageForm, UnfinishedWork {
+  readonly name = 'base.leaving.form';
   version = '';
   changelog = '';
   saving: 'none' | 'save' | 'publish' = 'none';
@@ -28,11 +39,14 @@ export abstract class SkillFormVM extends ProviderListener implements PackageFor
   /** The user was asked and stays. */
   hasStayed = false;
   readonly upload = new PackageUpload(this);
+  readonly draft?: SkillDraft;
 
+  readonly #kept: KeptInput<KeptForm>;
   #isOpen = false;
 
-  constructor() {
+  constructor(form: string) {
     super();
+    this.#kept = new KeptInput(`skill:${form}`);
     this.upload.addListener(() => this.notifyListener());
   }
 
@@ -43,8 +57,25 @@ export abstract class SkillFormVM extends ProviderListener implements PackageFor
   /** Whether leaving would lose something. */
   abstract readonly isChanged: boolean;
 
+  isUnfinished(): boolean {
+    return this.isChanged || this.upload.isBusy;
+  }
+
+  /** A form also closes once it is sent. */
+  keep(loss: Loss): void {
+    const { version, changelog, upload, draft } = this;
+    if (loss !== 'view') this.#kept.keep({ version, changelog, read: upload.read, texts: draft?.texts });
+  }
+
   override didMount(): void {
     this.#isOpen = true;
+    const kept = this.#kept.read();
+    if (!kept) return;
+    this.#kept.forget();
+    const { read, texts, ...fields } = kept;
+    if (read) this.upload.restore(read);
+    if (texts) this.draft?.restore(texts);
+    this.set(fields);
   }
 
   override didUnMount(): void {
@@ -81,6 +112,7 @@ export abstract class SkillFormVM extends ProviderListener implements PackageFor
     work: (scope: RequestScope, keep: (stored: Skill) => void) => Promise<string>,
   ): Promise<SaveOutcome> {
     this.set({ saving, error: '' });
+    const complain = beginDeed('skillMarket.review.submitFailed');
     let stored: Skill | undefined;
     try {
       const notice = await work({ spaceId: getCurrentSpaceId() }, (skill) => {
@@ -90,7 +122,7 @@ export abstract class SkillFormVM extends ProviderListener implements PackageFor
     } catch (failure) {
       const error = messageOf(failure, failedText);
       if (this.#isOpen) this.set({ error });
-      else toast.error(error);
+      else complain(error);
       return { stored };
     } finally {
       this.set({ saving: 'none' });

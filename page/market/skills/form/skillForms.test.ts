@@ -97,7 +97,9 @@ it('an old free label can be saved, but not submitted to the organization', () =
   const vm = new EditSkillVM(skillOf({ version: '2024-beta' }));
   expect([vm.maySave, vm.offersPublication]).toEqual([true, false]);
   vm.draft.edit({ visibility: 'space' });
+  expect(vm.isChanged).toBe(false);
   vm.setChangelog('New');
+  expect(vm.isChanged).toBe(true);
   expect([vm.maySave, vm.offersPublication, vm.unlists, vm.isVersionTooFree, vm.mayPublish]).toEqual([
     true,
     true,
@@ -105,7 +107,6 @@ it('an old free label can be saved, but not submitted to the organization', () =
     true,
     false,
   ]);
-  expect(vm.isChanged).toBe(false);
 });
 
 it('an edit without a package keeps the stored description, which may be newer than the list', async () => {

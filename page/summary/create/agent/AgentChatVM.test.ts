@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { safeLocalStorage } from '@/framework/session/safeStorage';
 import { resetApp } from '@/framework/testing/testApp';
+import { writeAgentChatSession } from '../../service/agentChatKeys';
 import { envelope, streamed, stubSummary } from '../../service/testing/stubSummary';
 import type { CreationSetting } from '../announceTask';
 import { loadTexts } from '../testing/loadTexts';
@@ -97,8 +98,8 @@ it('a summary that is saved during a reply ends the chat for good', async () => 
 });
 
 it('refining a summary begins a new chat, and a refused save keeps it', async () => {
-  safeLocalStorage.setItem('agent-chat-session:__workbench__', 'old');
   const requests = stubSummary(({ path }) => (path === 'summaries/agent' ? envelope(null, 40001) : reply('draft')));
+  writeAgentChatSession({ spaceId: 'acme', chatId: undefined }, 'old');
   const { vm, say, idle } = openChat({ derivedFromTask: { task_id: 4, title: 'Beta' } });
   say('shorter');
   await idle();

@@ -1,6 +1,7 @@
+import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -23,7 +24,8 @@ import type { ChatCandidate, SavedAgentSummary, SummaryTaskReference } from '../
 import { trackAgentSummaryQuality } from '../../workbench/agentSummaryQuality';
 import { announceTask, type CreationSetting } from '../announceTask';
 import { createAgentTaskBody } from '../createBody';
-import { KeptInput } from '../KeptInput';
+
+const REPLY_FAILED = 'summary.common.createFailed';
 
 const NOTHING_TO_SAVE = 40004;
 const NO_SOURCE = 40001;
@@ -68,7 +70,7 @@ export class AgentChatVM extends ProviderListener {
     this.#sources = sources;
     const { channel, derivedFromTask } = setting();
     this.#place = { spaceId: ZERuv.shared.currentSpaceId, chatId: channel?.channelID };
-    this.#kept = new KeptInput('agent', channel);
+    this.#kept = new KeptInput('summary:agent', channel);
     this.text = this.#kept.read() ?? '';
     if (derivedFromTask) {
       stored.clearAgentChatSession(this.#place);
@@ -141,10 +143,11 @@ export class AgentChatVM extends ProviderListener {
     this.notifyListener();
 
     const isCurrent = this.#turns.begin();
+    const complain = beginDeed(REPLY_FAILED);
     this.#stream = agentChatStream(request, {
       onProgress: (step) => this.#addStep(step),
       onDone: (reply) => this.#takeReply(request, reply),
-      onError: (error) => void this.#askAgain(request, error, isCurrent),
+      onError: (error) => void this.#askAgain(request, error, isCurrent, complain),
     });
   };
 
@@ -177,19 +180,26 @@ export class AgentChatVM extends ProviderListener {
   }
 
   /** After a passing failure, the same message goes out once more as a plain request. The service knows it by its id. */
-  async #askAgain(request: AgentChatRequest, error: AgentStreamError, isCurrent: () => boolean): Promise<void> {
-    toast.error(`${t('summary.common.agentChat.error')}: ${error.message}`);
+  async #askAgain(
+    request: AgentChatRequest,
+    error: AgentStreamError,
+    isCurrent: () => boolean,
+    complain: Complain,
+  ): Promise<void> {
+    complain(`${t('summary.common.agentChat.error')}: ${error.message}`);
     if (!error.transient) {
       this.#endProcess(true);
       return;
     }
     try {
       const reply = await agentChat(request);
+      // The message has got through after all.
+      beginDeed(REPLY_FAILED);
       if (isCurrent()) this.#takeReply(request, reply);
     } catch (failure) {
       if (!isCurrent()) return;
       console.error('[summary agent] the message got no reply', failure);
-      toast.error(t('summary.common.createFailed'));
+      complain();
       this.#endProcess(true);
     }
   }
@@ -286,10 +296,8 @@ export class AgentChatVM extends ProviderListener {
   readonly save = async (): Promise<void> => {
     if (this.isSaving) return;
     const title = this.saveTitle?.trim();
-    if (!title) {
-      toast.warning(t('summary.create.titleRequired'));
-      return;
-    }
+    const complain = beginDeed('summary.common.createFailedRetry');
+    if (!title) return complain(t('summary.create.titleRequired'), { tone: 'warning' });
     this.isSaving = true;
     this.notifyListener();
     let saved: SavedAgentSummary;
@@ -303,7 +311,7 @@ export class AgentChatVM extends ProviderListener {
         }),
       );
     } catch (failure) {
-      toast.error(this.#saveFailureText(failure));
+      complain(this.#saveFailureText(failure));
       return;
     } finally {
       this.isSaving = false;

@@ -1,11 +1,12 @@
 import { forgetDraft, keepDraft, keptDraft } from '@/conversation/drafts/keptDrafts';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
+import type { UnfinishedWork } from '@/framework/leaving/places';
 import { t } from '@/framework/text/i18n';
 import { editSummary, personalDraftSummary, personalEditSummary } from '../../service/calls/results';
 import { SummaryFailure } from '../../service/httpClient';
 import { canStartMainEdit, isByPerson } from '../model/detailRules';
-import { toastSummaryFailure } from '../model/failures';
 import type { SummaryDetailVM } from '../model/SummaryDetailVM';
 import type { EditTarget, SummaryEdit } from '../model/state';
 
@@ -15,7 +16,9 @@ const HTTP_CONFLICT = 409;
  * Changes a result by hand. The text lies with the page, so no load can take it away. Until it is saved or dropped it
  * also is a draft of this window: who leaves the page, or has to sign in again, finds it there.
  */
-export class EditingVM {
+export class EditingVM implements UnfinishedWork {
+  readonly name = 'base.leaving.window';
+  readonly outlives = 'place';
   readonly #vm: SummaryDetailVM;
   readonly #key: string;
 
@@ -26,12 +29,18 @@ export class EditingVM {
     if (kept) vm.patch({ edit: JSON.parse(kept.draft) });
   }
 
+  isUnfinished(): boolean {
+    const { edit } = this.#vm.state;
+    return edit !== undefined && edit.content !== edit.initialContent;
+  }
+
   start(target: EditTarget): void {
     const { state } = this.#vm;
     if (state.restoringVersionId !== undefined || state.edit) return;
+    const complain = beginDeed('summary.detail.editUnavailable');
     // A refinement is about to write another text in its place.
     if (state.refinement || (target === 'result' && !canStartMainEdit(state))) {
-      toast.error(t('summary.detail.editUnavailable'));
+      complain();
       return;
     }
     const { detail, personalResult } = state;
@@ -63,6 +72,7 @@ export class EditingVM {
     if (taskId === undefined || !edit || edit.isSaving) return;
     forgetDraft(this.#key);
     this.#vm.patch({ edit: { ...edit, isSaving: true } });
+    const complain = beginDeed('summary.editor.saveFailed');
     // A session that has expired may take the page away before the failure arrives here.
     const keepAtPageEnd = () => this.#keep(edit);
     window.addEventListener('pagehide', keepAtPageEnd);
@@ -73,11 +83,11 @@ export class EditingVM {
       const isConflict = failure instanceof SummaryFailure && failure.status === HTTP_CONFLICT;
       if (!isConflict) {
         this.#keep(edit);
-        toastSummaryFailure(failure, 'summary.editor.saveFailed');
-        return;
+        return complain(failure);
       }
       const isDraft = edit.target === 'draft';
-      offerCopy(t(isDraft ? 'summary.editor.draftAlreadySubmitted' : 'summary.editor.contentUpdated'), edit.content);
+      const reason = t(isDraft ? 'summary.editor.draftAlreadySubmitted' : 'summary.editor.contentUpdated');
+      offerCopy(complain, reason, edit.content);
     } finally {
       window.removeEventListener('pagehide', keepAtPageEnd);
     }
@@ -92,12 +102,13 @@ export class EditingVM {
 }
 
 /** A text that came too late has no place on the page any more, but its author may still want it. */
-function offerCopy(message: string, content: string): void {
+function offerCopy(complain: Complain, reason: string, content: string): void {
   const copy = async () => {
     if (await copyToClipboard(content)) toast.success(t('summary.detail.copySuccess'));
-    else offerCopy(t('summary.detail.copyFailed'), content);
+    else offerCopy(complain, t('summary.detail.copyFailed'), content);
   };
-  toast.warning(message, { duration: 0, action: { label: t('summary.editor.copyMine'), onClick: () => void copy() } });
+  const action = { label: t('summary.editor.copyMine'), onClick: () => void copy() };
+  complain(reason, { tone: 'warning', duration: 0, action });
 }
 
 function store(taskId: number, { target, content, baseResultId }: SummaryEdit, isForPeople: boolean): Promise<void> {

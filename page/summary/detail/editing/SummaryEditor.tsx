@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { withTranscription } from '@/framework/format/dictatedText';
-import { useAskBeforeUnload } from '@/framework/navigation/useAskBeforeUnload';
+import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { VoiceInputButton } from '@/voice/controls/VoiceInputButton';
 import { useDetail } from '../detailContext';
@@ -15,7 +15,7 @@ export function SummaryEditor() {
   const { vm, state, actions } = useDetail();
   const { edit } = state;
   const area = useRef<HTMLTextAreaElement>(null);
-  useAskBeforeUnload(edit !== undefined && edit.content !== edit.initialContent);
+  useUnfinishedWork(actions.editing);
 
   if (!edit) return null;
   return (

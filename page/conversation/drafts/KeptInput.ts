@@ -1,18 +1,18 @@
-import { forgetDraft, keepDraft, keptDraft } from '@/conversation/drafts/keptDrafts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { ChannelRef } from '@/imClient/channelIds';
+import { forgetDraft, keepDraft, keptDraft } from './keptDrafts';
 
 /**
- * What is being typed, for the next page of its kind at the same place: a look at another summary, a reload or an
- * expired session must not cost it.
+ * What is being typed, for the next page or form of its kind at the same place: a look elsewhere, a reload or an expired
+ * session must not cost it.
  */
 export class KeptInput<Input> {
   /** Made while the user and the space are still those of the page. */
   readonly #key: string;
 
-  constructor(kind: 'topic' | 'agent' | 'workbench', channel: ChannelRef | undefined) {
+  constructor(kind: string, channel?: ChannelRef) {
     const place = [ZERuv.loginInfo.uid, ZERuv.shared.currentSpaceId, channel?.channelType, channel?.channelID];
-    this.#key = ['summary', kind, ...place].join(':');
+    this.#key = [kind, ...place].join(':');
   }
 
   read(): Input | undefined {

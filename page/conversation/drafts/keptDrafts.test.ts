@@ -1,0 +1,37 @@
+import { afterEach, expect, test } from 'vitest';
+import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { eraseKeptDrafts, keptDraftKeys } from './keptDrafts';
+import { adoptEarlierDrafts, draftOf } from './ownDrafts';
+
+afterEach(() => resetApp());
+
+test('the drafts of an earlier version are still there, each in its space', () => {
+  const old = {
+    'ann/acme/bo:1': 'to bo',
+    'ann/acme/launch:2': 'to all',
+    'ann/acme/launch:2/reply': 'x',
+    'bo/acme/c:1': 'x',
+  };
+  for (const [key, draft] of Object.entries(old)) {
+    localStorage.setItem(`zuno.draft:${key}`, JSON.stringify({ draft, replaces: 'stored' }));
+  }
+  signInApp({ uid: 'ann', token: 't', spaceId: 'acme' });
+  adoptEarlierDrafts('ann');
+  const draftIn = (channelID: string, channelType: number, draft = 'stored') =>
+    draftOf({ ...Object(), channel: { channelID, channelType }, remoteExtra: { draft } });
+  expect([draftIn('bo', 1), draftIn('launch', 2), draftIn('launch', 2, 'newer')]).toEqual(['to bo', 'to all', 'newer']);
+  signInApp({ uid: 'ann', token: 't', spaceId: 'lab' });
+  expect(draftIn('bo', 1, '')).toBe('');
+  expect(Object.keys(localStorage).filter((key) => key.startsWith('zuno.draft:'))).toHaveLength(4);
+});
+
+// The last one, since the page keeps nothing more afterwards.
+test('signing out erases what its user has typed, and leaves what others may come back for', async () => {
+  const keys = (uid: string) => [`mail:${uid}:box:new:`, `summary-edit:${uid}:7`, `summary:topic:${uid}:acme:1:bo`];
+  for (const key of [...keys('ann'), ...keys('bo')]) sessionStorage.setItem(`zuno.draft:${key}`, '{}');
+  for (const key of ['ann/bo:1', 'bo/ann:1']) localStorage.setItem(`zuno.draft:${key}`, '{}');
+  expect(keptDraftKeys('bo')).toEqual(keys('bo'));
+  await eraseKeptDrafts('bo');
+  expect(Object.keys(sessionStorage).filter((key) => key.startsWith('zuno.draft:'))).toHaveLength(3);
+  expect(Object.keys(localStorage)).toEqual(['zuno.draft:ann/bo:1']);
+});

@@ -1,0 +1,68 @@
+import { ZERuv } from '@/framework/app/ZERuv';
+import { durableLocalStorage } from '@/framework/durable/durableStorage';
+import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
+import type { ImConversation } from '@/imClient/records';
+import { forgetDraft, type KeptDraft, keepDraft, keptDraft, keptDraftKeys, keptElsewhere } from './keptDrafts';
+import { draftIn, hasMoreThanService, type OwnDrafts, withAnswer } from './whichDraft';
+
+/** Where this computer keeps a chat's drafts. Made while the user and the space are still those of the page. */
+export class OwnDraftsRecord {
+  readonly space: string;
+  readonly #key: string;
+
+  constructor({ channelID, channelType }: ChannelRef) {
+    this.space = channelType === CHANNEL_TYPE_PERSON ? ZERuv.shared.currentSpaceId : '';
+    this.#key = `${ZERuv.loginInfo.uid}/${channelID}:${channelType}`;
+  }
+
+  /** Nothing when the service knows all. */
+  read(): OwnDrafts | undefined {
+    return keptDraft<OwnDrafts>(this.#key, durableLocalStorage);
+  }
+
+  /** Whether another window has just sent or cleared the text that stands in this space. */
+  isClearedBy(event: StorageEvent): boolean {
+    const own = keptElsewhere<OwnDrafts>(this.#key, event);
+    return own !== undefined && !draftIn(own, this.space);
+  }
+
+  write(own: OwnDrafts | undefined): void {
+    if (own) keepDraft(this.#key, own, durableLocalStorage);
+    else forgetDraft(this.#key, durableLocalStorage);
+  }
+}
+
+/** Whether a sign-out would erase a text that lies nowhere else. */
+export function hasDraftsHereOnly(uid: string): boolean {
+  return keptDraftKeys(uid, durableLocalStorage).some((key) => {
+    // Replies lie there too.
+    const { texts = {}, space = '', hasFailed } = keptDraft<Partial<OwnDrafts>>(key, durableLocalStorage) ?? {};
+    return hasMoreThanService({ texts, space, hasFailed });
+  });
+}
+
+/** Those of an earlier version, which kept one text for each chat in each space. */
+export function adoptEarlierDrafts(uid: string): void {
+  for (const key of keptDraftKeys(uid, durableLocalStorage)) {
+    const [, space = '', chat, ...more] = key.split('/');
+    const { draft, replaces = '' } = keptDraft<Partial<KeptDraft>>(key, durableLocalStorage) ?? {};
+    // Replies lie one level deeper.
+    if (!chat || more.length > 0 || draft === undefined) continue;
+    const own = chat.endsWith(`:${CHANNEL_TYPE_PERSON}`) ? space : '';
+    const adopted = `${uid}/${chat}`;
+    if (!keptDraft(adopted, durableLocalStorage)) {
+      keepDraft(
+        adopted,
+        { texts: { [own]: draft }, known: [replaces], space: own } satisfies OwnDrafts,
+        durableLocalStorage,
+      );
+    }
+    forgetDraft(key, durableLocalStorage);
+  }
+}
+
+/** The draft that the chat would open with in the current space. */
+export function draftOf({ channel, remoteExtra }: Pick<ImConversation, 'channel' | 'remoteExtra'>): string {
+  const record = new OwnDraftsRecord(channel);
+  return draftIn(withAnswer(record.read(), remoteExtra.draft), record.space);
+}

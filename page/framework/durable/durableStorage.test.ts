@@ -1,0 +1,75 @@
+import { IDBFactory, IDBObjectStore } from 'fake-indexeddb';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+/** Whether the program was started anew, or another of its pages lives. */
+let isAlone = true;
+
+beforeEach(() => {
+  vi.stubGlobal('indexedDB', new IDBFactory());
+  const request = async (_name: string, { ifAvailable }: LockOptions, work: (lock?: object) => unknown) =>
+    work(!ifAvailable || isAlone ? {} : undefined);
+  vi.stubGlobal('navigator', { locks: { request } });
+});
+
+afterEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+  vi.unstubAllGlobals();
+});
+
+async function startPage() {
+  vi.resetModules();
+  const storages = await import('./durableStorage');
+  await storages.recoverStorages();
+  return storages;
+}
+
+function abort(reason: string): never {
+  throw new DOMException(reason, reason);
+}
+
+/** As much as the browser had written to the disk. */
+function kill(local: Record<string, string>): void {
+  localStorage.clear();
+  sessionStorage.clear();
+  Object.assign(localStorage, local);
+}
+
+const held = () => [{ ...localStorage }, { ...sessionStorage }];
+
+test('the first page after a killed program has all that was stored, and nothing that was removed', async () => {
+  const { durableLocalStorage, durableSessionStorage } = await startPage();
+  for (const text of ['half', 'half a thought']) durableLocalStorage.setItem('draft', text);
+  durableLocalStorage.setItem('sent', 'x');
+  durableLocalStorage.removeItem('sent');
+  durableSessionStorage.setItem('mail', 'Dear');
+  kill({ draft: 'half', sent: 'x', theme: 'dark' });
+  await startPage();
+  expect(held()).toEqual([{ draft: 'half a thought', theme: 'dark' }, { mail: 'Dear' }]);
+
+  sessionStorage.mail = 'Dear Bo';
+  await startPage();
+  expect(sessionStorage.mail).toBe('Dear Bo');
+  durableSessionStorage.setItem('other', 'x');
+  await durableSessionStorage.eraseCopies((key) => key === 'mail');
+  kill({});
+  isAlone = false;
+  await startPage();
+  expect(held()).toEqual([{}, {}]);
+  isAlone = true;
+  await startPage();
+  expect(held()).toEqual([{ draft: 'half a thought' }, { other: 'x' }]);
+});
+
+test.each([
+  ['full', () => vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => abort('QuotaExceededError'))],
+  ['missing for once', () => vi.spyOn(indexedDB, 'open').mockImplementation(() => abort('UnknownError'))],
+])('an old copy never replaces a newer text, although the database was %s', async (_, breakDown) => {
+  (await startPage()).durableLocalStorage.setItem('draft', 'old');
+  const broken = breakDown();
+  const { durableLocalStorage } = await startPage();
+  durableLocalStorage.setItem('draft', 'new');
+  broken.mockRestore();
+  await startPage();
+  expect(held()).toEqual([{ draft: 'new' }, {}]);
+});

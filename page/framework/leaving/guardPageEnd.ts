@@ -1,0 +1,10 @@
+import { subscribeBus } from '../app/bus';
+import { wholePage } from './places';
+
+/** Has the browser ask before the page takes unfinished work along. A session that ends can't wait: there it is kept. */
+export function guardPageEnd(): void {
+  window.addEventListener('beforeunload', (event) => {
+    if (wholePage.isLostWithPage) event.preventDefault();
+  });
+  subscribeBus('vz:session-ended', (deeds) => deeds.push(wholePage.end('page')));
+}
