@@ -82,8 +82,7 @@ test('a connector takes its tools from the server, and one whose publication fai
   const names = await fields(ann, 'Tool name').evaluateAll((all) => all.map((one) => (one as HTMLInputElement).value));
   expect(names).toEqual(['list_notes', 'read_note', 'search_notes']);
 
-  // The second click finds "Publish" where "Next" was, and must not be taken for one.
-  await button(ann, 'Next').dblclick();
+  await press(ann, 'Next');
   await step(ann, 'Basics').click();
   await ann.getByRole('radio', { name: 'My organization' }).check();
   await step(ann, 'Docs').click();

@@ -167,12 +167,15 @@ test('a busy, failing or silent service is reported and ends no session', async 
 
   await service.fault({ path: 'space/join', status: 503, body: { msg: 'the database is gone' }, times: 1 });
   await press(page, 'Confirm join');
-  await page.getByText('Unknown error').waitFor();
+  await page.getByText('Failed to join. Please try again.').waitFor();
 
+  // A press that follows at once would be the second half of a double click.
+  await page.clock.fastForward(1000);
   await service.fault({ path: 'space/join', status: 429, times: 1 });
   await press(page, 'Confirm join');
   await page.getByText('Too many requests. Please try again later.').waitFor();
 
+  await page.clock.fastForward(1000);
   await service.fault({ path: 'space/join', status: 200, delayMs: 60_000, times: 1 });
   await press(page, 'Confirm join');
   await page.clock.fastForward(20_000);

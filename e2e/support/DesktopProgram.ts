@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { vi } from 'vitest';
 import { stageDesktop } from '../../scripts/lib/stage.js';
+import { hurry } from './hurry';
 
 const PATIENCE = { timeout: 30_000, interval: 50 };
 
@@ -83,6 +84,7 @@ export class DesktopProgram {
     this.#browser = await vi.waitFor(() => chromium.connectOverCDP(address(), { noDefaults: true }), PATIENCE);
     for (const context of this.#browser.contexts()) {
       context.on('weberror', (event) => this.pageErrors.push(event.error()));
+      await hurry(context);
     }
     return this.page((url) => url.pathname === '/index.html');
   }
@@ -110,6 +112,15 @@ export class DesktopProgram {
     await vi.waitUntil(() => !this.isRunning(), PATIENCE);
   }
 
+  /** No part of it has time for a last word. */
+  async kill(): Promise<void> {
+    for (const id of this.#shellProcesses()) process.kill(id, 'SIGKILL');
+    for (const id of processesWith((words) => words.some((word) => word.includes(this.userData)))) {
+      process.kill(id, 'SIGKILL');
+    }
+    await vi.waitUntil(() => !this.isRunning(), PATIENCE);
+  }
+
   async uninstall(): Promise<void> {
     await this.quit();
     // The runner shows it for a failed test only.
@@ -119,13 +130,17 @@ export class DesktopProgram {
 
   /** Found by the program's path, which lies in this home: a shell that has restarted is no child of the test. */
   #shellProcesses(): number[] {
-    const runsProgram = (id: string) => {
-      try {
-        return readFileSync(`/proc/${id}/cmdline`, 'utf8').split('\0').includes(this.program);
-      } catch {
-        return false;
-      }
-    };
-    return readdirSync('/proc').filter(runsProgram).map(Number);
+    return processesWith((words) => words.includes(this.program));
   }
+}
+
+function processesWith(fits: (commandLine: string[]) => boolean): number[] {
+  const isOne = (id: string) => {
+    try {
+      return fits(readFileSync(`/proc/${id}/cmdline`, 'utf8').split('\0'));
+    } catch {
+      return false;
+    }
+  };
+  return readdirSync('/proc').filter(isOne).map(Number);
 }

@@ -5,6 +5,7 @@ import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playw
 import { test as base, expect } from 'vitest';
 import { dist } from '../../scripts/lib/build.js';
 import { launchBrowser } from './browser';
+import { hurry } from './hurry';
 import { type Profile, profileOptions, type Service } from './profile';
 
 const CLOSE_WITHIN_MS = 15_000;
@@ -17,8 +18,11 @@ interface Fixtures {
   $test: {
     /** The local service, back at its sample data. It serves the built page. */
     service: Service;
-    /** A blank tab in a fresh browser profile whose base address is the service. `page.context()` opens further tabs. */
-    newProfile(profile?: Profile & BrowserContextOptions): Promise<Page>;
+    /**
+     * A blank tab in a fresh browser profile whose base address is the service. `page.context()` opens further tabs.
+     * `haste` is how many times too fast the journey clicks.
+     */
+    newProfile(profile?: Profile & BrowserContextOptions & { haste?: number }): Promise<Page>;
   };
 }
 
@@ -52,7 +56,7 @@ export const test = base.extend<Fixtures>({
   newProfile: async ({ browser, service }, use) => {
     const errors: Error[] = [];
     const contexts: BrowserContext[] = [];
-    await use(async ({ user, firstRun, storage, ...options } = {}) => {
+    await use(async ({ user, firstRun, storage, haste, ...options } = {}) => {
       const context = await browser.newContext({
         ...(await profileOptions(service, { user, firstRun, storage })),
         viewport: { width: 1200, height: 800 },
@@ -62,6 +66,7 @@ export const test = base.extend<Fixtures>({
       context.setDefaultTimeout(15_000);
       // By default a page forgets what it fetched after its 250th file.
       await context.addInitScript(() => performance.setResourceTimingBufferSize(5000));
+      await hurry(context, haste);
       context.on('weberror', (event) => errors.push(event.error()));
       return context.newPage();
     });

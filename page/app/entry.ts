@@ -1,6 +1,9 @@
+import { holdContinuedClicks } from '@/framework/controls/continuedClicks';
 import { lateCode } from '@/framework/late/lateCode';
 import { HTML_PREVIEW_PAGE_PATH } from '@/preview/html/standalone/pagePath';
 import { startChat } from './startChat';
+
+holdContinuedClicks();
 
 const htmlPreview = lateCode(() => import('./startHtmlPreview'));
 

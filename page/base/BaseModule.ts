@@ -2,6 +2,7 @@ import { spaceUnreadStore } from '@/chat/store/spaceUnreadStore';
 import type { AppModule } from '@/framework/app/appModule';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { recoverStorages } from '@/framework/durable/durableStorage';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { loadUntilDone } from '@/framework/im/loadUntilDone';
 import { type LateCode, lateCode } from '@/framework/late/lateCode';
@@ -30,7 +31,7 @@ export class BaseModule implements AppModule {
 
   constructor(loadSessionCode = () => import('./sessionCode')) {
     this.#late = lateCode(async () => {
-      const [code] = await Promise.all([loadSessionCode(), loadBaseTexts()]);
+      const [code] = await Promise.all([loadSessionCode(), loadBaseTexts(), recoverStorages()]);
       code.register();
       // A list of chats that was faster shows no way to what has registered just now.
       ZERuv.shared.notifyListener();

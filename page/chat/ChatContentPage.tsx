@@ -1,7 +1,7 @@
 import { useEffect, useImperativeHandle, useLayoutEffect, useState } from 'react';
 import { ConversationWindow } from '@/conversation/ConversationWindow';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { confirmLeaving } from '@/framework/navigation/confirmLeaving';
+import { rightPane } from '@/framework/leaving/places';
 import type { ConversationPageProps } from '@/framework/navigation/conversationOpener';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -28,7 +28,6 @@ export function ChatContentPage({
   const named = useChannelInfo(vm.channel, { untilNamed: true });
   const name = channelNameText(named);
   const { editOn, checkedCount: count } = vm.selection;
-  const canLeave = () => (vm.view?.canLeave() ?? true) && panels.canLeave();
 
   // Not a passive effect: a page that is being replaced must not hear what is meant for its successor.
   useLayoutEffect(() => (page ? panels.attach(page) : undefined), [panels, page]);
@@ -44,7 +43,6 @@ export function ChatContentPage({
         // After the panel that this may close, which gives its focus back.
         panels.notifyListener(() => vm.view?.focusComposer());
       },
-      canLeave: panels.canLeave,
       locateMessage(messageSeq) {
         if (panels.coversConversation) panels.close();
         void vm.view?.locateMessage(messageSeq);
@@ -67,7 +65,7 @@ export function ChatContentPage({
           inactive={panels.coversConversation || panels.state.showChannelSetting}
           errorModuleName={t('base.chatPage.chatModuleName')}
           header={{
-            onBack: () => confirmLeaving(canLeave, () => ZERuv.routeRight.pop()),
+            onBack: () => rightPane.leave(() => ZERuv.routeRight.pop()),
             avatar: <HeaderAvatar channel={vm.channel} info={named.info} />,
             title: <HeaderTitle channel={vm.channel} name={name} />,
             actions: <HeaderActions panels={panels} />,

@@ -92,6 +92,10 @@ export class ChatVM extends ProviderListener {
     this.#store.refresh().catch(() => undefined);
   };
 
+  override renew(): void {
+    this.follow.reload({ silent: true });
+  }
+
   override didMount(): void {
     const store = this.#store;
     this.#cleanups = [

@@ -7,7 +7,6 @@ import { registerLateTexts, t } from '@/framework/text/i18n';
 import { MAIL_AUTHORIZE_PATH, resolveMailAuthorizeSearch } from './authorize/authorizeLink';
 import { openInbox } from './rightPane';
 import type zhCN from './texts/zh-CN';
-import { requestMailWorkspaceSwitch } from './workspaceSwitch';
 import './mailEvents';
 
 declare module '@/framework/text/i18n' {
@@ -48,10 +47,7 @@ export class MailModule implements AppModule {
   }
 }
 
-/** The menu is current already when a composer with unsaved text holds this. */
 function showInbox(): void {
-  requestMailWorkspaceSwitch(() => {
-    ZERuv.routeLeft.popToRoot();
-    openInbox();
-  });
+  ZERuv.routeLeft.popToRoot();
+  openInbox();
 }

@@ -1,9 +1,8 @@
 import { useRef, useState } from 'react';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
-import { type ToastHandle, toast } from '@/framework/controls/toast';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
-import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { useI18n } from '@/framework/text/I18nProvider';
 
 const MAX_NAME_LENGTH = 100;
@@ -20,28 +19,21 @@ export function TopicDialog({ proposal, onCreate, onClose }: TopicDialogProps) {
   const [text, setText] = useState(proposal);
   const [busy, setBusy] = useState(false);
   const input = useRef<HTMLInputElement>(null);
-  const complaint = useRef<ToastHandle>(null);
-
-  function complain(shown: ToastHandle) {
-    complaint.current = shown;
-    input.current?.focus();
-  }
-
-  function close() {
-    complaint.current?.close();
-    onClose();
-  }
 
   function create() {
     if (busy) return;
-    complaint.current?.close();
+    const tell = beginDeed('base.module.createThread.failed');
+    const complain: Complain = (...reason) => {
+      tell(...reason);
+      input.current?.focus();
+    };
     const name = text.trim();
-    if (!name) return complain(toast.error(t('base.module.createThread.nameRequired')));
-    if (name.length > MAX_NAME_LENGTH) return complain(toast.warning(t('base.threadCreate.nameMaxLength')));
+    if (!name) return complain(t('base.module.createThread.nameRequired'));
+    if (name.length > MAX_NAME_LENGTH) return complain(t('base.threadCreate.nameMaxLength'), { tone: 'warning' });
     setBusy(true);
-    onCreate(name).then(close, (error) => {
+    onCreate(name).then(onClose, (error) => {
       setBusy(false);
-      complain(toast.error(extractErrorMsg(error) || t('base.module.createThread.failed')));
+      complain(error);
     });
   }
 
@@ -50,7 +42,7 @@ export function TopicDialog({ proposal, onCreate, onClose }: TopicDialogProps) {
       visible
       title={t('base.module.createThread.title')}
       options={{ closable: false, maskClosable: false }}
-      onCancel={busy ? undefined : close}
+      onCancel={busy ? undefined : onClose}
       footerConfig={{
         onOk: create,
         okText: t('base.module.createThread.ok'),

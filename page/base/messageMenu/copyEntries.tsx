@@ -2,6 +2,7 @@ import { Copy } from 'lucide-react';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import { getEffectiveContent } from '@/im/message/effectiveContent';
@@ -13,6 +14,8 @@ import { copyRichTextToClipboard } from '@/messages/clipboard/copyRichText';
 import { ImageContent } from '@/messages/images/imageContent';
 import { RichTextContent } from '@/messages/text/richTextContent';
 import type { MenuEntry } from './menuEntry';
+
+const COPY_FAILED = 'base.module.contextMenus.copyFailed';
 
 export const copyEntry: MenuEntry = (message, context) => {
   const { content, messageID, fromUID } = message;
@@ -27,8 +30,9 @@ export const copyEntry: MenuEntry = (message, context) => {
     async onClick() {
       const is_ai_msg = isMessageAuthorAi(fromUID);
       Zoz.shared.track('message_copied', { object_id: messageID, message_id: messageID, is_ai_msg });
+      const complain = beginDeed(COPY_FAILED);
       const copied = await (selection ? copyToClipboard(selection) : copyWhole(message));
-      if (!copied) toast.warning(t('base.module.contextMenus.copyFailed'));
+      if (!copied) complain(undefined, { tone: 'warning' });
     },
   };
 };
@@ -50,10 +54,12 @@ export const copyImageEntry: MenuEntry = ({ content }) => {
     group: 'processing',
     title: t('base.module.contextMenus.copyImage'),
     icon: <Copy />,
-    onClick: () =>
-      copyImageToClipboard(ZERuv.dataSource.commonDataSource.getImageURL(path)).then(
+    onClick() {
+      const complain = beginDeed(COPY_FAILED);
+      return copyImageToClipboard(ZERuv.dataSource.commonDataSource.getImageURL(path)).then(
         () => toast.success(t('base.module.contextMenus.copyImageSuccess')),
-        (error) => toast.warning((error instanceof Error && error.message) || t('base.module.contextMenus.copyFailed')),
-      ),
+        (error) => complain(error instanceof Error && error.message, { tone: 'warning' }),
+      );
+    },
   };
 };

@@ -4,6 +4,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { setCurrentImChannelInfoCache, setCurrentImChannelSubscribersCache } from '@/framework/im/currentImChannels';
 import { resetApp } from '@/framework/testing/testApp';
+import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { GroupRole } from '@/im/model/roles';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
 import { type MessageContent, PlainTextContent } from '@/imClient/contents';
@@ -84,14 +85,14 @@ test('Copy takes the text that is shown', () => {
 test('Copy image needs an address, and says how it went', async () => {
   const url = 'https://files.test/a.png';
   const copy = (image: ImageContent) => menuOf(image).find(({ actionKey }) => actionKey === 'copyImage');
-  const [success, warning] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'warning')];
+  const [success, told] = [vi.spyOn(toast, 'success'), noteToldFailures()];
   vi.mocked(copyImageToClipboard).mockResolvedValueOnce().mockRejectedValueOnce(new Error('Too large'));
   expect(copy(new ImageContent())).toBeUndefined();
   const item = copy(Object.assign(new ImageContent(), { url }));
   await item?.onClick?.();
   await item?.onClick?.();
   expect(copyImageToClipboard).toHaveBeenCalledWith(url);
-  expect([success.mock.calls, warning.mock.calls]).toEqual([[['Image copied']], [['Too large']]]);
+  expect([success.mock.calls, told]).toEqual([[['Image copied']], ['Too large']]);
 });
 
 test('a sent file offers the drive by what the drive knows of it, and a failed one offers no saving', () => {

@@ -1,6 +1,6 @@
 import { Undo2 } from 'lucide-react';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import {
   getCurrentImChannelInfo,
   getCurrentImChannelSubscribers,
@@ -29,10 +29,7 @@ export const revokeEntry: MenuEntry = (message, context) => {
     group: 'control',
     title: t('base.module.contextMenus.revoke'),
     icon: <Undo2 />,
-    onClick: () =>
-      context.revokeMessage(message).catch((error) => {
-        toast.error((error instanceof Error && error.message) || t('base.module.contextMenus.revokeFailed'));
-      }),
+    onClick: () => context.revokeMessage(message).catch(beginDeed('base.module.contextMenus.revokeFailed')),
   };
 };
 

@@ -1,5 +1,5 @@
+import { succeeds } from '@/framework/controls/deed';
 import { InputEdit } from '@/framework/controls/InputEdit';
-import { succeeds } from '@/framework/controls/toastFailure';
 import type { RouteContext } from '@/framework/viewQueue/routeContext';
 import './sections.css';
 
@@ -22,7 +22,7 @@ export function inputEditPush(route: RouteContext, { onFinish, allowEmpty, ...fi
     onFinishContext: () => route.disable(true),
     async onFinish() {
       route.loading(true);
-      const stored = await succeeds(onFinish(text));
+      const stored = await succeeds(onFinish(text), 'base.module.channelSettings.saveFailedRetry');
       route.loading(false);
       // The user may have gone back meanwhile, and then the page on top is another.
       if (stored && route.topConfig() === page) route.pop();

@@ -1,4 +1,4 @@
-import { findCurrentImConversation, removeCurrentImConversation } from '@/chat/store/currentImConversations';
+import { findCurrentImConversation, hideCurrentImConversation } from '@/chat/store/currentImConversations';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { EndpointID } from '@/framework/registry/endpointKeys';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
@@ -12,7 +12,7 @@ export async function removeFriend(uid: string): Promise<void> {
   const conversation = findCurrentImConversation(channel);
   const clearing = conversation && ZERuv.conversationProvider?.clearConversationMessages(conversation);
   await clearing?.catch((error) => console.warn('[base] the history with a former friend could not be cleared', error));
-  removeCurrentImConversation(channel);
+  hideCurrentImConversation(channel);
   ZERuv.endpointManager.invoke(EndpointID.clearChannelMessages, channel);
   refetchChannelInfo(channel);
 }

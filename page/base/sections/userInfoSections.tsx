@@ -2,8 +2,8 @@ import { TriangleAlert } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import type { ProfileRouteData } from '@/contacts/profile/profileRouteData';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { ListItem, ListItemTip } from '@/framework/controls/ListItem';
-import { toastFailure } from '@/framework/controls/toastFailure';
 import { resolveExternalForViewer } from '@/framework/people/external';
 import { Row, SectionRecord } from '@/framework/registry/sectionManager';
 import { t } from '@/framework/text/i18n';
@@ -64,8 +64,9 @@ function JoinMethod({ date, inviterUid }: { date: string; inviterUid: string }) 
 const relationRows: RowsOf = (profile) => {
   const { uid, channelInfo, fromSubscriberOfUser } = profile;
   if (!originOf(channelInfo?.orgData, fromSubscriberOfUser?.orgData).isExternal) return [];
+  const reported = (change: Promise<void>) => void change.catch(beginDeed('base.groupManagement.operationFailed'));
   const askThen = (content: string, change: () => Promise<void>) => () =>
-    ZERuv.shared.baseContext?.showAlert({ content, onOk: () => void change().catch(toastFailure) });
+    ZERuv.shared.baseContext?.showAlert({ content, onOk: () => reported(change()) });
 
   const name = channelInfo?.orgData.displayName ?? '';
   const remove = item({
@@ -75,7 +76,7 @@ const relationRows: RowsOf = (profile) => {
   const blacklist = isBlacklisted(profile)
     ? item({
         title: t('base.module.userInfo.removeFromBlacklist'),
-        onClick: () => void setBlacklisted(uid, false).catch(toastFailure),
+        onClick: () => reported(setBlacklisted(uid, false)),
       })
     : item({
         title: t('base.module.userInfo.addToBlacklist'),

@@ -1,10 +1,9 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { subscribePageActivation } from '@/framework/navigation/pageActivation';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
-import { t } from '@/framework/text/i18n';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { loadMySpaces } from '@/im/spaces/mySpaces';
@@ -50,7 +49,7 @@ export class AppBotsVM extends ProviderListener {
       subscribeBus('space-changed', () => this.#loadName()),
       // Going to any menu empties the right pane, and a chat that opened late would land in that menu's.
       subscribeBus('vz:active-menu-changed', () => this.#resetSelection()),
-      subscribePageActivation('appbot', () => this.#refreshQuietly()),
+      subscribePageActivation('appbot', () => this.renew()),
     ];
     this.reload();
   }
@@ -101,6 +100,7 @@ export class AppBotsVM extends ProviderListener {
   async selectBot(bot: AppBot): Promise<void> {
     if (this.openingUid) return;
     this.#set({ openingUid: bot.uid });
+    const complain = beginDeed('appbot.error.connectFailed');
     await this.#latestOpening.run(
       () => this.#host.applyBot(bot.uid),
       () => {
@@ -110,13 +110,13 @@ export class AppBotsVM extends ProviderListener {
       (error) => {
         console.error('[AppBotPage] handleSelect failed:', error);
         this.#set({ openingUid: undefined });
-        toast.error(t('appbot.error.connectFailed'), { duration: 3 });
+        complain(undefined, { duration: 3 });
       },
     );
   }
 
-  /** The list stays while it runs, and when it fails. */
-  #refreshQuietly(): void {
+  /** The list stays also when it fails. */
+  override renew(): void {
     void this.#latestRefresh.run(
       () => this.#host.getAvailableBots(ZERuv.shared.currentSpaceId),
       (bots) => {

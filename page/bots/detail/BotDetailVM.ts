@@ -3,6 +3,7 @@ import { cacheRemark } from '@/contacts/profile/cachedRemark';
 import { UserService } from '@/contacts/profile/userService';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { cutText } from '@/framework/format/cutText';
 import { type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
@@ -21,6 +22,7 @@ import { type BotProfile, stripBotDetailDisplayName, toBotProfile } from './botP
 export const MAX_DESCRIPTION_LENGTH = 200;
 
 const CROPPED_AVATAR_NAME = 'botAvatarPicture.png';
+const AVATAR_FAILED = 'base.botDetail.avatarUploadFailed';
 /** The time that a bot gets to accept an application. */
 const ACCEPT_WITHIN_MS = 500;
 
@@ -80,6 +82,10 @@ export class BotDetailVM extends ProviderListener {
     this.#checkFriendshipSoon.cancel();
   }
 
+  override renew(): void {
+    void this.#load();
+  }
+
   readonly setRemarkDraft = (remarkDraft?: string): void => this.#patch({ remarkDraft });
 
   readonly saveRemark = (): Promise<void> =>
@@ -134,32 +140,29 @@ export class BotDetailVM extends ProviderListener {
   };
 
   readonly pickAvatar = (avatarFile?: File): void => {
-    if (isAvatarFileTooLarge(avatarFile)) toast.error(t('base.channelAvatar.fileTooLarge'));
+    const complain = beginDeed(AVATAR_FAILED);
+    if (isAvatarFileTooLarge(avatarFile)) complain(t('base.channelAvatar.fileTooLarge'));
     else this.#patch({ avatarFile });
   };
 
   /** The picked file has turned out not to be a picture. */
   readonly refuseAvatar = (): void => {
-    toast.error(t('base.botDetail.imageProcessFailedRetry'));
-    this.pickAvatar(undefined);
+    this.#patch({ avatarFile: undefined });
+    beginDeed(AVATAR_FAILED)(t('base.botDetail.imageProcessFailedRetry'));
   };
 
   /** A picked file as it is, or the crop of one. */
   readonly saveAvatar = async (picture: File | HTMLCanvasElement): Promise<void> => {
     if (this.state.uploadingAvatar) return;
+    const complain = beginDeed(AVATAR_FAILED);
     const file = picture instanceof File ? picture : await this.#encodeCrop(picture);
-    if (!file) return void toast.error(t('base.botDetail.imageProcessFailedRetry'));
-    await this.#run(
-      'uploadingAvatar',
-      'base.botDetail.avatarUpdated',
-      'base.botDetail.avatarUploadFailed',
-      async () => {
-        await UserService.uploadUserAvatar(this.uid, file);
-        ZERuv.shared.changeChannelAvatarTag(this.channel);
-        void this.#fetchChannelInfo();
-        return { avatarFile: undefined };
-      },
-    );
+    if (!file) return complain(t('base.botDetail.imageProcessFailedRetry'));
+    await this.#run('uploadingAvatar', 'base.botDetail.avatarUpdated', AVATAR_FAILED, async () => {
+      await UserService.uploadUserAvatar(this.uid, file);
+      ZERuv.shared.changeChannelAvatarTag(this.channel);
+      void this.#fetchChannelInfo();
+      return { avatarFile: undefined };
+    });
   };
 
   showDialog(dialog: BotDetailState['dialog'], onShown?: () => void): void {
@@ -210,12 +213,13 @@ export class BotDetailVM extends ProviderListener {
   async #run(busy: BusyFlag, done: TextKey, failed: TextKey, change: () => Promise<BotDetailState>): Promise<void> {
     if (this.state[busy]) return;
     this.#patch({ [busy]: true });
+    const complain = beginDeed(failed);
     try {
       this.#patch({ ...(await change()), [busy]: false });
       toast.success(t(done));
     } catch {
       this.#patch({ [busy]: false });
-      toast.error(t(failed));
+      complain();
     }
   }
 

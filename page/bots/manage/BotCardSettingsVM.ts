@@ -51,6 +51,10 @@ export class BotCardSettingsVM extends ProviderListener {
     return buildRows(applyOverrides(this.#confirmed, unconfirmed), new Set(unconfirmed.keys()), this.#resetting);
   }
 
+  override renew(): void {
+    if (this.hasData && !this.loading) void this.#load();
+  }
+
   readonly reload = (): void => {
     if (this.loading) return;
     this.loading = true;

@@ -1,9 +1,10 @@
 import { AtSign, Check, ChevronRight, Info, PanelTop } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
 import { Tag } from '@/framework/controls/Tag';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { RoutePage } from '@/framework/viewQueue/RoutePage';
 import type { RouteContext } from '@/framework/viewQueue/routeContext';
 import { BotCardSettingsVM } from './BotCardSettingsVM';
@@ -22,8 +23,8 @@ interface BotManageModalProps {
 /** For a bot's creator. The models outlive a closing, so that a write on its way still shows its outcome. */
 export function BotManageModal({ robotId, visible, onClose }: BotManageModalProps) {
   const { t } = useI18n();
-  const [mentionFree] = useState(() => new MentionFreeVM(robotId));
-  const [cardSettings] = useState(() => new BotCardSettingsVM(robotId));
+  const mentionFree = useViewModel(() => new MentionFreeVM(robotId));
+  const cardSettings = useViewModel(() => new BotCardSettingsVM(robotId));
   const title = t('base.botManage.title');
 
   // Already now, so that the page usually opens on its list.

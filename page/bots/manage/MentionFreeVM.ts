@@ -1,5 +1,5 @@
 import { Zoz } from '@/framework/analytics/zoz';
-import { toastFailure } from '@/framework/controls/toastFailure';
+import { beginDeed } from '@/framework/controls/deed';
 import { PagedList } from '@/framework/requests/pagedList';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -50,6 +50,10 @@ export class MentionFreeVM extends ProviderListener {
     return { enabled: groups.filter((group) => group.noMention), others: groups.filter((group) => !group.noMention) };
   }
 
+  override didUnMount(): void {
+    this.#list.clear();
+  }
+
   /** From the start, without a search. */
   readonly loadGroups = (): void => {
     this.#searchSoon.cancel();
@@ -81,12 +85,13 @@ export class MentionFreeVM extends ProviderListener {
   async toggleMentionFree(groupNo: string, enabled: boolean): Promise<void> {
     this.busyGroups.add(groupNo);
     this.notifyListener();
+    const complain = beginDeed('base.botManage.mentionFree.toggleFailed');
     try {
       await this.#service.setMentionFree(this.#robotId, groupNo, enabled);
       this.#switched.set(groupNo, { noMention: enabled });
       Zoz.shared.track('bot_no_mention_reply_toggled', { ai_id: this.#robotId, group_id: groupNo, enabled });
     } catch (error) {
-      toastFailure(error, 'base.botManage.mentionFree.toggleFailed');
+      complain(error);
     }
     this.busyGroups.delete(groupNo);
     this.notifyListener();

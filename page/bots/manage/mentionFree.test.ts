@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
-import { toast } from '@/framework/controls/toast';
 import { APIClient } from '@/framework/rest/apiClient';
+import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { heldRequests } from '../testing/heldRequests';
 import { BotManageService, type GroupsPage } from './botManageService';
 import { MentionFreeVM } from './MentionFreeVM';
@@ -71,13 +71,13 @@ it('shows a confirmed switch over a list that left the service before it, but no
 });
 
 it('tells of a failed switch also after the page was left', async () => {
-  const failure = vi.spyOn(toast, 'error').mockReturnValue({ close() {} });
+  const told = noteToldFailures();
   const { vm, lists, switches, sections } = opened();
   await lists.answer(0, page(['Ops']));
   void vm.toggleMentionFree('Ops', true);
   vm.leave();
   await switches.fail(0, new Error('Gone'));
-  expect(failure).toHaveBeenCalledWith('Failed to update, please try again');
+  expect(told).toEqual(['Failed to update, please try again']);
   expect([sections(), vm.busyGroups.size]).toEqual([['', 'Ops'], 0]);
 });
 

@@ -90,7 +90,7 @@ function Panel({ scope }: { scope: WebhookScope }) {
             setForm(undefined);
             vm.saved(created);
           }}
-          onOutdated={vm.refresh}
+          onOutdated={() => vm.renew()}
         />
       )}
       {vm.pushUrls && <WebhookUrlModal response={vm.pushUrls} onClose={vm.closePushUrls} />}

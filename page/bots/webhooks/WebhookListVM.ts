@@ -1,9 +1,9 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
 import { subscriberDisplayName } from '@/framework/people/displayName';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
-import { isNotFound } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import {
@@ -11,7 +11,6 @@ import {
   IncomingWebhookService,
   type WebhookPushUrls,
 } from '@/im/sources/incomingWebhookService';
-import { reportFailure, type WebhookFailure } from './reportFailure';
 import { IncomingWebhookStatus, isWebhookEnabled, type WebhookScope } from './webhookRules';
 
 const TEST_COOLDOWN_MS = 3000;
@@ -57,9 +56,9 @@ export class WebhookListVM extends ProviderListener {
     void this.#load();
   };
 
-  readonly refresh = (): void => {
+  override renew(): void {
     if (this.#mounted) void this.#load({ silent: true });
-  };
+  }
 
   /** The form has saved, and hands over the addresses of a webhook that it has made. */
   saved(pushUrls?: WebhookPushUrls): void {
@@ -122,12 +121,13 @@ export class WebhookListVM extends ProviderListener {
   }
 
   #load({ silent = false } = {}): Promise<void> {
+    const complain = beginDeed('base.channelWebhook.error.loadFailed');
     return this.#loads.run(
       () => this.#service.list(this.#scope.channel.channelID, this.#scope.threadShortId),
       (items) => this.#change({ items, loading: false, failed: false }),
       (error) => {
         this.#change({ loading: false, failed: !silent });
-        if (!silent) reportFailure(error, 'loadFailed');
+        if (!silent) complain(error);
       },
     );
   }
@@ -140,16 +140,15 @@ export class WebhookListVM extends ProviderListener {
 
   /** Nothing after a failure, which it reports, and when the panel has gone meanwhile. */
   async #ask<Answer>(
-    failure: WebhookFailure,
+    failure: `${'update' | 'regenerate' | 'delete' | 'test'}Failed`,
     request: (group: string, thread?: string) => Promise<Answer>,
   ): Promise<{ answer: Answer } | undefined> {
+    const complain = beginDeed(`base.channelWebhook.error.${failure}`);
     try {
       const answer = await request(this.#scope.channel.channelID, this.#scope.threadShortId);
       return this.#mounted ? { answer } : undefined;
     } catch (error) {
-      if (this.#mounted) reportFailure(error, failure);
-      // Somebody else has deleted it.
-      if (isNotFound(error)) this.refresh();
+      complain(error);
       return undefined;
     }
   }

@@ -1,7 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { closeAllOverlays } from '@/framework/controls/overlays';
-import { HttpError } from '@/framework/rest/http';
-import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import { type IncomingWebhook, IncomingWebhookService } from '@/im/sources/incomingWebhookService';
 import { Channel } from '@/imClient/records';
 import { buildMemberOptions } from './edit/memberOptions';
@@ -126,17 +124,6 @@ it('shows a saved switch although the list can’t be read again, and no address
   vm.didUnMount();
   await reset;
   expect(vm.pushUrls).toBeUndefined();
-});
-
-it('reads the list again when a webhook turns out to be gone', async () => {
-  const { vm, service, a, b } = startList();
-  await vi.advanceTimersByTimeAsync(0);
-  service.list.mockResolvedValue([b]);
-  const response = { status: 404, data: null, headers: new Headers() };
-  service.update.mockRejectedValue(new ApiFailure(new HttpError('Gone', { response })));
-  await vm.toggle(a, false);
-  await vi.advanceTimersByTimeAsync(0);
-  expect(vm.items).toEqual([b]);
 });
 
 it('lets the list know of a webhook whose form was closed while it saved, and shows no address', async () => {

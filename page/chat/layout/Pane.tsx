@@ -2,6 +2,7 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { afterDialogs } from '@/framework/controls/afterDialogs';
 import { classNames } from '@/framework/controls/classNames';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { usePage } from '@/framework/controls/usePage';
 import './Pane.css';
 
 interface PaneProps {
@@ -16,6 +17,7 @@ interface PaneProps {
 /** One page of a side panel. When it comes to the front it takes up a focus that would otherwise be lost. */
 export function Pane({ covered = false, moduleName, className, children }: PaneProps) {
   const pane = useRef<HTMLDivElement>(null);
+  const page = usePage(pane, !covered);
   const focusedWhenCovered = useRef<Element | null>(null);
 
   useLayoutEffect(() => {
@@ -37,6 +39,7 @@ export function Pane({ covered = false, moduleName, className, children }: PaneP
       inert={covered}
       aria-hidden={covered || undefined}
       tabIndex={-1}
+      {...page}
     >
       <ErrorBoundary moduleName={moduleName}>{children}</ErrorBoundary>
     </div>

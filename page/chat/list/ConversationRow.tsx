@@ -6,6 +6,7 @@ import { openMenuByKey } from '@/framework/controls/contextMenu/menuKeys';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { getTimeStringAutoShort2 } from '@/framework/format/time';
 import { needShowOnlineStatus } from '@/framework/people/onlineStatus';
+import { Picture } from '@/framework/pictures/Picture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { isConversationPinned } from '@/im/sidebar/pins';
@@ -117,5 +118,5 @@ function IdentityIcon({ info }: { info?: ChannelInfo }) {
   if (!textOf(identityIcon)) return null;
   const { width, height } = isJsonObject(identitySize) ? identitySize : ({} as Record<string, unknown>);
   const style = { width: textOf(width), height: textOf(height) };
-  return <img className="vz-conversation__identity" src={textOf(identityIcon)} style={style} alt="" />;
+  return <Picture className="vz-conversation__identity" src={textOf(identityIcon)} style={style} alt="" vectors />;
 }

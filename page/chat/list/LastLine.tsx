@@ -1,4 +1,5 @@
 import { useCallback, useSyncExternalStore } from 'react';
+import { draftOf } from '@/conversation/drafts/ownDrafts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { Tag } from '@/framework/controls/Tag';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
@@ -15,8 +16,9 @@ import { formatDraftPreview } from './draftPreview';
 /** A row's second line: who is typing, else the draft, else what was said last. */
 export function LastLine({ conversation, isOpen }: { conversation: ConversationWrap; isOpen: boolean }) {
   const { t } = useI18n();
-  const { channel, lastMessage, remoteExtra, simpleReminders } = conversation;
+  const { channel, lastMessage, simpleReminders } = conversation;
   const typing = useTyping(channel);
+  const written = useSyncExternalStore(followOtherWindows, () => draftOf(conversation));
   if (typing) {
     const name = channel.channelType === CHANNEL_TYPE_PERSON ? '' : typing.fromName;
     return (
@@ -28,7 +30,7 @@ export function LastLine({ conversation, isOpen }: { conversation: ConversationW
   }
 
   // While the chat is open the draft is in its composer, and the stored one is behind.
-  const draft = isOpen ? '' : formatDraftPreview(remoteExtra.draft);
+  const draft = isOpen ? '' : formatDraftPreview(written);
   const reminders = simpleReminders.filter(
     ({ done, reminderType }) => !done && reminderType !== ReminderType.mentionMe,
   );
@@ -67,4 +69,10 @@ function LastMessage({ channel, message }: { channel: Channel; message: Message 
 function useTyping(channel: Channel) {
   const subscribe = useCallback((onChange: () => void) => TypingManager.shared.addTypingListener(onChange), []);
   return useSyncExternalStore(subscribe, () => TypingManager.shared.getTyping(channel));
+}
+
+/** A draft may be written there, or sent, without a word from the service. */
+function followOtherWindows(onChange: () => void) {
+  window.addEventListener('storage', onChange);
+  return () => window.removeEventListener('storage', onChange);
 }

@@ -7,7 +7,7 @@ import {
 
 /** A draft holds each mention as "@[uid:name]". */
 export function formatDraftPreview(draft = ''): string {
-  return draft.replace(/@\[([^\]]*)\]/g, (marker, inner: string) => {
+  return draft.replace(/@\[([^\]]{0,300})\]/g, (marker, inner: string) => {
     const colon = inner.indexOf(':');
     const [uid, name] = [inner.slice(0, colon), inner.slice(colon + 1)];
     if (colon <= 0 || !name) return marker;

@@ -2,11 +2,10 @@ import type { ConversationHandle } from '@/conversation/ConversationHandle';
 import { Zoz } from '@/framework/analytics/zoz';
 import { type BusEvents, subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { downloadFile } from '@/framework/download/download';
-import { confirmLeaving } from '@/framework/navigation/confirmLeaving';
+import { Place, rightPane } from '@/framework/leaving/places';
 import type { WebhookIssuePreviewParam } from '@/framework/registry/slots';
-import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { buildThreadStub } from '@/im/model/threads';
 import type { ThreadRecord } from '@/im/sources/sourceRecords';
@@ -47,6 +46,8 @@ export class PanelsVM extends ProviderListener {
   readonly channel: Channel;
   state = closeChatRightPanels();
   layout: PanelLayout = 'overlay';
+  /** Holds what is unfinished in the open thread. */
+  readonly thread = new Place(rightPane);
   /** The conversation in the thread panel, while one is shown. */
   threadView: ConversationHandle | undefined;
   /** What the search panel last reported; it ends with the search. */
@@ -96,8 +97,6 @@ export class PanelsVM extends ProviderListener {
       for (const stop of stops) stop();
     };
   }
-
-  readonly canLeave = (): boolean => this.threadView?.canLeave() ?? true;
 
   /** Closes whatever is open and gives the focus back. A file preview goes first, and alone. */
   readonly close = (): void => {
@@ -179,7 +178,8 @@ export class PanelsVM extends ProviderListener {
 
   previewSearchHit(file: PreviewFile | undefined): void {
     if (!file || !this.state.showChannelSearch) return;
-    if (!file.url) toast.warning(t('base.channelSearch.downloadUnavailable'));
+    const complain = beginDeed('base.channelSearch.downloadUnavailable');
+    if (!file.url) complain(undefined, { tone: 'warning' });
     else if (!ZERuv.endpoints.isFilled('filePreviewPane')) download(file);
     else this.#apply({ ...this.state, channelSearchPreviewFile: file });
   }
@@ -215,10 +215,12 @@ export class PanelsVM extends ProviderListener {
     }
   }
 
-  /** The thread's composer goes with its thread, so the user is asked about attachments that wait there. */
+  /** What is unfinished in a thread goes with it. */
   #change(step: (state: ChatRightPanelState) => ChatRightPanelState): void {
     const leavesThread = step(this.state).activeThread?.channel_id !== this.state.activeThread?.channel_id;
-    confirmLeaving(leavesThread ? this.canLeave : undefined, () => this.#apply(step(this.state)));
+    const apply = () => this.#apply(step(this.state));
+    if (leavesThread) this.thread.leave(apply);
+    else apply();
   }
 
   #apply(next: ChatRightPanelState): void {

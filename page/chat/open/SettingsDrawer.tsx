@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
 import { belongsToInputMethod } from '@/framework/controls/inputMethod';
+import { usePage } from '@/framework/controls/usePage';
 import { useI18n } from '@/framework/text/I18nProvider';
 
 export const SETTING_PANEL_ID = 'chat-channel-setting-panel';
@@ -18,6 +19,7 @@ interface SettingsDrawerProps {
 export function SettingsDrawer({ open, onClose, children }: SettingsDrawerProps) {
   const { t } = useI18n();
   const drawer = useRef<HTMLDivElement>(null);
+  const page = usePage(drawer, open);
   const painted = useFirstPaint();
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
@@ -54,6 +56,7 @@ export function SettingsDrawer({ open, onClose, children }: SettingsDrawerProps)
         inert={!open}
         tabIndex={-1}
         data-desktop-overlay={open || undefined}
+        {...page}
       >
         <ErrorBoundary moduleName={t('base.chatPage.channelSettings')}>{(painted || open) && children}</ErrorBoundary>
       </div>

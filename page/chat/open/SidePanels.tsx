@@ -5,6 +5,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { classNames } from '@/framework/controls/classNames';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
 import { lateView } from '@/framework/late/lateView';
+import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { Pane } from '../layout/Pane';
 import { PanelSplitter } from '../layout/PanelSplitter';
@@ -89,16 +90,18 @@ function ThreadColumn({ panels, view, page }: PanelProps & { page: HTMLElement }
       {isResizable && <PanelSplitter page={page} column="preview" />}
       {groupNo && (!file || previewHadThreadShell) && (
         <Pane className="vz-chat-pane--threads" covered={!!file && !(inThread && layout === 'split')}>
-          <ThreadPanel
-            groupNo={groupNo}
-            thread={state.activeThread}
-            activePreviewMessageId={inThread ? file?.messageId : undefined}
-            bindConversationContext={panels.bindThreadView}
-            onThreadSelect={panels.selectThread}
-            onThreadDeleted={panels.dropThread}
-            onBackFromThread={state.threadFromDirectory ? undefined : panels.close}
-            onClose={panels.close}
-          />
+          <PlaceContext value={panels.thread}>
+            <ThreadPanel
+              groupNo={groupNo}
+              thread={state.activeThread}
+              activePreviewMessageId={inThread ? file?.messageId : undefined}
+              bindConversationContext={panels.bindThreadView}
+              onThreadSelect={panels.selectThread}
+              onThreadDeleted={panels.dropThread}
+              onBackFromThread={state.threadFromDirectory ? undefined : panels.close}
+              onClose={panels.close}
+            />
+          </PlaceContext>
         </Pane>
       )}
       {file && (

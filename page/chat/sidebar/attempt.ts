@@ -1,9 +1,6 @@
-import { Complaint } from '@/framework/controls/complaint';
+import { beginDeed } from '@/framework/controls/deed';
 import type { TextKey } from '@/framework/text/i18n';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
-
-/** One for each kind of action, since another try makes the last failure old news. */
-const complaints = new Map<TextKey, Complaint>();
 
 /**
  * Runs the steps of one action in order, and answers whether all were done. A failure ends it with a toast that says
@@ -11,9 +8,7 @@ const complaints = new Map<TextKey, Complaint>();
  */
 export async function attempt(failureText: TextKey, ...steps: (() => unknown)[]): Promise<boolean> {
   const isCurrent = captureCurrentImConversationSyncContext();
-  const complaint = complaints.get(failureText) ?? new Complaint();
-  complaints.set(failureText, complaint);
-  complaint.withdraw();
+  const complain = beginDeed(failureText);
   try {
     for (const step of steps) {
       await step();
@@ -21,7 +16,7 @@ export async function attempt(failureText: TextKey, ...steps: (() => unknown)[])
     }
     return true;
   } catch (failure) {
-    complaint.showFailure(failure, failureText);
+    complain(failure);
     return false;
   }
 }

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
+import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
-import { toast } from '@/framework/controls/toast';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
@@ -36,12 +36,13 @@ export function ThreadCreateDialog({ onSubmit, onClose }: ThreadCreateDialogProp
     if (!canSubmit) return;
     setLoading(true);
     setError(undefined);
+    const complain = beginDeed('base.module.createThread.failed');
     try {
       await onSubmit(name);
       onClose();
     } catch (failure) {
       const text = extractErrorMsg(failure) || t('base.module.createThread.failed');
-      toast.error(text);
+      complain(text);
       setError(text);
       setLoading(false);
     }

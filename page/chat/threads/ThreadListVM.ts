@@ -58,6 +58,10 @@ export class ThreadListVM extends ProviderListener {
     this.#latest.drop();
   }
 
+  override renew(): void {
+    void this.load();
+  }
+
   async load(): Promise<void> {
     if (!this.#mounted) return;
     const known = [...this.#stored];

@@ -38,6 +38,10 @@ export class ThreadPanelVM extends ProviderListener {
     this.#latest.drop();
   }
 
+  override renew(): void {
+    void this.load();
+  }
+
   async load(): Promise<void> {
     this.failure = undefined;
     this.notifyListener();

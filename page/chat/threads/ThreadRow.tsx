@@ -9,6 +9,7 @@ import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { ArchiveAction } from '@/im/threads/archiveAction';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { readText } from '@/messages/markdown/reading/readText';
 import type { ListedThread } from './ThreadListVM';
 
 interface ThreadRowProps {
@@ -32,9 +33,8 @@ export function ThreadRow({ thread, archiveAction, onOpen, onToggleArchive, onTo
     },
   });
 
-  // The row leaves its group at once. The second click of a double click would hit the row that moves up.
+  // The row leaves its group at once, and would take the focus along.
   function toggleArchive(event: MouseEvent<HTMLElement>) {
-    if (event.detail > 1) return;
     event.currentTarget.closest('.vz-thread-list__group')?.querySelector('button')?.focus({ preventScroll: true });
     onToggleArchive();
   }
@@ -70,7 +70,7 @@ export function ThreadRow({ thread, archiveAction, onOpen, onToggleArchive, onTo
       </time>
       <p className="vz-thread-row__meta">{meta}</p>
       <p className={classNames('vz-thread-row__last', !lastText && 'vz-thread-row__last--none')}>
-        {lastText ? [lastSender, lastText].filter(Boolean).join(': ') : t('base.threadPanel.noMessages')}
+        {lastText ? [lastSender, readText(lastText)].filter(Boolean).join(': ') : t('base.threadPanel.noMessages')}
       </p>
     </li>
   );

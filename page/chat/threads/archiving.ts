@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { type ToastHandle, toast } from '@/framework/controls/toast';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
@@ -18,8 +19,10 @@ import type { ThreadPanelVM } from './ThreadPanelVM';
 
 const ARCHIVE_UNDO_DURATION_S = 5;
 
-function reportFailure(action: ArchiveAction, error: unknown): void {
-  toast.error(t(`base.module.thread.${action}FailedRetry`), { description: extractErrorMsg(error) || undefined });
+/** For one thread, since the buttons of several can be pressed one after another. Answers how to tell of a failure. */
+function beginArchiving(action: ArchiveAction, { short_id }: ThreadRecord): (error: unknown) => void {
+  const complain = beginDeed(`base.module.thread.${action}FailedRetry`, short_id);
+  return (error) => complain(undefined, { description: extractErrorMsg(error) || undefined });
 }
 
 /** From the menu: asks first, changes nothing before the service has answered, and has no undo. */
@@ -27,10 +30,11 @@ export function confirmArchiving(shown: ThreadPanelVM, thread: ThreadRecord, act
   vzConfirm({
     ...archiveQuestion(action, thread.name),
     async onOk() {
+      const complain = beginArchiving(action, thread);
       try {
         await sendArchiveAction(action, thread);
       } catch (error) {
-        return reportFailure(action, error);
+        return complain(error);
       }
       const fresh = await ZERuv.dataSource.channelDataSource
         .threadGet(thread.group_no, thread.short_id)
@@ -99,13 +103,14 @@ export class RowArchiving {
   /** False when it failed, or the row is still busy with the last wish. */
   async #move(action: ArchiveAction, thread: ThreadRecord): Promise<boolean> {
     if (this.#list.isChanging(thread.short_id, 'status')) return false;
+    const complain = beginArchiving(action, thread);
     try {
       await this.#list.change(thread.short_id, { status: STATUS_AFTER[action] }, () =>
         sendArchiveAction(action, thread),
       );
       return true;
     } catch (error) {
-      reportFailure(action, error);
+      complain(error);
       return false;
     }
   }

@@ -1,7 +1,7 @@
 import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
-import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { categoryToFileUnder, shownCategories } from '@/im/sidebar/shownCategories';
 import type { SidebarCategory } from '@/im/sidebar/sidebarRecords';
@@ -13,12 +13,11 @@ export async function toggleFollow(list: ThreadListVM, thread: ListedThread): Pr
   const { short_id, channel_id, is_followed } = thread;
   if (list.isChanging(short_id, 'is_followed')) return;
   const request = is_followed ? () => FollowService.unfollowThread(channel_id) : () => follow(thread);
+  const complain = beginDeed(is_followed ? 'base.threadList.unfollowFailed' : 'base.threadList.followFailed');
   try {
     await list.change(short_id, { is_followed: !is_followed }, request);
   } catch (error) {
-    const fixed = t(is_followed ? 'base.threadList.unfollowFailed' : 'base.threadList.followFailed');
-    toast.error(extractErrorMsg(error) || fixed);
-    return;
+    return complain(error);
   }
   toast.success(t(is_followed ? 'base.threadList.unfollowed' : 'base.threadList.followed'));
   bus.emit('sidebar-reload');

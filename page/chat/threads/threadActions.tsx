@@ -1,7 +1,9 @@
 // What the menu of the shown thread does, apart from archiving.
+
 import { createRef } from 'react';
 import { updateChannelSettingThreadName } from '@/contacts/operations/settingOperations';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import type { ShowConversationOptions } from '@/framework/navigation/conversationOpener';
@@ -19,11 +21,12 @@ export function openFullView({ channel_id }: ThreadRecord, options?: ShowConvers
   const onCommitted = () => {
     ZERuv.shared.pendingSubchannelOpenTracked = channel_id;
   };
+  const complain = beginDeed('base.threadPanel.openFailedRetry');
   try {
     ZERuv.endpoints.showConversation(threadChannel(channel_id), { ...options, onCommitted });
   } catch (error) {
     console.error('[ThreadPanel] opening the full view failed', error);
-    toast.error(t('base.threadPanel.openFailedRetry'));
+    complain();
   }
 }
 
@@ -49,16 +52,17 @@ export function askForNewName(shown: ThreadPanelVM, thread: ThreadRecord): void 
 
 async function rename(shown: ThreadPanelVM, thread: ThreadRecord, typed: string): Promise<void> {
   const name = typed.trim();
+  const complain = beginDeed('base.module.thread.saveFailedRetry');
   if (!name || typed.length > THREAD_NAME_MAX_LENGTH) {
-    if (name) toast.warning(t('base.threadCreate.nameMaxLength'));
-    else toast.error(t('base.threadPanel.nameRequired'));
+    if (name) complain(t('base.threadCreate.nameMaxLength'), { tone: 'warning' });
+    else complain(t('base.threadPanel.nameRequired'));
     throw new Error('The thread name was refused');
   }
   try {
     const ids = { groupNo: thread.group_no, shortId: thread.short_id };
     await updateChannelSettingThreadName(threadChannel(thread.channel_id), ids, name);
   } catch (error) {
-    toast.error(extractErrorMsg(error) || t('base.module.thread.saveFailedRetry'));
+    complain(error);
     throw error;
   }
   toast.success(t('base.threadPanel.updateSuccess'));
@@ -73,11 +77,11 @@ export function confirmDeleting(shown: ThreadPanelVM, thread: ThreadRecord, onDe
     okText: t('base.threadPanel.delete'),
     okType: 'danger',
     async onOk() {
+      const complain = beginDeed('base.threadPanel.deleteFailedRetry');
       try {
         await ZERuv.dataSource.channelDataSource.threadDelete(thread.group_no, thread.short_id);
       } catch (error) {
-        toast.error(t('base.threadPanel.deleteFailedRetry'), { description: extractErrorMsg(error) || undefined });
-        return;
+        return complain(undefined, { description: extractErrorMsg(error) || undefined });
       }
       toast.success(t('base.threadPanel.deleteSuccess'));
       shown.update({ status: ThreadStatus.Deleted });

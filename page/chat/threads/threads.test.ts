@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
+import { toastStack } from '@/framework/controls/toastStack';
 import { notifyCurrentImChannelInfoListeners, setCurrentImChannelInfoCache } from '@/framework/im/currentImChannels';
 import { resetApp } from '@/framework/testing/testApp';
 import { buildThreadStub, ThreadStatus } from '@/im/model/threads';
@@ -104,7 +105,7 @@ describe('archiving on a row', () => {
   }
 
   it('moves the row at once, ignores a second click, and puts it back after a failure', async () => {
-    const failed = vi.spyOn(toast, 'error').mockReturnValue({ close() {} });
+    const shown = vi.spyOn(toastStack, 'show').mockReturnValue({ close() {} });
     const { list, request, sent, offered, archiving, done } = await archive();
     expect(list.find('a')?.status).toBe(ThreadStatus.Archived);
     await archiving.toggle(thread('a'));
@@ -112,7 +113,7 @@ describe('archiving on a row', () => {
     await done;
 
     expect([sent.mock.calls.length, list.find('a')?.status]).toEqual([1, ThreadStatus.Active]);
-    expect(failed).toHaveBeenCalledWith(expect.any(String), { description: 'Not yours' });
+    expect(shown).toHaveBeenCalledWith('error', expect.any(String), { description: 'Not yours' });
     expect(offered).not.toHaveBeenCalled();
   });
 

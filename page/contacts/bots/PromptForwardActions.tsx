@@ -3,9 +3,9 @@ import { type ReactNode, useEffect, useId, useState } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
 import { CutText } from '@/framework/controls/CutText';
+import { beginDeed } from '@/framework/controls/deed';
 import { IconButton } from '@/framework/controls/IconButton';
 import { Notice } from '@/framework/controls/Notice';
-import { toast } from '@/framework/controls/toast';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -82,7 +82,8 @@ function CopyButton({ text, disabled, trackEvent }: { text: string; disabled: bo
   }, [copies]);
 
   async function copy() {
-    if (!(await copyToClipboard(text))) return void toast.error(t('base.promptForward.copyFailed'));
+    const complain = beginDeed('base.promptForward.copyFailed');
+    if (!(await copyToClipboard(text))) return complain();
     setCopies((count) => count + 1);
     if (trackEvent) Zoz.shared.track(trackEvent, {});
   }

@@ -1,8 +1,8 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { PromptForwardVM } from './PromptForwardVM';
 
 afterEach(() => resetApp());
@@ -25,9 +25,9 @@ it('offers no bot of the space before, and opens no chat when the send fails', a
   answerOld([{ uid: 'old bot' }]);
   await slow;
 
-  const failed = vi.spyOn(toast, 'error').mockReturnValue({ close() {} });
+  const told = noteToldFailures();
   const opened = vi.spyOn(ZERuv.endpoints, 'showConversation');
   expect(await vm.forward('Install')).toBeUndefined();
   expect(send).toHaveBeenCalledWith([expect.objectContaining({ channelID: 'new bot' })], 'Install', { spaceId: 'new' });
-  expect([failed.mock.calls.length, opened.mock.calls.length, vm.forwarding]).toEqual([1, 0, false]);
+  expect([told.length, opened.mock.calls.length, vm.forwarding]).toEqual([1, 0, false]);
 });

@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import { forwardPlainText } from '@/im/services/forwardService';
@@ -47,6 +48,7 @@ export class PromptForwardVM extends SpaceDataVM<BotEntry[]> {
     const channel = new Channel(bot.uid, CHANNEL_TYPE_PERSON);
 
     this.#setForwarding(true);
+    const complain = beginDeed('base.promptForward.forwardFailed');
     const sent = await this.#send([channel], text, { spaceId: this.#spaceId || undefined }).then(
       ({ failedTargets }) => failedTargets === 0,
       () => false,
@@ -54,7 +56,7 @@ export class PromptForwardVM extends SpaceDataVM<BotEntry[]> {
     this.#setForwarding(false);
 
     if (!sent) {
-      toast.error(t('base.promptForward.forwardFailed'));
+      complain();
       return undefined;
     }
     toast.success(t('base.promptForward.forwardSuccess', { values: { name: bot.name || bot.uid } }));

@@ -3,6 +3,7 @@ import {
   fetchCurrentImChannelInfo,
   getCurrentImChannelInfo,
   getCurrentImChannelSubscribers,
+  syncCurrentImChannelSubscribers,
 } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import type { ConversationContext } from '@/framework/registry/slots';
@@ -64,6 +65,12 @@ export class ChannelSettingVM extends ProviderListener implements ChannelSetting
     this.#readCaches();
     this.notifyListener();
   };
+
+  /** The members too: others may have come, gone or changed their roles. */
+  override renew(): void {
+    syncCurrentImChannelSubscribers(this.parentChannel ?? this.channel).catch(() => undefined);
+    void this.#load(true);
+  }
 
   readonly retry = (): Promise<void> => this.#load(true);
 

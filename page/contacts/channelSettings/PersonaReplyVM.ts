@@ -1,4 +1,4 @@
-import { toastFailure } from '@/framework/controls/toastFailure';
+import { beginDeed } from '@/framework/controls/deed';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { ChannelRef } from '@/imClient/channelIds';
 import {
@@ -46,12 +46,13 @@ export class PersonaReplyVM extends ProviderListener {
     const needsScope = enabled !== Boolean(grant?.global_enabled);
     if (!grant || (!this.#scope && !needsScope)) return;
     const { channelID: channel_id, channelType: channel_type } = this.#channel;
+    const complain = beginDeed('base.channelSetting.toggleFailed');
     try {
       if (this.#scope) await deleteOboScope(this.#scope.id);
       this.#scope = undefined;
       if (needsScope) this.#scope = await createOboScope({ grant_id: grant.id, channel_id, channel_type, enabled });
     } catch (failure) {
-      if (this.#isMounted) toastFailure(failure, 'base.channelSetting.toggleFailed');
+      if (this.#isMounted) complain(failure);
     }
     if (this.#isMounted) await this.refreshOboScope();
   };

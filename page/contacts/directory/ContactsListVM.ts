@@ -55,7 +55,7 @@ export class ContactsListVM extends ProviderListener {
     this.#stops = [
       () => endpointManager.removeMethod(FRIEND_REQUEST_METHOD),
       subscribeSpaceEntered(this.#enterSpace),
-      subscribePageActivation('contacts', this.#catchUp),
+      subscribePageActivation('contacts', () => this.renew()),
       addCurrentImChannelInfoListener(this.#onChannelInfo),
     ];
     this.#enterSpace();
@@ -159,10 +159,10 @@ export class ContactsListVM extends ProviderListener {
     this.handleClearSearch();
   }
 
-  readonly #catchUp = (): void => {
+  override renew(): void {
     void this.presence.refresh();
     void this.loader.refresh();
-  };
+  }
 
   readonly #onChannelInfo = ({ channel, title }: ChannelInfo): void => {
     if (channel.channelType !== CHANNEL_TYPE_PERSON) return;

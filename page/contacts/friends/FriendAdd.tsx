@@ -1,11 +1,10 @@
 import { QrCode } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { IconButton } from '@/framework/controls/IconButton';
 import { Search } from '@/framework/controls/Search';
 import { Spinner } from '@/framework/controls/Spinner';
-import { toast } from '@/framework/controls/toast';
-import { toastFailure } from '@/framework/controls/toastFailure';
 import { lateView } from '@/framework/late/lateView';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -25,16 +24,17 @@ export function FriendAdd() {
   function search(keyword: string) {
     if (!keyword) return;
     setSearching(true);
+    const complain = beginDeed('base.globalSearch.searchFailedRetry');
     void latest.run(
       () => ZERuv.dataSource.commonDataSource.searchUser(keyword),
       ({ exist, data }) => {
         setSearching(false);
         if (exist === 1 && data) ZERuv.shared.baseContext?.showUserInfo(data.uid, undefined, data.vercode);
-        else toast.error(t('contacts.friendAdd.userNotFound'));
+        else complain(t('contacts.friendAdd.userNotFound'));
       },
       (error) => {
         setSearching(false);
-        toastFailure(error);
+        complain(error);
       },
     );
   }

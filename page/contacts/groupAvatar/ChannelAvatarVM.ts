@@ -1,6 +1,6 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { fetchCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -16,6 +16,8 @@ import {
   withForm,
 } from './avatarDraft';
 
+/** Choosing, cutting and storing a picture are one deed. */
+const FAILED = 'base.channelAvatar.updateFailedRetry';
 const FAILURES = {
   crop: { log: 'Avatar crop failed:', text: 'base.channelAvatar.imageProcessFailedRetry' },
   upload: { log: 'Avatar upload failed:', text: 'base.channelAvatar.uploadFailedRetry' },
@@ -55,14 +57,15 @@ export class ChannelAvatarVM extends ProviderListener {
   };
 
   pickFile(file: File): void {
-    if (isAvatarFileTooLarge(file)) toast.error(t('base.channelAvatar.fileTooLarge'));
+    const complain = beginDeed(FAILED);
+    if (isAvatarFileTooLarge(file)) complain(t('base.channelAvatar.fileTooLarge'));
     else this.#crop(file);
   }
 
   readonly cancelCrop = (): void => this.#crop(undefined);
 
   readonly refuseFile = (): void => {
-    toast.error(t('base.channelAvatar.imageProcessFailedRetry'));
+    beginDeed(FAILED)(t('base.channelAvatar.imageProcessFailedRetry'));
     this.#crop(undefined);
   };
 
@@ -117,12 +120,13 @@ export class ChannelAvatarVM extends ProviderListener {
   ): Promise<void> {
     if (this.busy) return;
     this.busy = busy;
+    const complain = beginDeed(FAILED);
     this.notifyListener();
     try {
       await work();
     } catch (error) {
       console.error(failure.log, error);
-      toast.error(t(failure.text));
+      complain(t(failure.text));
     }
     this.busy = undefined;
     this.notifyListener();

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
+import { beginDeed } from '@/framework/controls/deed';
 import { Spinner } from '@/framework/controls/Spinner';
-import { toast } from '@/framework/controls/toast';
 import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { lateDialog } from '@/framework/late/lateDialog';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -33,7 +33,8 @@ export function GroupAvatarSettingRow({
   const [isOpening, setOpening] = useState(false);
 
   async function open() {
-    if (!canEdit) return void toast.warning(t('base.module.channelSettings.groupAvatarOnlyManager'));
+    if (!canEdit)
+      return beginDeed('base.module.channelSettings.groupAvatarOnlyManager')(undefined, { tone: 'warning' });
     if (isOpening) return;
     setOpening(true);
     Zoz.shared.track('group_avatar_edit_opened');

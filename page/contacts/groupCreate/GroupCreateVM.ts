@@ -1,6 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { Complaint } from '@/framework/controls/complaint';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import type { OrganizationalLayerOptions } from '@/framework/registry/endpointCommon';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { t } from '@/framework/text/i18n';
@@ -34,7 +33,6 @@ export class GroupCreateVM extends ProviderListener {
 
   readonly #options: GroupCreateOptions;
   readonly #load = new LatestAnswer();
-  readonly #complaint = new Complaint();
   #all: GroupCreateCandidate[] = [];
   #stopListening: (() => void) | undefined;
 
@@ -53,7 +51,6 @@ export class GroupCreateVM extends ProviderListener {
     this.#stopListening?.();
     this.#stopListening = undefined;
     this.#load.drop();
-    this.#complaint.withdraw();
   }
 
   readonly load = (): void => {
@@ -89,11 +86,11 @@ export class GroupCreateVM extends ProviderListener {
     const { action, channel, onClose } = this.#options;
     const uids = [...this.selected.keys()];
     if (this.isSubmitting) return;
+    const complain = beginDeed(channel ? 'base.groupManagement.operationFailed' : 'base.spaceCreate.failed');
     if (action === 'createGroup' && !this.groupName.trim())
-      return this.#complaint.show(t('contacts.groupCreate.nameRequired'), 'warning');
-    if (uids.length === 0) return this.#complaint.show(t('contacts.groupNew.selectContactsWarning'), 'warning');
+      return complain(t('contacts.groupCreate.nameRequired'), { tone: 'warning' });
+    if (uids.length === 0) return complain(t('contacts.groupNew.selectContactsWarning'), { tone: 'warning' });
 
-    this.#complaint.withdraw();
     this.#patch({ isSubmitting: true });
     try {
       if (action === 'createGroup' || !channel) await this.#create(uids);
@@ -101,7 +98,7 @@ export class GroupCreateVM extends ProviderListener {
       else await addChannelSubscribers(channel, uids);
       onClose();
     } catch (failure) {
-      this.#complaint.showFailure(failure);
+      complain(failure);
       this.#patch({ isSubmitting: false });
     }
   }
@@ -117,7 +114,7 @@ export class GroupCreateVM extends ProviderListener {
     const group = groupOf(reply);
     const lacksPicture = group && avatar.type === 'uploaded' && !(await uploadPicture(group, avatar.file));
     this.#open(group, keepSidebarTab);
-    if (lacksPicture) toast.warning(t('contacts.groupCreate.avatarUploadFailed'));
+    if (lacksPicture) beginDeed('contacts.groupCreate.avatarUploadFailed')(undefined, { tone: 'warning' });
     onSuccess?.();
   }
 

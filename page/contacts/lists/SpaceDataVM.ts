@@ -33,6 +33,10 @@ export abstract class SpaceDataVM<Data> extends ProviderListener {
     this.#latest.drop();
   }
 
+  override renew(): void {
+    void this.load();
+  }
+
   readonly load = async (): Promise<void> => {
     const isSameContext = captureCurrentImConversationSyncContext();
     const { currentSpaceId } = ZERuv.shared;

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { I18nText } from '@/framework/text/I18nProvider';
-import { type TextKey, t } from '@/framework/text/i18n';
+import type { TextKey } from '@/framework/text/i18n';
 import type { Subscriber } from '@/imClient/records';
 import type { SettingsRoute } from '../channelSettings/routeData';
 
@@ -51,7 +51,11 @@ export function pushChoicePage(route: SettingsRoute, { title, hint, draw, onFini
   const config = {
     title: <I18nText k={title} />,
     showFinishButton: true,
-    onFinish: () => void (choice.selected.length > 0 ? onFinish(choice) : toast.warning(t(hint))),
+    onFinish() {
+      const complain = beginDeed(hint);
+      if (choice.selected.length > 0) void onFinish(choice);
+      else complain(undefined, { tone: 'warning' });
+    },
   };
 
   const page = draw((members) => {

@@ -1,6 +1,7 @@
 // The two ways to remove members: many from a page of their own, or one from its row.
+
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
-import { toastFailure } from '@/framework/controls/toastFailure';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { t } from '@/framework/text/i18n';
 import type { Channel, Subscriber } from '@/imClient/records';
@@ -47,10 +48,11 @@ function ask(title: string, content: string, onOk: () => Promise<void>): void {
 /** Passes its failure on, which keeps the question open. */
 async function remove(channel: Channel, members: Subscriber[]): Promise<void> {
   const uids = members.map(({ uid }) => uid);
+  const complain = beginDeed('base.subscribers.removeFailed');
   try {
     await removeChannelSettingSubscribers(channel, uids);
   } catch (failure) {
-    toastFailure(failure, 'base.subscribers.removeFailed');
+    complain(failure);
     throw failure;
   }
   toast.success(t('base.subscribers.removeSuccess'));

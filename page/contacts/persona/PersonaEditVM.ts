@@ -1,4 +1,4 @@
-import { succeeds } from '@/framework/controls/toastFailure';
+import { succeeds } from '@/framework/controls/deed';
 import type { TextKey } from '@/framework/text/i18n';
 import {
   createOboScope,

@@ -1,5 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { succeeds } from '@/framework/controls/toastFailure';
+import { succeeds } from '@/framework/controls/deed';
 import {
   createOboGrant,
   listOboGrants,
@@ -25,6 +25,10 @@ export class PersonaSettingsVM extends PersonaVM {
 
   override didMount(): void {
     void this.loadGrants();
+  }
+
+  override renew(): void {
+    void this.reloadGrants();
   }
 
   /** Callers who ask while a load runs share its request. */

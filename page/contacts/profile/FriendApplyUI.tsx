@@ -1,7 +1,7 @@
+import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { InputEdit } from '@/framework/controls/InputEdit';
 import { toast } from '@/framework/controls/toast';
-import { toastFailure } from '@/framework/controls/toastFailure';
 import { t } from '@/framework/text/i18n';
 import type { RouteContext } from '@/framework/viewQueue/routeContext';
 import type { UserInfoVM } from './UserInfoVM';
@@ -18,13 +18,14 @@ export function pushFriendApply(route: RouteContext, vm: UserInfoVM, onSent: () 
 
   async function send() {
     route.loading(true);
+    const complain = beginDeed('base.userInfo.applyFailed');
     try {
       await vm.applyFriend(message);
       if (isBot) toast.success(t('base.userInfo.friendApplySent'));
       // A profile that has closed meanwhile may have made way for another.
       if (vm.mounted) onSent();
     } catch (error) {
-      toastFailure(error, 'base.userInfo.applyFailed');
+      complain(error);
     }
     route.loading(false);
   }

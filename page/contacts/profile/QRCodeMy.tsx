@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toastFailure } from '@/framework/controls/toastFailure';
+import { beginDeed } from '@/framework/controls/deed';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { QRCodeCard } from './QRCodeCard';
@@ -25,10 +25,11 @@ function useOwnQrText(): string | undefined {
   const [text, setText] = useState<string>();
   useEffect(() => {
     let isShown = true;
+    const complain = beginDeed('base.groupManagement.loadFailed');
     ZERuv.dataSource.commonDataSource
       .qrcodeMy()
       .then(({ data }) => isShown && setText(data))
-      .catch((failure) => isShown && toastFailure(failure));
+      .catch((failure) => isShown && complain(failure));
     return () => {
       isShown = false;
     };

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { useRemoteConfig } from '@/framework/config/useRemoteConfig';
 import { AiBadge } from '@/framework/controls/AiBadge';
+import { beginDeed } from '@/framework/controls/deed';
 import { RealnameVerifiedBadge } from '@/framework/controls/RealnameVerifiedBadge';
 import { Sections } from '@/framework/controls/Sections';
 import { toast } from '@/framework/controls/toast';
@@ -104,9 +105,10 @@ function Remark({ vm }: { vm: UserInfoVM }) {
   const { t } = useI18n();
 
   async function save() {
+    const complain = beginDeed('base.userInfo.remarkUpdateFailed');
     const outcome = await vm.saveRemark();
     if (outcome === 'ok') toast.success(t('base.userInfo.remarkUpdated'));
-    if (outcome === 'failed') toast.error(vm.remarkSaveError || t('base.userInfo.remarkUpdateFailed'));
+    if (outcome === 'failed') complain(vm.remarkSaveError);
   }
 
   return (

@@ -133,6 +133,10 @@ export class UserInfoVM extends ProviderListener {
     return sections.filter(({ rows, title, subtitle }) => rows?.length || title || subtitle);
   }
 
+  override renew(): void {
+    void this.reloadChannelInfo();
+  }
+
   readonly reloadChannelInfo = async (): Promise<void> => {
     const { uid, fromChannel } = this.#target;
     const groupNo = fromChannel && owningGroupOf(fromChannel)?.channelID;

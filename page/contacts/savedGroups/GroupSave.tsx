@@ -1,8 +1,8 @@
 import { MessagesSquare } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { succeeds } from '@/framework/controls/deed';
 import { EmptyState } from '@/framework/controls/EmptyState';
-import { succeeds } from '@/framework/controls/toastFailure';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -68,7 +68,7 @@ function NewGroup({ onCreated }: { onCreated(): unknown }) {
 
   async function create() {
     done.current?.loading(true);
-    if (await succeeds(ZERuv.dataSource.channelDataSource.createChannel(uids.current))) {
+    if (await succeeds(ZERuv.dataSource.channelDataSource.createChannel(uids.current), 'base.spaceCreate.failed')) {
       leave();
       onCreated();
     }

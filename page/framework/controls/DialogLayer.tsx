@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom';
 import { leaveAfterimage } from './afterimage';
 import { floatingHost, stackDialog } from './dialogStack';
 import { belongsToInputMethod } from './inputMethod';
+import { usePage } from './usePage';
 
 interface DialogLayerProps {
   label?: string;
@@ -17,6 +18,7 @@ interface DialogLayerProps {
  */
 export function DialogLayer({ label, labelledBy, onEscape, children }: DialogLayerProps) {
   const [dialog] = useState(createDialog);
+  const page = usePage(useRef(dialog), true);
 
   useLayoutEffect(() => {
     setOptionalAttribute(dialog, 'aria-label', label);
@@ -37,7 +39,7 @@ export function DialogLayer({ label, labelledBy, onEscape, children }: DialogLay
   }, []);
 
   return createPortal(
-    <div ref={leaveAfterimage} className="vz-dialog-stage">
+    <div ref={leaveAfterimage} className="vz-dialog-stage" {...page}>
       <Opener dialog={dialog} />
       {children}
     </div>,

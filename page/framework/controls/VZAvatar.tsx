@@ -1,11 +1,11 @@
-import { type CSSProperties, useEffect, useMemo, useReducer, useRef } from 'react';
+import { type CSSProperties, useEffect, useMemo, useReducer } from 'react';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { type BusEvents, subscribeBus } from '../app/bus';
 import { ZERuv } from '../app/ZERuv';
 import { useBrokenAddress } from '../im/useBrokenAddress';
+import { Picture } from '../pictures/Picture';
 import { classNames } from './classNames';
 import { isBot } from './isBot';
-import { useNearView } from './useNearView';
 import './avatars.css';
 
 /** Grey on either theme's ground: a picture cannot read the theme's colours, so it lets the ground show through. */
@@ -29,22 +29,21 @@ interface VZAvatarProps {
 
 /** The picture of a person, group or thread. It is decoration: the name stands beside it. */
 export function VZAvatar({ channel, src, random, lazy = false, size, className, style }: VZAvatarProps) {
-  const image = useRef<HTMLImageElement>(null);
-  const near = useNearView(image, lazy);
   const channelAddress = useChannelAvatar(channel);
   const [broken, setBroken] = useBrokenAddress();
 
   const base = src?.trim() ? src : channelAddress;
   const address = base && random ? `${base}#${random}` : base;
-  const shown = near && address && address !== broken ? address : defaultAvatarSVG;
 
   return (
-    <img
-      ref={image}
+    <Picture
       className={classNames('vz-avatar', channel && getAvatarClass(channel), className)}
       style={{ width: size, height: size, ...style }}
-      src={shown}
+      src={address === broken ? '' : address}
+      placeholder={defaultAvatarSVG}
       alt=""
+      lazy={lazy}
+      vectors
       decoding="async"
       draggable={false}
       onError={() => setBroken(address)}

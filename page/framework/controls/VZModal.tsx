@@ -67,8 +67,7 @@ export function VZModal(props: VZModalProps) {
       <div
         className={classNames('vz-modal-mask', !mask && 'vz-modal-mask--clear')}
         aria-hidden
-        // The second half of a double click belongs to whatever opened the dialog.
-        onClick={maskClosable ? ({ detail }) => detail < 2 && cancel() : undefined}
+        onClick={maskClosable ? cancel : undefined}
       />
       <div className={classNames('vz-modal', props.className)} style={{ width, ...props.style }}>
         <div className="vz-modal-content">

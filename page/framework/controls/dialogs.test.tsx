@@ -5,6 +5,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { MenuItem } from './Menu';
 import { NavFlyout } from './NavFlyout';
 import { toast } from './toast';
+import { toastStack } from './toastStack';
 import { VZInput } from './VZInput';
 import { VZModal, type VZModalProps } from './VZModal';
 import { vzConfirm } from './vzConfirm';
@@ -12,7 +13,7 @@ import { vzConfirm } from './vzConfirm';
 const button = (name: string) => screen.getByRole('button', { name });
 const pressEscape = (init = {}) =>
   fireEvent.keyDown(document.activeElement ?? document.body, { key: 'Escape', ...init });
-const clickMask = (detail = 1) => fireEvent.click(document.querySelector('.vz-modal-mask') as Element, { detail });
+const clickMask = () => fireEvent.click(document.querySelector('.vz-modal-mask') as Element);
 
 function Rename() {
   const [visible, setVisible] = useState(false);
@@ -79,7 +80,6 @@ describe('VZModal', () => {
       </VZModal>,
     );
     fireEvent.click(screen.getByText('Body'));
-    clickMask(2);
     clickMask();
     pressEscape();
     expect(onCancel).toHaveBeenCalledTimes(times);
@@ -143,11 +143,11 @@ describe('toast', () => {
   it('stays as long as its kind asks, and while the pointer is on it', async () => {
     vi.useFakeTimers();
     act(() => {
-      toast.error('brief', { duration: 2.5 });
+      toastStack.show('error', 'brief', { duration: 2.5 });
       toast.success('plain');
       toast.info('action', { action: { label: 'Open', onClick() {} } });
       toast.warning('held');
-      toast.error('failure');
+      toastStack.show('error', 'failure');
     });
     fireEvent.pointerMove(screen.getByText('held'));
     await pass(3);
@@ -163,14 +163,14 @@ describe('toast', () => {
 
   it('never piles up', () => {
     act(() => {
-      for (const text of 'abcdeff') toast.error(text);
+      for (const text of 'abcdeff') toastStack.show('error', text);
     });
     expect(shownTexts()).toEqual([...'bcdef']);
   });
 
   it('follows the topmost dialog, outside which it would be inert', async () => {
     const onClick = vi.fn();
-    act(() => void toast.error('Not saved', { action: { label: 'Retry', onClick } }));
+    act(() => void toastStack.show('error', 'Not saved', { action: { label: 'Retry', onClick } }));
     const { unmount } = render(<VZModal visible title="Note" />);
     expect(screen.getByRole('dialog')).toContainElement(screen.getByRole('alert'));
     unmount();

@@ -1,5 +1,6 @@
 import { IPC_DOWNLOAD_STATUS, IPC_DOWNLOAD_URL } from '@shared/channels';
 import type { DownloadStatusEvent } from '@shared/desktopRecords';
+import { beginDeed } from '../controls/deed';
 import { t } from '../text/i18n';
 import { type DownloadHost, pageDownloadHost } from './downloadHost';
 
@@ -19,6 +20,7 @@ export async function invokeDesktopDownload(
   const { ipc, toast } = host;
   if (!ipc) return false;
 
+  const complain = beginDeed('base.download.failed', name);
   const requestId = `${Date.now()}-${Math.random().toString(36).slice(2)}`;
   let guard = setTimeout(stopFollowing, SILENCE_LIMIT_MS);
 
@@ -40,7 +42,7 @@ export async function invokeDesktopDownload(
       host.trackDownloaded(fileType);
       toast.success(t('base.download.completed', { values }), { duration: 2.5 });
     } else if (status.state === 'failed') {
-      toast.error(t('base.download.failed', { values }), { duration: 3 });
+      complain(t('base.download.failed', { values }), { duration: 3 });
     }
   }
 

@@ -1,6 +1,7 @@
 import type { DownloadStatusEvent } from '@shared/desktopRecords';
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { noteToldFailures } from '../testing/toldFailures';
 import { downloadFile, saveFileAs } from './download';
 import type { DownloadHost } from './downloadHost';
 import { clampFileType, classifyDownloadFileType } from './fileType';
@@ -23,7 +24,8 @@ function createHost(overrides: Partial<DownloadHost> = {}) {
   let signed = 0;
   return {
     api: { get: vi.fn().mockImplementation(async () => ({ url: `https://files.example/signed-${++signed}` })) },
-    toast: { success: vi.fn(), error: vi.fn() },
+    toast: { success: vi.fn() },
+    told: noteToldFailures(),
     trackDownloaded: vi.fn(),
     ipc: overrides.ipc,
     pickSaveFile: overrides.pickSaveFile,
@@ -117,8 +119,8 @@ describe('saving to a chosen place', () => {
     expect(screen.queryByRole('dialog')).toBeNull();
     await finished();
     expect(file.abort).toHaveBeenCalled();
-    for (const silent of [file.close, host.toast.error, host.trackDownloaded]) expect(silent).not.toHaveBeenCalled();
-    expect(links).toEqual([]);
+    for (const silent of [file.close, host.trackDownloaded]) expect(silent).not.toHaveBeenCalled();
+    expect([host.told, links]).toEqual([[], []]);
   });
 
   it('downloads under a fresh address when the connection breaks', async () => {
@@ -127,7 +129,7 @@ describe('saving to a chosen place', () => {
     await finished();
     await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
     expect(file.abort).toHaveBeenCalled();
-    expect(host.toast.error).toHaveBeenCalledWith(expect.stringContaining('instead: report.pdf'), { duration: 4 });
+    expect(host.told).toEqual([expect.stringContaining('instead: report.pdf')]);
     expect(links).toEqual(['https://files.example/signed-2 as report.pdf']);
   });
 
@@ -171,8 +173,7 @@ describe('in the desktop host', () => {
       true,
     );
     expect(host.toast.success).toHaveBeenCalledWith(`Download completed: ${'x'.repeat(45)}…`, { duration: 2.5 });
-    expect(host.toast.error).not.toHaveBeenCalled();
-    expect([listeners.size, vi.getTimerCount(), links.length]).toEqual([0, 0, 0]);
+    expect([host.told.length, listeners.size, vi.getTimerCount(), links.length]).toEqual([0, 0, 0, 0]);
   });
 
   it('follows a long download for as long as it reports progress, and gives up a silent one', async () => {
@@ -183,7 +184,7 @@ describe('in the desktop host', () => {
       report('progress');
     }
     report('failed');
-    expect(host.toast.error).toHaveBeenCalledWith('Download failed: big.zip', { duration: 3 });
+    expect(host.told).toEqual(['Download failed: big.zip']);
 
     await downloadFile(REMOTE, 'silent.zip', host);
     vi.advanceTimersByTime(600_000);

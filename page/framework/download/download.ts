@@ -1,3 +1,4 @@
+import { beginDeed } from '../controls/deed';
 import { isSafeUrl } from '../format/security';
 import { t } from '../text/i18n';
 import { invokeDesktopDownload } from './desktopDownload';
@@ -71,6 +72,7 @@ async function saveInto(
   file: RemoteFile,
   host: DownloadHost,
 ): Promise<void> {
+  const complain = beginDeed('base.download.fallback', file.name);
   const cancellation = new AbortController();
   const progress = openSaveProgressModal(file.name, true, () => cancellation.abort());
   try {
@@ -80,7 +82,7 @@ async function saveInto(
     progress.close();
     if (cancellation.signal.aborted || isAbort(error)) return;
     console.warn('[download] saving failed, downloading instead', error);
-    host.toast.error(t('base.download.fallback', { values: { filename: file.name } }), { duration: 4 });
+    complain(t('base.download.fallback', { values: { filename: file.name } }), { duration: 4 });
     await download(file, host);
   }
 }

@@ -25,7 +25,7 @@ export interface DownloadHost {
   ipc: Pick<DesktopIpcBridge, 'invoke' | 'on' | 'removeListener'> | undefined;
   /** Only where the browser has one. */
   pickSaveFile: SaveFilePicker | undefined;
-  toast: Pick<typeof toast, 'success' | 'error'>;
+  toast: Pick<typeof toast, 'success'>;
   trackDownloaded(fileType: string): void;
 }
 

@@ -2,6 +2,7 @@ import { Ellipsis, Pin, Reply, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { ContextMenus, type ContextMenusHandle } from '../controls/contextMenu/ContextMenus';
 import { openMenuByKey } from '../controls/contextMenu/menuKeys';
+import { beginDeed } from '../controls/deed';
 import { Field } from '../controls/Field';
 import { HoverCard } from '../controls/HoverCard';
 import { MenuItem, MenuSeparator, MenuTitle } from '../controls/Menu';
@@ -107,7 +108,7 @@ function ToastButtons() {
         }),
     ],
     [say('警告', 'Warning'), () => toast.warning(say('空间快满了', 'Storage is almost full'))],
-    [say('失败', 'Error'), () => toast.error(say('未能保存备注', 'Note not saved'))],
+    [say('失败', 'Error'), () => beginDeed('base.botDetail.remarkUpdateFailed')()],
   ] as const;
   return (
     <Line>

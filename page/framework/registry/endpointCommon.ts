@@ -93,11 +93,6 @@ export class EndpointCommon {
     this.#opener.show(channel, options);
   }
 
-  /** For whatever else closes the open conversation: asks first when it holds unsent attachments. */
-  leaveConversation(proceed: () => void): void {
-    this.#opener.leave(proceed);
-  }
-
   closeConversation(): void {
     this.#opener.close();
   }

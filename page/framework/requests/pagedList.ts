@@ -1,3 +1,4 @@
+import { subscribeBus } from '../app/bus';
 import { ListenerList } from '../registry/listenerList';
 import { LatestAnswer } from './latestAnswer';
 
@@ -22,7 +23,10 @@ export interface PagedListState<Item> {
   total?: number;
 }
 
-/** A list that comes page by page. The newest request wins, a failed page is never skipped, and no item is there twice. */
+/**
+ * A list that comes page by page. The newest request wins, a failed page is never skipped, and no item is there twice.
+ * From `start` to `clear` it also reads itself anew when something has changed elsewhere.
+ */
 export class PagedList<Item, Cursor = number> {
   readonly #idOf: (item: Item) => string | number;
   readonly #latest = new LatestAnswer();
@@ -31,6 +35,8 @@ export class PagedList<Item, Cursor = number> {
   #source?: PageSource<Item, Cursor>;
   #next?: Cursor;
   #running = new AbortController();
+  #stopRenewing?: () => void;
+  #renewal?: Promise<void>;
 
   constructor(idOf: (item: Item) => string | number) {
     this.#idOf = idOf;
@@ -43,12 +49,15 @@ export class PagedList<Item, Cursor = number> {
   /** Starts anew. What is listed stays in view until the first page replaces it. */
   start(source: PageSource<Item, Cursor>): Promise<void> {
     this.#source = source;
-    this.#next = undefined;
+    this.#stopRenewing ??= subscribeBus('vz:outdated', () => {
+      this.#renewal = this.#renew();
+    });
     return this.#request('first');
   }
 
   /** Safe to call whenever the list's end is in view. After a failure only `retry` asks again. */
   readonly loadMore = async (): Promise<void> => {
+    if (this.#renewal) await this.#renewal;
     if (this.#state.status === 'idle' && this.#state.hasMore) await this.#request('more');
   };
 
@@ -60,27 +69,59 @@ export class PagedList<Item, Cursor = number> {
   clear(): void {
     this.#latest.drop();
     this.#running.abort();
+    this.#stopRenewing?.();
+    this.#stopRenewing = undefined;
     this.#publish({ items: [], step: 'first', status: 'idle', hasMore: false });
   }
 
   async #request(step: 'first' | 'more'): Promise<void> {
+    if (!this.#source) return;
+    if (step === 'first') this.#next = undefined;
+    const { items: listed, total: listedTotal } = this.#state;
+    this.#publish({ items: listed, step, status: 'loading', hasMore: step === 'more', total: listedTotal });
+    await this.#read(
+      (source, signal) => source(this.#next, signal),
+      (page) => this.#show(page, step),
+      (error) => this.#publish({ ...this.#state, status: 'failed', error }),
+    );
+  }
+
+  /** Nobody waits for it, so it neither shows nor fails. The list keeps its length, and the user their place. */
+  async #renew(): Promise<void> {
+    if (this.#state.status !== 'idle') return this.#request('first');
+    const { length } = this.#state.items;
+    await this.#read(
+      async (source, signal) => {
+        let page = await source(undefined, signal);
+        while (page.next !== undefined && page.items.length < length && !signal.aborted) {
+          const following = await source(page.next, signal);
+          page = { ...following, items: [...page.items, ...following.items] };
+        }
+        return page;
+      },
+      (page) => this.#show(page, 'first'),
+      () => {},
+    );
+  }
+
+  async #read(
+    ask: (source: PageSource<Item, Cursor>, signal: AbortSignal) => Promise<Page<Item, Cursor>>,
+    onAnswer: (page: Page<Item, Cursor>) => void,
+    onFailure: (error: unknown) => void,
+  ): Promise<void> {
     const source = this.#source;
     if (!source) return;
     this.#running.abort();
     this.#running = new AbortController();
     const { signal } = this.#running;
-    const { items: listed, total: listedTotal } = this.#state;
-    this.#publish({ items: listed, step, status: 'loading', hasMore: step === 'more', total: listedTotal });
-    await this.#latest.run(
-      () => source(this.#next, signal),
-      ({ items, next, total }) => {
-        this.#next = next;
-        const all = step === 'more' ? [...this.#state.items, ...items] : items;
-        const once = [...new Map(all.map((item) => [this.#idOf(item), item])).values()];
-        this.#publish({ items: once, step, status: 'idle', hasMore: next !== undefined, total });
-      },
-      (error) => this.#publish({ ...this.#state, status: 'failed', error }),
-    );
+    await this.#latest.run(() => ask(source, signal), onAnswer, onFailure);
+  }
+
+  #show({ items, next, total }: Page<Item, Cursor>, step: 'first' | 'more'): void {
+    this.#next = next;
+    const all = step === 'more' ? [...this.#state.items, ...items] : items;
+    const once = [...new Map(all.map((item) => [this.#idOf(item), item])).values()];
+    this.#publish({ items: once, step, status: 'idle', hasMore: next !== undefined, total });
   }
 
   #publish(state: PagedListState<Item>): void {

@@ -1,4 +1,5 @@
 import type { Fetch } from './http';
+import { noticeRefusal } from './outdated';
 
 const REDIRECT_STATUSES = [301, 302, 303, 307, 308];
 
@@ -7,6 +8,12 @@ const REDIRECT_STATUSES = [301, 302, 303, 307, 308];
  * leads; this follows a redirect only within the origin that was asked, and otherwise fails like a lost connection.
  */
 export async function fetchWithinOrigin(address: string, init: RequestInit, send: Fetch = fetch): Promise<Response> {
+  const response = await follow(address, init, send);
+  noticeRefusal(init.method, response);
+  return response;
+}
+
+async function follow(address: string, init: RequestInit, send: Fetch): Promise<Response> {
   const origin = originOf(address);
   if (origin === globalThis.location?.origin) return send(address, { ...init, mode: 'same-origin' });
 

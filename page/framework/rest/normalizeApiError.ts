@@ -64,6 +64,11 @@ export function isNotFound(failure: unknown): boolean {
   return failure instanceof ApiFailure && failure.status === 404;
 }
 
+/** Whether the user may not do that, or no longer: somebody may have removed them. */
+export function isForbidden(failure: unknown): boolean {
+  return failure instanceof ApiFailure && failure.status === 403;
+}
+
 /** Why a call failed; empty when nobody can tell, for which the feature has a text that says what failed. */
 export function extractErrorMsg(failure: unknown): string {
   const reason = isJsonObject(failure) && typeof failure.msg === 'string' ? failure.msg : '';

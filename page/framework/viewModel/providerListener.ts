@@ -50,4 +50,10 @@ export class ProviderListener {
   didMount(): void {}
 
   didUnMount(): void {}
+
+  /**
+   * Loads again what the view shows of the service, where something has changed elsewhere. What is in view stays until
+   * the answer is there, and what the user has typed in any case. Called while the owning view is mounted.
+   */
+  renew?(): void;
 }

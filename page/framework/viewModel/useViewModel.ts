@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
+import { subscribeBus } from '../app/bus';
 import type { ProviderListener } from './providerListener';
 
 /** Draws the view again whenever a view model that somebody else owns notifies. Answers its revision. */
@@ -29,7 +30,11 @@ export function useViewModel<ViewModel extends ProviderListener>(create: () => V
 
   useEffect(() => {
     viewModel.didMount();
-    return () => viewModel.didUnMount();
+    const stopRenewing = subscribeBus('vz:outdated', () => viewModel.renew?.());
+    return () => {
+      stopRenewing();
+      viewModel.didUnMount();
+    };
   }, [viewModel]);
 
   return viewModel;

@@ -1,5 +1,6 @@
 import {
   type ComponentProps,
+  isValidElement,
   type ReactNode,
   useEffect,
   useEffectEvent,
@@ -9,6 +10,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { classNames } from '../controls/classNames';
+import { usePage } from '../controls/usePage';
 import { ViewStack, VZViewQueueStatus } from './viewStack';
 import './VZViewQueue.css';
 
@@ -82,6 +84,7 @@ export function VZViewQueue({ onContext, animateFirstRoute, stack: given, childr
 /** A covered layer keeps its state but is out of the keyboard's reach; uncovered, it gets back the focus it lost. */
 function Layer({ inFront, className, ...attributes }: ComponentProps<'div'> & { inFront: boolean }) {
   const layer = useRef<HTMLDivElement>(null);
+  const page = usePage(layer, inFront && identityOf(attributes.children));
   const focusedWhenCovered = useRef<HTMLElement | null>(null);
 
   useLayoutEffect(() => {
@@ -93,5 +96,16 @@ function Layer({ inFront, className, ...attributes }: ComponentProps<'div'> & { 
     }
   }, [inFront]);
 
-  return <div ref={layer} className={classNames('vz-viewqueue-view', className)} inert={!inFront} {...attributes} />;
+  return (
+    <div
+      ref={layer}
+      className={classNames('vz-viewqueue-view', className)}
+      inert={!inFront}
+      {...page}
+      {...attributes}
+    />
+  );
 }
+
+/** React keeps a view in its place for as long as this stays the same. */
+const identityOf = (view: ReactNode) => (isValidElement(view) && (view.key ?? view.type)) || true;

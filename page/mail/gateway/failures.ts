@@ -25,6 +25,11 @@ export function isAmbiguousDraftSendFailure(error: unknown): boolean {
   return status === undefined || status === 408 || status >= 500;
 }
 
+/** Whether another window or the agent has changed or sent the draft meanwhile. */
+export function isDraftConflict(error: unknown): boolean {
+  return statusOf(error) === 409;
+}
+
 function statusOf(error: unknown): number | undefined {
   const status = isJsonObject(error) ? error.status : undefined;
   return typeof status === 'number' && Number.isFinite(status) ? status : undefined;

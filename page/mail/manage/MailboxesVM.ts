@@ -1,8 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
-import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { resolveAgentMailboxBotNames } from '../gateway/botNames';
 import { getErrorMessage } from '../gateway/failures';
@@ -66,9 +65,11 @@ export class MailboxesVM extends ProviderListener {
   override didMount(): void {
     void this.#load();
     // A bot's link opens in a window of its own, and what was agreed there shows here.
-    this.#stopWatching = watchWindowReturn(() => {
-      if (!this.loading) void this.#request(() => {});
-    });
+    this.#stopWatching = watchWindowReturn(() => this.renew());
+  }
+
+  override renew(): void {
+    if (!this.loading) void this.#request(() => {});
   }
 
   override didUnMount(): void {
@@ -205,6 +206,7 @@ export class MailboxesVM extends ProviderListener {
   async #attempt(deed: () => Promise<void>): Promise<void> {
     this.actionFailure = undefined;
     this.notifyListener();
+    const complain = beginDeed('mail.error.fallback', 'mailboxes');
     try {
       await deed();
       // A list that is on its way may be from before.
@@ -214,7 +216,7 @@ export class MailboxesVM extends ProviderListener {
     } catch (error) {
       this.actionFailure = { error };
       // Who has left the page would take it for done, though the agent still has its access.
-      if (!this.#stopWatching) toast.error(getErrorMessage(error, t('mail.error.fallback')));
+      if (!this.#stopWatching) complain(getErrorMessage(error, ''));
     }
   }
 

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { heldRequests } from '@/bots/testing/heldRequests';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
 import { resetApp } from '@/framework/testing/testApp';
+import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { MailService } from '../gateway/mailService';
 import type { AgentMailboxRegistrationView } from '../gateway/records';
 import { awaitAgentMailboxContext, getAgentMailboxContext, replaceAgentMailboxContext } from '../mailboxContext';
@@ -124,7 +124,7 @@ it('tells a user who has left the page that a deed has failed', async () => {
   const { vm } = await mounted({ revokeAgentMailboxBinding: revocation.request });
   void vm.disconnect(one);
   vm.didUnMount();
-  const shown = vi.spyOn(toast, 'error');
+  const told = noteToldFailures();
   await revocation.fail(0, { msg: 'The bot is busy' });
-  expect(shown).toHaveBeenCalledWith('The bot is busy');
+  expect(told).toEqual(['The bot is busy']);
 });

@@ -1,9 +1,9 @@
 import { subscribeBus } from '@/framework/app/bus';
+import { rightPane } from '@/framework/leaving/places';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { ComposerMode, ComposerProps } from '../composing';
 import type { MailMessage } from '../gateway/records';
 import { getAgentMailboxContext } from '../mailboxContext';
-import { requestMailWorkspaceSwitch } from '../workspaceSwitch';
 
 /** The composer over the list. It keeps its mailbox until it closes, whatever becomes of the context. */
 export class ComposingVM extends ProviderListener {
@@ -28,9 +28,9 @@ export class ComposingVM extends ProviderListener {
     this.#unsubscribe?.();
   }
 
-  /** A composer that is open already asks about its unsaved text first. */
+  /** A composer that is open already gives way first. */
   readonly request = (mode: ComposerMode, source?: MailMessage): void => {
-    requestMailWorkspaceSwitch(() => this.#open(mode, source));
+    rightPane.leave(() => this.#open(mode, source));
   };
 
   #open(mode: ComposerMode, source?: MailMessage): void {

@@ -115,7 +115,11 @@ function Pagination({ vm }: { vm: WorkspaceVM }) {
   const { t } = useI18n();
   const { page, pageCount, loading } = vm;
   // A disabled button would lose the focus with every page that is turned.
-  const step = (by: number) => ({ 'aria-disabled': loading, onClick: () => loading || vm.setPage(page + by) });
+  const step = (by: number) => ({
+    'data-each-click': true,
+    'aria-disabled': loading,
+    onClick: () => loading || vm.setPage(page + by),
+  });
   return (
     <footer className="vz-mail-list__pages">
       <span className="vz-mail-list__page">{t('mail.list.page', { values: { page } })}</span>

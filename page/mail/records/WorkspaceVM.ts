@@ -111,11 +111,12 @@ export class WorkspaceVM extends ProviderListener {
 
   readonly reload = (): void => this.#load(false);
 
-  /** Without a mailbox it is the sidebar that has to look again. */
-  readonly refresh = (): void => {
-    if (this.#mailbox) this.reload();
-    else ZERuv.mittBus.emit('mail-refresh');
-  };
+  /** For the mail that is open too, and for the sidebar, which finds the mailbox. */
+  readonly refresh = (): void => ZERuv.mittBus.emit('mail-refresh');
+
+  override renew(): void {
+    this.#load(!this.#loads.loading);
+  }
 
   readonly setSearch = (search: string): void => this.#ask({ search, page: 1 });
 
@@ -202,9 +203,10 @@ export class WorkspaceVM extends ProviderListener {
     if (mailbox) {
       // A folder that is named needn't wait for the others.
       this.selectedMailbox = this.#requested.name ?? '';
-      const onFallback = () => this.#load(!this.#loads.loading);
+      const onFallback = () => this.renew();
       const onChange = () => {
         onFallback();
+        ZERuv.mittBus.emit('mail-changed');
         ZERuv.mittBus.emit('mail-navigation-refresh');
       };
       this.#poll = new StatePoll(mailbox.id, { onChange, onFallback }, this.#gateway.getState);

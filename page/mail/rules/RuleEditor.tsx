@@ -10,6 +10,7 @@ import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { getErrorMessage } from '../gateway/failures';
 import type { MailRule, MailRuleCondition, MailRuleField } from '../gateway/records';
@@ -47,7 +48,8 @@ export function RuleEditor({ vm, address, rule, onClose }: RuleEditorProps) {
   const [draft, setDraft] = useState(initial);
   const [hasFailed, setFailed] = useState(false);
   const edit = (changes: Partial<RuleDraft>) => setDraft({ ...draft, ...changes });
-  const close = () => vm.saving || onClose();
+  const leave = useUnfinishedForm(draft !== initial, onClose);
+  const close = () => vm.saving || leave();
 
   async function save() {
     if (!canSaveDraft(draft) || vm.saving) return;
@@ -61,8 +63,6 @@ export function RuleEditor({ vm, address, rule, onClose }: RuleEditorProps) {
       visible
       width={680}
       title={t(rule ? 'mail.rules.editTitle' : 'mail.rules.createTitle')}
-      // A press beside the form must not cost what was typed.
-      options={{ maskClosable: draft === initial }}
       onCancel={close}
       footer={
         <>

@@ -1,6 +1,5 @@
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
-import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { getErrorMessage } from '../gateway/failures';
 import { MailService } from '../gateway/mailService';
@@ -41,6 +40,10 @@ export class RulesVM extends ProviderListener {
     this.loading = true;
     this.loadFailure = undefined;
     this.notifyListener();
+    this.renew();
+  };
+
+  override renew(): void {
     void this.#latestLoad.run(
       () => this.#gateway.listMailRules(this.#mailboxId),
       (rules) => {
@@ -54,7 +57,7 @@ export class RulesVM extends ProviderListener {
         this.notifyListener();
       },
     );
-  };
+  }
 
   /** Stores a new rule, or the one with this id. Answers whether it has worked. */
   async save(input: MailRuleInput, ruleId?: string): Promise<boolean> {
@@ -94,6 +97,7 @@ export class RulesVM extends ProviderListener {
   async #attempt(change: () => Promise<void>): Promise<boolean> {
     this.actionFailure = undefined;
     this.notifyListener();
+    const complain = beginDeed('mail.error.fallback', 'rules');
     const failure = await change().then(
       () => undefined,
       (error: unknown) => ({ error }),
@@ -101,7 +105,7 @@ export class RulesVM extends ProviderListener {
     if (failure) {
       this.actionFailure = failure;
       // Who has left the page would take it for done, though the rule still forwards mail.
-      if (!this.#isOpen) toast.error(getErrorMessage(failure.error, t('mail.error.fallback')));
+      if (!this.#isOpen) complain(getErrorMessage(failure.error, ''));
     } else if (this.loading) {
       // A list that is on its way may be from before.
       this.reload();

@@ -1,5 +1,5 @@
-import { expect, it, onTestFinished, vi } from 'vitest';
-import { toast } from '@/framework/controls/toast';
+import { expect, it, onTestFinished } from 'vitest';
+import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { t } from '@/framework/text/i18n';
 import { MailService } from '../gateway/mailService';
 import type { MailRule, MailRuleInput } from '../gateway/records';
@@ -89,9 +89,9 @@ it('sorts the list after a save only, and keeps it when a change fails', async (
   expect([ids(), vm.actionFailure, vm.deletingId]).toEqual(['cab', { error: new Error('Offline') }, '']);
 
   // Who has left the page hears of it, too.
-  const shown = vi.spyOn(toast, 'error');
+  const told = noteToldFailures();
   const removal = vm.remove(testRule({ id: 'a' }));
   vm.didUnMount();
   await removal;
-  expect(shown).toHaveBeenCalledOnce();
+  expect(told).toHaveLength(1);
 });

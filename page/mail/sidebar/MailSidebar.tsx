@@ -53,7 +53,7 @@ export function MailSidebar() {
           size="sm"
           icon={<RefreshCw size={16} />}
           label={t('mail.actions.refresh')}
-          onClick={navigation.reload}
+          onClick={navigation.refresh}
         />
       </div>
       <ReloadingArea loading={loading} label={t('mail.status.loading')} rows={6} className="vz-mail-sidebar__folders">

@@ -55,9 +55,9 @@ export class NavigationVM extends ProviderListener {
     this.#removals = [
       subscribeAgentMailboxContext(() => this.#followContext()),
       subscribeBus('mail-refresh', this.reload),
-      subscribeBus('mail-navigation-refresh', () => this.#load(!this.#loads.loading)),
+      subscribeBus('mail-navigation-refresh', () => this.renew()),
       subscribeSpaceEntered(() => this.#enterSpace()),
-      watchWindowReturn(() => this.#load(!this.#loads.loading)),
+      watchWindowReturn(() => this.renew()),
       subscribePageActivation('mail', () => this.failure && this.reload()),
     ];
     this.#spaceId = ZERuv.shared.currentSpaceId;
@@ -72,6 +72,13 @@ export class NavigationVM extends ProviderListener {
   }
 
   readonly reload = (): void => this.#load(false);
+
+  /** For the mails beside it too. */
+  readonly refresh = (): void => ZERuv.mittBus.emit('mail-refresh');
+
+  override renew(): void {
+    this.#load(!this.#loads.loading);
+  }
 
   #enterSpace(): void {
     this.#spaceId = ZERuv.shared.currentSpaceId;

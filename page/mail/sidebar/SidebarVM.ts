@@ -1,12 +1,12 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { rightPane } from '@/framework/leaving/places';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { findMailbox, inferMailboxRole } from '../folderRoles';
 import type { AgentMailbox, Mailbox } from '../gateway/records';
 import { requestAgentMailboxSwitch } from '../mailboxContext';
 import { isMailPageOpen, keepInStep, openInbox, openManagement, openRecords } from '../rightPane';
-import { requestMailWorkspaceSwitch } from '../workspaceSwitch';
 import type { NavigationVM } from './NavigationVM';
 
 const SIDEBAR_WIDTH = 250;
@@ -50,7 +50,7 @@ export class SidebarVM extends ProviderListener {
   }
 
   readonly selectFolder = (folder: Mailbox): void => {
-    requestMailWorkspaceSwitch(() => {
+    rightPane.leave(() => {
       this.#mark(folder.name);
       openRecords({ initialRole: inferMailboxRole(folder), initialMailbox: folder.name });
     });
@@ -61,7 +61,7 @@ export class SidebarVM extends ProviderListener {
   };
 
   readonly manage = (): void => {
-    requestMailWorkspaceSwitch(openManagement);
+    rightPane.leave(openManagement);
   };
 
   readonly compose = (): void => {

@@ -83,6 +83,7 @@ export default {
   'empty.readerDescription': 'The message body and its thread will appear here.',
 
   'error.title': 'Mailbox unavailable',
+  'error.draftChanged': 'This draft was changed elsewhere. Read its new text, then send it again.',
   'error.fallback': 'Could not reach the mail service. Retry or check the service configuration.',
 
   'list.count': '{{count}} messages',

@@ -79,6 +79,7 @@ export default {
   'empty.readerDescription': '邮件正文和往来邮件会显示在这里。',
 
   'error.title': '邮箱暂不可用',
+  'error.draftChanged': '草稿已在别处修改。请查看新的内容，然后再次发送。',
   'error.fallback': '邮件服务连接失败，请稍后重试或检查服务配置。',
 
   'list.count': '共 {{count}} 封',

@@ -101,7 +101,8 @@ function Toolbar({ vm, message, mailboxRole, onCompose, onDeleted, onRestoredFro
           <Deed
             icon={<Send size={16} />}
             label={t('mail.actions.sendDraft')}
-            disabled={vm.busy}
+            // What goes out has to be in view.
+            disabled={vm.busy || !vm.current}
             onClick={() => void vm.sendDraft(message)}
           />
         </>

@@ -1,7 +1,9 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { isNotFound } from '@/framework/rest/normalizeApiError';
+import { tellOutdated } from '@/framework/rest/outdated';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { isDraftMessage, resolveDraftId, resolveDraftVersion } from '../drafts';
@@ -37,6 +39,7 @@ export class MessageVM extends ProviderListener {
   /** As last set here or in the list. */
   #starred?: boolean;
   #unsubscribe?: () => void;
+  #complain?: Complain;
 
   constructor(mailboxContextId: string, messageId: string, { starred, gateway = MailService }: MessageOptions = {}) {
     super();
@@ -53,8 +56,16 @@ export class MessageVM extends ProviderListener {
 
   override didMount(): void {
     // A draft may have been written anew, and a thread has grown by the answer that was just sent.
-    this.#unsubscribe = subscribeBus('mail-refresh', this.reload);
+    const stops = [subscribeBus('mail-refresh', this.reload), subscribeBus('mail-changed', () => this.renew())];
+    this.#unsubscribe = () => {
+      for (const stop of stops) stop();
+    };
     this.reload();
+  }
+
+  override renew(): void {
+    // Without a mail there is a failure to show, or one that is about to come.
+    if (!this.loading) this.#read((error) => isNotFound(error) && this.#fail(error));
   }
 
   override didUnMount(): void {
@@ -66,6 +77,14 @@ export class MessageVM extends ProviderListener {
   readonly reload = (): void => {
     this.loading = true;
     this.#succeed();
+    this.#read((error) => {
+      this.loading = false;
+      this.#fail(error);
+      if (isNotFound(error)) tellOutdated();
+    });
+  };
+
+  #read(onFailure: (error: unknown) => void): void {
     const starred = this.#starred;
     void this.#latest.run(
       () => this.#fetch(this.#messageId),
@@ -78,12 +97,9 @@ export class MessageVM extends ProviderListener {
         if (message.delivery) this.delivery.follow(message.delivery.status);
         void this.#loadThread(message);
       },
-      (error) => {
-        this.loading = false;
-        this.#fail(error);
-      },
+      onFailure,
     );
-  };
+  }
 
   /** The star was changed elsewhere. */
   showStar(starred: boolean): void {
@@ -113,7 +129,13 @@ export class MessageVM extends ProviderListener {
 
   sendDraft(draft: MailMessage): Promise<void> {
     return this.#perform(async () => {
-      await this.#gateway.sendDraft(this.#mailboxContextId, resolveDraftId(draft), resolveDraftVersion(draft));
+      const version = resolveDraftVersion(draft);
+      // Without a version the gateway sends whatever another window has made of the draft, which nobody here has seen.
+      if (version === undefined && this.current && textsOf(await this.#fetch(draft.id)) !== textsOf(this.current)) {
+        this.renew();
+        return this.#fail(undefined, 'mail.error.draftChanged');
+      }
+      await this.#gateway.sendDraft(this.#mailboxContextId, resolveDraftId(draft), version);
       ZERuv.mittBus.emit('mail-refresh');
       if (this.#unsubscribe) ZERuv.mittBus.emit('mail-open-sent');
     });
@@ -207,13 +229,20 @@ export class MessageVM extends ProviderListener {
 
   #succeed(): void {
     this.failure = undefined;
+    this.#complain = beginDeed('mail.error.fallback', this.#messageId);
     this.notifyListener();
   }
 
   /** The user may have gone on to another mail, and would take a failed deed for done. */
   #fail(error: unknown, fallback: TextKey = 'mail.error.fallback'): void {
-    if (!this.#unsubscribe) toast.error(getErrorMessage(error, t(fallback)));
+    if (!this.#unsubscribe) this.#complain?.(getErrorMessage(error, t(fallback)));
     this.failure = { error, fallback };
     this.notifyListener();
   }
+}
+
+/** All of a draft that the user can change. */
+function textsOf({ to, cc, bcc, subject, bodyText, bodyHtml, attachments }: MailMessage): string {
+  const names = attachments.map(({ filename, size }) => [filename, size]);
+  return JSON.stringify([to, cc, bcc, subject, bodyText, bodyHtml, names]);
 }

@@ -1,8 +1,8 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { heldRequests } from '@/bots/testing/heldRequests';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
 import { resetApp } from '@/framework/testing/testApp';
+import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { MailService } from '../gateway/mailService';
 import type { DeliveryStatus, MailDelivery, MailMessage } from '../gateway/records';
 import { testMessage } from '../testing/testMail';
@@ -123,7 +123,7 @@ it('does one thing at a time, and tells of a failure also after the mail was lef
   void vm.sendDraft(draft);
   expect([sending.calls, vm.busy]).toEqual([[['support', 'd', 4]], true]);
   vm.didUnMount();
-  const shown = vi.spyOn(toast, 'error');
+  const told = noteToldFailures();
   await sending.fail(0, { msg: 'The draft has changed' });
-  expect(shown).toHaveBeenCalledWith('The draft has changed');
+  expect(told).toEqual(['The draft has changed']);
 });

@@ -1,3 +1,4 @@
+import { subscribeBus } from '@/framework/app/bus';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
@@ -51,6 +52,7 @@ export class ReviewRequests extends ProviderListener {
   override didMount(): void {
     this.#removals = [
       subscribeReviewsChanged(this.refresh),
+      subscribeBus('vz:outdated', this.refresh),
       subscribeSpaceEntered(() => {
         this.#clear();
         this.refresh();

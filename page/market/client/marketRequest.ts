@@ -2,6 +2,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { DEFAULT_REQUEST_TIMEOUT_MS } from '@/framework/rest/apiClient';
 import { fetchWithinOrigin } from '@/framework/rest/fetchWithinOrigin';
 import { type Fetch, HttpError, type HttpReply, type HttpRequest, sendHttp } from '@/framework/rest/http';
+import { tellOutdated } from '@/framework/rest/outdated';
 import { safeLocalStorage } from '@/framework/session/safeStorage';
 import { isJsonObject } from '@/imClient/frames';
 
@@ -27,6 +28,8 @@ export interface MarketRequest extends RequestScope, Pick<HttpRequest, 'method' 
   apiPath?: string;
   /** The refusal of this request doesn't end the login. */
   keepsLogin?: boolean;
+  /** Not every plugin has it. Anything else that is missing was deleted since it was listed. */
+  isOptional?: boolean;
 }
 
 /** What the body of every reply looks like. */
@@ -41,7 +44,7 @@ export interface MarketEnvelope<Data = unknown> {
  * turns that into its own kind of error; what the caller itself aborted is known by `isCanceled`.
  */
 export async function sendMarketRequest<Body = MarketEnvelope>(request: MarketRequest): Promise<HttpReply<Body>> {
-  const { keepsLogin, method, body, signal, responseType } = request;
+  const { keepsLogin, isOptional, method, body, signal, responseType } = request;
   const { token } = ZERuv.loginInfo;
   const url = marketAddress(request);
   const headers = { 'Content-Type': 'application/json', ...sessionHeaders(request.spaceId), ...request.headers };
@@ -52,8 +55,9 @@ export async function sendMarketRequest<Body = MarketEnvelope>(request: MarketRe
       send,
     );
   } catch (error) {
-    const isRefused = error instanceof HttpError && error.response?.status === 401;
-    if (isRefused && !keepsLogin) ZERuv.apiClient.endRefusedLogin(token);
+    const status = error instanceof HttpError ? error.response?.status : undefined;
+    if (status === 401 && !keepsLogin) ZERuv.apiClient.endRefusedLogin(token);
+    if (status === 404 && !isOptional) tellOutdated();
     throw error;
   }
 }

@@ -122,7 +122,12 @@ export async function trackSkillView(pluginId: string): Promise<void> {
 
 export async function getSkillMd(pluginId: string, scope?: RequestScope): Promise<string> {
   const query = { plugin_id: pluginId };
-  const answer = await request<{ content?: string } | null>({ path: '/plugins/skill_md', query, ...scope });
+  const answer = await request<{ content?: string } | null>({
+    path: '/plugins/skill_md',
+    query,
+    isOptional: true,
+    ...scope,
+  });
   return answer?.content ?? '';
 }
 

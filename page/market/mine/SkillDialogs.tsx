@@ -21,7 +21,7 @@ export function SkillDialogs({ request, notices, onStored, onDone, onClose }: As
   const loaded = useBeforeDialog(
     // The list may be older than the last change. The detail reads its skill itself.
     (signal) => Promise.all([getCategories({ signal }), action === 'detail' ? asset : getSkill(asset.id, { signal })]),
-    { notices, onClose },
+    onClose,
   );
 
   function editFromDetail(shown: Skill) {

@@ -1,6 +1,6 @@
 import { TriangleAlert } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { VZModal } from '@/framework/controls/VZModal';
 import { messageOf } from '../client/skillRequest';
 import './DeleteDialog.css';
@@ -39,12 +39,13 @@ export function DeleteDialog({ texts, onDelete, onDeleted, onClose }: DeleteDial
   async function confirm() {
     setError('');
     setDeleting(true);
+    const complain = beginDeed('mcp.delete.failed');
     try {
       await onDelete();
     } catch (failure) {
       const message = messageOf(failure, texts.failed);
       // The dialog may be closed meanwhile, and then has no place for the failure.
-      if (!isOpen.current) toast.error(message);
+      if (!isOpen.current) complain(message);
       setError(message);
       setDeleting(false);
       return;

@@ -1,5 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { t } from '@/framework/text/i18n';
+import { beginDeed } from '@/framework/controls/deed';
+import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { cancelReview, publishPlugin } from '../client/reviewApi';
 import { messageOf } from '../client/skillRequest';
@@ -44,8 +45,8 @@ export class ListingActions extends ProviderListener {
   }
 
   publish(pluginId: string, version: string | undefined): Promise<void> {
-    const failed = t('skillMarket.review.submitFailed');
-    return this.run(pluginId, async () => publishedText(await this.#with.publish({ pluginId, version })), failed);
+    const publish = async () => publishedText(await this.#with.publish({ pluginId, version }));
+    return this.run(pluginId, publish, 'skillMarket.review.submitFailed');
   }
 
   withdraw(pluginId: string, reviewId: string): Promise<void> {
@@ -53,24 +54,25 @@ export class ListingActions extends ProviderListener {
       await this.#with.withdraw(reviewId);
       return t('skillMarket.review.canceledToast');
     };
-    return this.run(pluginId, withdraw, t('skillMarket.review.cancelFailed'));
+    return this.run(pluginId, withdraw, 'skillMarket.review.cancelFailed');
   }
 
   /**
    * Runs an action that answers its notice. That also reaches a user who has left the page and would take a failure for
    * done, but nobody in another space.
    */
-  async run(pluginId: string, action: () => Promise<string>, failedText: string): Promise<void> {
+  async run(pluginId: string, action: () => Promise<string>, failed: TextKey): Promise<void> {
     if (this.#busy.has(pluginId)) return;
     const spaceId = ZERuv.shared.currentSpaceId;
     this.#setBusy(pluginId, true);
-    const notice = await action().then(
-      (text) => ({ text, tone: 'success' as const }),
-      (failure: unknown) => ({ text: messageOf(failure, failedText), tone: 'error' as const }),
+    const complain = beginDeed(failed, pluginId);
+    const tell = await action().then(
+      (text) => () => this.#with.notices.show(text),
+      (failure: unknown) => () => complain(messageOf(failure, '')),
     );
     this.#setBusy(pluginId, false);
     if (spaceId !== ZERuv.shared.currentSpaceId) return;
-    this.#with.notices.show(notice.text, notice.tone);
+    tell();
     if (this.#isMounted) this.#with.reload();
   }
 

@@ -290,8 +290,7 @@ function RowAction({ onClick, busy, aria, title, primary, danger, icon, children
       disabled={busy}
       aria-label={aria}
       title={title}
-      // An action may take its row away. The second click of a double click would hit the row that moves up.
-      onClick={(event) => event.detail > 1 || onClick()}
+      onClick={() => onClick()}
     >
       {children}
     </VZButton>

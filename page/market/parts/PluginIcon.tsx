@@ -1,5 +1,6 @@
 import { classNames } from '@/framework/controls/classNames';
 import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
+import { Picture } from '@/framework/pictures/Picture';
 import { getAvatarColor, getSkillAvatarText } from '../rules/avatars';
 import './PluginIcon.css';
 
@@ -34,10 +35,11 @@ export function PluginIcon({
   const box = { width: size, height: size };
   if (isImageIcon(icon) && icon !== broken) {
     return (
-      <img
+      <Picture
         src={icon}
         alt={alt}
-        loading="lazy"
+        lazy
+        vectors
         decoding="async"
         className={classNames('vz-plugin-icon', className)}
         style={box}

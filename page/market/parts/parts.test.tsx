@@ -94,8 +94,7 @@ describe('the table of publications', () => {
     const [, draft, busy] = screen.getAllByRole('row') as [HTMLElement, HTMLElement, HTMLElement];
     expect(buttonNames(draft)).toEqual(['Crew', 'Publish Crew', 'Edit Crew', 'Delete Crew']);
     expect(buttonNames(busy)).toEqual(['Crew', 'Cancel the review request for Crew', 'Delete Crew']);
-    const publish = within(draft).getByRole('button', { name: 'Publish Crew' });
-    for (const detail of [1, 2]) fireEvent.click(publish, { detail });
+    fireEvent.click(within(draft).getByRole('button', { name: 'Publish Crew' }));
     for (const button of within(busy).getAllByRole('button')) fireEvent.click(button);
     expect(Object.values(on).map(({ mock }) => mock.calls.length)).toEqual([1, 0, 1, 0, 0]);
   });

@@ -20,6 +20,7 @@ export class PolicyVM extends ProviderListener {
 
   readonly #api: typeof POLICY_API;
   readonly #latest = new LatestAnswer();
+  readonly #saves = new LatestAnswer();
   #stopListening: (() => void) | undefined;
 
   constructor(api = POLICY_API) {
@@ -38,10 +39,16 @@ export class PolicyVM extends ProviderListener {
   override didUnMount(): void {
     this.#stopListening?.();
     this.#latest.drop();
+    this.#saves.drop();
   }
 
   #load(): void {
+    this.#saves.drop();
     this.#set({ isAutomatic: undefined, loadError: '', saveError: '', isSaving: false, isAsking: false });
+    this.renew();
+  }
+
+  override renew(): void {
     void this.#latest.run(
       () => this.#api.getReviewPolicy(),
       ({ isAutoApproveEnabled }) => this.#set({ isAutomatic: isAutoApproveEnabled }),
@@ -61,7 +68,7 @@ export class PolicyVM extends ProviderListener {
   save(isOn: boolean): void {
     if (this.isSaving) return;
     this.#set({ isSaving: true, saveError: '' });
-    void this.#latest.run(
+    void this.#saves.run(
       () => this.#api.updateReviewPolicy(isOn),
       ({ isAutoApproveEnabled }) => this.#set({ isAutomatic: isAutoApproveEnabled, isSaving: false, isAsking: false }),
       (failure) =>

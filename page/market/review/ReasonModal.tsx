@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Notice } from '@/framework/controls/Notice';
 import { VZModal } from '@/framework/controls/VZModal';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import './review.css';
 
@@ -23,6 +24,7 @@ export function ReasonModal({ deed, pluginName, onConfirm, onClose }: ReasonModa
   const [reason, setReason] = useState('');
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState('');
+  const close = useUnfinishedForm(reason !== '', onClose);
   const texts = {
     reject: {
       title: t('skillMarket.review.rejectModalTitle'),
@@ -60,8 +62,7 @@ export function ReasonModal({ deed, pluginName, onConfirm, onClose }: ReasonModa
       visible
       width={460}
       title={texts.title}
-      options={{ maskClosable: reason === '' }}
-      onCancel={() => !isBusy && onClose()}
+      onCancel={() => isBusy || close()}
       footerConfig={{
         onOk: () => void confirm(),
         okText: texts.confirm,

@@ -77,7 +77,7 @@ export function ReviewDetailDrawer({ reviewId, onDecided, onClose }: ReviewDetai
             {error}
           </Notice>
         )}
-        {vm.isLoading && <Skeleton label={t('skillMarket.common.loading')} face={0} />}
+        {vm.isLoading && !request && <Skeleton label={t('skillMarket.common.loading')} face={0} />}
         {request && <Body request={request} />}
       </VZModal>
       {isRejecting && request && (

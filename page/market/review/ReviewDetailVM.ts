@@ -38,13 +38,17 @@ export class ReviewDetailVM extends ProviderListener {
   }
 
   readonly load = (): void => {
-    this.#set({ request: undefined, isLoading: true, error: '' });
+    this.#set({ isLoading: true, error: '' });
+    this.renew();
+  };
+
+  override renew(): void {
     void this.#latest.run(
       () => this.#api.getReviewRequest(this.#reviewId, this.#scope),
       (request) => this.#set({ request, isLoading: false }),
       (failure) => this.#set({ isLoading: false, error: messageOf(failure, t('skillMarket.common.loadFailed')) }),
     );
-  };
+  }
 
   /** Both answer whether the service took the decision; if not, `error` says why. */
   approve(): Promise<boolean> {

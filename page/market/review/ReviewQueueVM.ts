@@ -1,4 +1,4 @@
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { PagedList, type PagedListState } from '@/framework/requests/pagedList';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -164,6 +164,7 @@ export class ReviewQueueVM extends ProviderListener {
     const context = this.#context;
     const spaceId = getCurrentSpaceId();
     this.#set({ busyId: request.id, error: '' });
+    const complain = beginDeed('skillMarket.review.actionFailed');
     const error = await act({ spaceId }).then(
       () => undefined,
       (failure: unknown) => messageOf(failure, failedText),
@@ -171,7 +172,7 @@ export class ReviewQueueVM extends ProviderListener {
     if (context !== this.#context) {
       // Who has left the page would take it for done.
       const hasLeft = this.#removals.length === 0 && spaceId === getCurrentSpaceId();
-      if (error !== undefined && hasLeft) toast.error(error);
+      if (error !== undefined && hasLeft) complain(error);
       return undefined;
     }
     // After a failure too: somebody else may have decided meanwhile.

@@ -40,9 +40,13 @@ export class SpaceRoleVM extends ProviderListener {
   }
 
   #resolve(): void {
-    const spaceId = ZERuv.shared.currentSpaceId;
     this.#latest.drop();
-    this.#set(undefined, spaceId !== '');
+    this.#set(undefined, ZERuv.shared.currentSpaceId !== '');
+    this.renew();
+  }
+
+  override renew(): void {
+    const spaceId = ZERuv.shared.currentSpaceId;
     if (!spaceId) return;
     void this.#latest.run(
       this.#loadSpaces,

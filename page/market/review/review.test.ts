@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { noteToldFailures } from '@/framework/testing/toldFailures';
 import type { ReviewRequest } from '../records/reviews';
 import { PolicyVM } from './PolicyVM';
 import { ReviewQueueVM } from './ReviewQueueVM';
@@ -64,12 +64,12 @@ it('shows nothing of the space before, neither then nor later', async () => {
 it('tells a reviewer who has left the page that a decision has failed', async () => {
   const { vm } = openQueue({ approveReview: () => Promise.reject(new Error('Withdrawn')) });
   await settled();
-  const shown = vi.spyOn(toast, 'error');
+  const told = noteToldFailures();
   const [request] = vm.requests;
   if (request) vm.approve(request);
   vm.didUnMount();
   await settled();
-  expect(shown).toHaveBeenCalledWith('Withdrawn');
+  expect(told).toEqual(['Withdrawn']);
 });
 
 it('keeps the processed lists that load when one of them fails', async () => {

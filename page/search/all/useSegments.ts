@@ -6,6 +6,8 @@ import type { ClassicSearch } from '../classic/ClassicSearch';
 import { driveQuery } from '../documents/DrivePager';
 import { hasGlobalSearchCriteria } from '../global/filters/globalFilterRules';
 import type { SearchFeatures } from '../global/tabRules';
+import { MessagePager } from '../workspace/MessagePager';
+import { useSearchPagination } from '../workspace/useSearchPagination';
 import { TOP_RESULTS, type TopResults, useTopResults } from './useTopResults';
 
 /** The first hits of every kind, by the tab that shows all of them. Each kind loads and fails by itself. */
@@ -21,10 +23,12 @@ export function useSegments(query: ChatQuery, classic: ClassicSearch, features: 
   const overview = useViewModel(() => new ChatOverview());
   useChatQuery(overview, query, features.contentSearch);
 
-  const fetchFiles = useCallback(
-    (signal: AbortSignal) => dataSource.searchMessages({ tab: 'files', keyword, filters, limit: TOP_RESULTS, signal }),
+  const searchesFiles = features.contentSearch && hasGlobalSearchCriteria('files', keyword, filters);
+  const searchFiles = useCallback(
+    () => dataSource.searchMessages({ tab: 'files', keyword, filters, limit: TOP_RESULTS }),
     [dataSource, keyword, filters],
   );
+  const files = useSearchPagination(searchesFiles && searchFiles, () => new MessagePager(0));
   const fetchDocs = useCallback(
     (signal: AbortSignal) => dataSource.searchDocs({ keyword: words, pageSize: TOP_RESULTS, signal }),
     [dataSource, words],
@@ -43,7 +47,7 @@ export function useSegments(query: ChatQuery, classic: ClassicSearch, features: 
       failed: overview.status === 'error',
       retry: overview.retry,
     },
-    files: useTopResults(features.contentSearch && hasGlobalSearchCriteria('files', keyword, filters) && fetchFiles),
+    files: { items: files.items, loading: files.loading, failed: files.failed, retry: files.resume },
     docs: useTopResults(features.docs && words !== '' && fetchDocs),
     drive: useTopResults(features.drive && words !== '' && fetchDrive),
   };

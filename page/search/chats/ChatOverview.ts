@@ -5,6 +5,7 @@ import type { GlobalSearchDataSource } from '../service/dataSources';
 import { cleanGlobalFilters, wireKeyword } from '../service/requestBodies';
 import type { GlobalSearchFilters } from '../service/searchRecords';
 import { SearchService } from '../service/searchService';
+import { GoneMessages } from '../workspace/GoneMessages';
 import { type ConversationSummary, mapOverviewResponse } from './mapOverview';
 
 const SEARCH_DEBOUNCE_MS = 300;
@@ -23,6 +24,7 @@ export class ChatOverview extends ProviderListener {
 
   readonly #service: Pick<SearchService, 'searchGroups'>;
   readonly #askSoon = debounce((query: ChatQuery) => void this.#ask(query), SEARCH_DEBOUNCE_MS);
+  readonly #gone = new GoneMessages(() => this.#countAgain());
   #query?: ChatQuery;
   #request?: AbortController;
   #sequence = 0;
@@ -36,6 +38,7 @@ export class ChatOverview extends ProviderListener {
   search(query: ChatQuery | undefined): void {
     const runs = query !== undefined && hasGlobalSearchCriteria('messages', query.keyword, query.filters);
     this.#query = query;
+    this.#gone.start(runs);
     this.#request?.abort();
     if (runs) this.#askSoon(query);
     else this.#askSoon.cancel();
@@ -43,6 +46,14 @@ export class ChatOverview extends ProviderListener {
   }
 
   readonly retry = (): void => this.search(this.#query);
+
+  /** What is listed stays meanwhile, but for the hit itself. Only the service knows of those beyond the preview. */
+  #countAgain(): void {
+    if (!this.#query) return;
+    this.#request?.abort();
+    this.#askSoon(this.#query);
+    this.#show(this.status, this.conversations, this.isTruncated);
+  }
 
   async #ask({ keyword, filters, dataSource }: ChatQuery): Promise<void> {
     this.#request = new AbortController();
@@ -57,12 +68,21 @@ export class ChatOverview extends ProviderListener {
       if (signal.aborted || (answer.sequence ?? body.sequence) !== body.sequence) return;
       this.#show('ready', answer.conversations, answer.isTruncated);
     } catch {
-      if (!signal.aborted) this.#show('error');
+      if (!signal.aborted && this.status !== 'ready') this.#show('error');
     }
   }
 
   #show(status: ChatOverview['status'], conversations: ConversationSummary[] = [], isTruncated = false): void {
-    Object.assign(this, { status, conversations, isTruncated });
+    const left = conversations.flatMap((conversation) => withoutGone(conversation, this.#gone));
+    Object.assign(this, { status, conversations: left, isTruncated });
     this.notifyListener();
   }
+}
+
+/** The service's index may still hold a message that was just recalled. */
+function withoutGone(conversation: ConversationSummary, gone: GoneMessages): ConversationSummary | [] {
+  const preview = conversation.preview.filter(({ messageId }) => !gone.has(messageId));
+  const matchCount = conversation.matchCount - (conversation.preview.length - preview.length);
+  if (preview.length === conversation.preview.length) return conversation;
+  return matchCount > 0 ? { ...conversation, preview, matchCount } : [];
 }

@@ -43,8 +43,13 @@ export class GlobalChatSearchVM extends ProviderListener {
   }
 
   select(conversation: ConversationSummary | undefined): void {
-    if (conversation && conversation === this.selected) return;
+    const isSame = conversation !== undefined && conversation.key === this.selected?.key;
     this.selected = conversation;
+    // Only its count has changed.
+    if (isSame) {
+      this.notifyListener();
+      return;
+    }
     this.#request?.abort();
     if (conversation && this.#query) this.#drillDown(conversation, this.#query);
     else this.pager.stop();
@@ -57,7 +62,7 @@ export class GlobalChatSearchVM extends ProviderListener {
   #onOverview(): void {
     const preferred = this.#find(this.#preferredKey);
     if (this.overview.status === 'ready') this.#preferredKey = undefined;
-    this.select(preferred ?? this.overview.conversations[0]);
+    this.select(preferred ?? this.#find(this.selected?.key) ?? this.overview.conversations[0]);
   }
 
   #drillDown({ channelId, channelType }: ConversationSummary, { keyword, filters, dataSource }: ChatQuery): void {

@@ -6,6 +6,7 @@ import type { ChannelRef } from '@/imClient/channelIds';
 import type { LegacyChannelHit, LegacyFriendHit, LegacyMessageHit } from '../service/legacyRecords';
 import { SearchService } from '../service/searchService';
 import { selfSender } from '../service/senders';
+import { GoneMessages } from '../workspace/GoneMessages';
 import { SEARCH_PAGE_SIZE } from '../workspace/SearchPager';
 import { withSelf } from './classicRules';
 
@@ -23,6 +24,7 @@ export class ClassicSearch extends ProviderListener {
 
   readonly #service: Pick<SearchService, 'searchLegacyGlobal'>;
   readonly #list = new PagedList<LegacyMessageHit>((hit) => hit.message_idstr);
+  readonly #gone = new GoneMessages(() => this.notifyListener());
   #asked?: ClassicQuery;
   #answered?: ClassicQuery;
 
@@ -33,7 +35,7 @@ export class ClassicSearch extends ProviderListener {
   }
 
   get messages(): readonly LegacyMessageHit[] {
-    return this.#list.getSnapshot().items;
+    return this.#gone.without(this.#list.getSnapshot().items, (hit) => hit.message_idstr);
   }
 
   get failed(): boolean {
@@ -53,6 +55,7 @@ export class ClassicSearch extends ProviderListener {
   start(query: ClassicQuery): void {
     const { keyword, channel } = query;
     this.#asked = query;
+    this.#gone.start(true);
     void this.#list.start(async (page = 1) => {
       const { friends, groups, messages } = await this.#request(query, page);
       if (page === 1 && this.#asked === query) {
@@ -66,6 +69,7 @@ export class ClassicSearch extends ProviderListener {
 
   stop(): void {
     this.#asked = undefined;
+    this.#gone.start(false);
     this.#list.clear();
   }
 

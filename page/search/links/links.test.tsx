@@ -2,6 +2,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { connectApp, resetApp } from '@/framework/testing/testApp';
+import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { t } from '@/framework/text/i18n';
 import { convoyPreviewClickHandler, parseWebhookIssuePreviewTarget } from './convoyLinks';
 import { openDocHit, openDriveFileHit } from './openHit';
@@ -84,21 +85,23 @@ test('in a browser a hit opens in a tab without opener, unless that is blocked o
   vi.spyOn(console, 'warn').mockReturnValue();
   const tab = { opener: window, location: { href: '' } };
   const open = vi.fn().mockReturnValueOnce(tab);
-  const options = { open, getLinksBridge: () => undefined, warn: vi.fn() };
+  const options = { open, getLinksBridge: () => undefined };
+  const told = noteToldFailures();
   await openDriveFileHit(FILE, options);
   const href = `${location.origin}/drive/f/7?name=Trail+map.pdf&size=&spaceId=s1`;
   expect(tab).toEqual({ opener: null, location: { href } });
 
   for (const type of ['blob', 'doc', 'folder']) await openDriveFileHit({ ...FILE, type }, options);
   const unavailable = t('base.globalSearch.drive.unavailable');
-  expect(options.warn.mock.calls.flat()).toEqual([t('base.globalSearch.drive.popupBlocked'), unavailable, unavailable]);
+  expect(told).toEqual([t('base.globalSearch.drive.popupBlocked'), unavailable, unavailable]);
 });
 
 test('the shell is given the address at the service, and its refusal is told', async () => {
   vi.stubGlobal('location', new URL('https://app.local/index.html'));
   const openExternal = vi.fn(async () => ({ ok: false }));
-  const options = { open: vi.fn(), getLinksBridge: () => ({ openExternal }), warn: vi.fn() };
+  const options = { open: vi.fn(), getLinksBridge: () => ({ openExternal }) };
+  const told = noteToldFailures();
   await openDocHit({ docId: 'a/b c' }, options);
   expect(openExternal).toHaveBeenCalledWith('https://api.test/d/a%2Fb%20c');
-  expect(options.warn).toHaveBeenCalledWith(t('base.globalSearch.docs.popupBlocked'));
+  expect(told).toEqual([t('base.globalSearch.docs.popupBlocked')]);
 });

@@ -1,5 +1,5 @@
 // Documents and drive files are web pages of their own: a tab in a browser, the system's browser in the shell.
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { getDesktopLinksBridge } from '@/framework/desktop/desktopBridge';
 import { buildDocLink, webOrigin } from '@/framework/navigation/docLink';
 import { t } from '@/framework/text/i18n';
@@ -9,29 +9,29 @@ export interface OpenOptions {
   /** Nothing when the browser blocks it. */
   open(address: string, target: string): Window | null;
   getLinksBridge(): { openExternal(address: string): Promise<{ ok: boolean }> } | undefined;
-  warn(text: string): void;
 }
 
 const pageOptions: OpenOptions = {
   open: (address, target) => window.open(address, target),
   getLinksBridge: getDesktopLinksBridge,
-  warn: (text) => toast.warning(text),
 };
 
 /** Call it within the click, or the browser takes the tab for a pop-up. */
 export async function openDocHit(hit: { docId: string }, options = pageOptions): Promise<void> {
-  if (!(await openPage(buildDocLink(hit), options))) options.warn(t('base.globalSearch.docs.popupBlocked'));
+  const complain = beginDeed('base.globalSearch.docs.popupBlocked');
+  if (!(await openPage(buildDocLink(hit), options))) complain(undefined, { tone: 'warning' });
 }
 
 /** Call it within the click too. */
 export async function openDriveFileHit(hit: DriveSearchHit, options = pageOptions): Promise<void> {
+  const complain = beginDeed('base.globalSearch.drive.popupBlocked');
   const address = buildDriveFileHitUrl(hit);
   if (!address) {
     const reason = hit.type === 'doc' ? 'doc hit missing ref_id' : 'folder hit should be filtered out server-side';
     console.warn(`[GlobalSearch] ${reason}; skipping`, hit.file_id);
-    options.warn(t('base.globalSearch.drive.unavailable'));
+    complain(t('base.globalSearch.drive.unavailable'), { tone: 'warning' });
   } else if (!(await openPage(address, options))) {
-    options.warn(t('base.globalSearch.drive.popupBlocked'));
+    complain(undefined, { tone: 'warning' });
   }
 }
 

@@ -1,8 +1,8 @@
 import { Download, Ellipsis } from 'lucide-react';
 import { memo } from 'react';
+import { beginDeed } from '@/framework/controls/deed';
 import { MenuItem } from '@/framework/controls/Menu';
 import { MenuButton } from '@/framework/controls/MenuButton';
-import { toast } from '@/framework/controls/toast';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { FileTypeIcon } from '@/messages/files/FileTypeIcon';
 import { resolveFileUrl } from '@/messages/files/fileUrls';
@@ -68,8 +68,9 @@ function FileMenu({ item, onLocate }: Pick<ResultRowProps, 'item' | 'onLocate'>)
   });
 
   function download() {
-    if (!url) toast.warning(t('base.channelSearch.downloadUnavailable'));
-    else actions.download().catch(() => toast.error(t('base.channelSearch.downloadFailed')));
+    const complain = beginDeed('base.channelSearch.downloadFailed');
+    if (!url) complain(t('base.channelSearch.downloadUnavailable'), { tone: 'warning' });
+    else actions.download().catch(() => complain());
   }
 
   return (

@@ -3,6 +3,7 @@ import { memo } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { IconButton } from '@/framework/controls/IconButton';
 import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
+import { Picture } from '@/framework/pictures/Picture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { canLocateChannelSearchItem, type SearchItem } from '../service/searchRecords';
 import { LocateIcon } from './HitRow';
@@ -27,14 +28,7 @@ export const MediaThumb = memo(function MediaThumb({ item, compact, onPreviewMed
   return (
     <div className={classNames('vz-search-thumb', compact && 'vz-search-thumb--compact')}>
       {showsPicture && (
-        <img
-          src={thumbUrl}
-          alt=""
-          loading="lazy"
-          decoding="async"
-          draggable={false}
-          onError={() => setBroken(thumbUrl)}
-        />
+        <Picture src={thumbUrl} alt="" lazy decoding="async" draggable={false} onError={() => setBroken(thumbUrl)} />
       )}
       {isVideo ? (
         <span className="vz-search-thumb__play">

@@ -7,13 +7,13 @@ import type { PageSearch, SearchPager } from './SearchPager';
  * a panel that isn't shown, nothing is asked.
  */
 export function useSearchPagination<Item>(
-  search: PageSearch<Item> | undefined,
+  search: PageSearch<Item> | false | undefined,
   create: () => SearchPager<Item>,
 ): SearchPager<Item> {
   const pager = useViewModel(create);
   // Before the paint, so that the old results are never seen under the new keyword.
   useLayoutEffect(() => {
-    pager.start(search);
+    pager.start(search || undefined);
     return () => pager.stop();
   }, [pager, search]);
   return pager;

@@ -1,8 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { buildDocLink } from '@/framework/navigation/docLink';
 import { EndpointID } from '@/framework/registry/endpointKeys';
-import { t } from '@/framework/text/i18n';
 import { openDocHit } from '@/search/links/openHit';
 import type { DocumentLink } from '../service/records';
 
@@ -36,9 +35,10 @@ export function getDocsDocumentOpener(): DocumentOpener | undefined {
 export async function openCitedDocument(docId: string): Promise<void> {
   const open = getDocsDocumentOpener();
   if (!open) return openDocHit({ docId });
+  const complain = beginDeed('base.globalSearch.docs.popupBlocked');
   try {
     await open({ docId, url: buildDocLink({ docId }) });
   } catch {
-    toast.warning(t('base.globalSearch.docs.popupBlocked'));
+    complain(undefined, { tone: 'warning' });
   }
 }

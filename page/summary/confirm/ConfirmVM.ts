@@ -1,10 +1,11 @@
 import { bus } from '@/framework/app/bus';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { refreshSummaryAttentionBadge } from '../attention/readAttention';
-import { failureText, toastSummaryFailure } from '../detail/model/failures';
+import { failureText } from '../detail/model/failures';
 import { confirmParticipation, declineParticipation, getParticipants } from '../service/calls/members';
 import { getSummaryDetail } from '../service/calls/tasks';
 import type { SummaryParticipant, SummarySource, SummaryTask, SummaryTaskId } from '../service/records';
@@ -46,13 +47,21 @@ export class ConfirmVM extends ProviderListener {
     );
   };
 
+  /** The sources stay as the user has chosen them. */
+  override renew(): void {
+    if (this.isLoading) return;
+    void this.#latest.run(
+      () => Promise.all([getSummaryDetail(this.#taskId), getParticipants(this.#taskId)]),
+      ([detail, participants]) => this.#set({ detail, participants }),
+      (failure) => this.#set({ error: failureText(failure, 'summary.common.loadingFailed') }),
+    );
+  }
+
   readonly choose = (sources: readonly SummarySource[]): void => this.#set({ sources });
 
   readonly confirm = async (): Promise<void> => {
-    if (this.sources.length === 0) {
-      toast.warning(t('summary.confirmPage.sourceRequired'));
-      return;
-    }
+    const complain = beginDeed('summary.confirmPage.confirmFailed');
+    if (this.sources.length === 0) return complain(t('summary.confirmPage.sourceRequired'), { tone: 'warning' });
     const isDone = await this.#submit(
       () => confirmParticipation(this.#taskId, [...this.sources]),
       'summary.confirmPage.confirmed',
@@ -72,6 +81,7 @@ export class ConfirmVM extends ProviderListener {
   async #submit(send: () => Promise<void>, done: TextKey, failed: TextKey): Promise<boolean> {
     if (this.isSubmitting) return false;
     this.#set({ isSubmitting: true });
+    const complain = beginDeed(failed);
     try {
       await send();
       // The lists show who takes part, and so does the task's own page.
@@ -80,7 +90,7 @@ export class ConfirmVM extends ProviderListener {
       if (this.#isMounted) toast.success(t(done));
       return this.#isMounted;
     } catch (failure) {
-      if (this.#isMounted) toastSummaryFailure(failure, failed);
+      complain(failure);
       return false;
     } finally {
       this.#set({ isSubmitting: false });

@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
+import { toastStack } from '@/framework/controls/toastStack';
 import { webOrigin } from '@/framework/navigation/docLink';
 import { EndpointID } from '@/framework/registry/endpointKeys';
 import { resetApp } from '@/framework/testing/testApp';
@@ -47,7 +48,7 @@ it('saves an edit once, keeps its text over a refusal, and gives way to a newer 
   const refusals = [() => Response.json({ code: 50000, message: 'Busy' }, { status: 500 })];
   refusals.push(() => Response.json({ code: 40900, message: 'Stale' }, { status: 409 }));
   const { vm, actions, sent } = await open({}, { 'PUT summaries/7/edit': () => refusals.shift()?.() ?? envelope({}) });
-  const warn = vi.spyOn(toast, 'warning');
+  const shown = vi.spyOn(toastStack, 'show');
   actions.editing.start('result');
   actions.editing.type('Mine');
   await Promise.all([actions.editing.save(), actions.editing.save()]);
@@ -57,9 +58,9 @@ it('saves an edit once, keeps its text over a refusal, and gives way to a newer 
   const reopened = createDetailActions(vm);
   expect(vm.state.edit?.content).toBe('Mine');
   await reopened.editing.save();
-  expect([vm.state.edit, warn.mock.lastCall?.[0]]).toEqual([undefined, 'Content has changed. Please refresh.']);
+  expect([vm.state.edit, shown.mock.lastCall?.[1]]).toEqual([undefined, 'Content has changed. Please refresh.']);
   const copied = vi.spyOn(navigator.clipboard, 'writeText');
-  warn.mock.lastCall?.[1]?.action?.onClick();
+  shown.mock.lastCall?.[2]?.action?.onClick();
   expect(copied).toHaveBeenCalledWith('Mine');
 });
 
@@ -196,7 +197,7 @@ it.each([
   ZERuv.endpointManager.setMethod(EndpointID.docsConvertMarkdown, convert);
   const tab = { opener: window, closed: false, location: { href: '' }, close: vi.fn() };
   vi.spyOn(window, 'open').mockReturnValue(hasTab ? (tab as unknown as Window) : null);
-  const toasts = (['success', 'warning', 'error'] as const).map((tone) => vi.spyOn(toast, tone));
+  const shown = vi.spyOn(toastStack, 'show');
 
   const twice = [
     actions.exporting.convert('On time [1].', 'team-result'),
@@ -204,7 +205,7 @@ it.each([
   ];
   await Promise.all(twice);
   expect(convert.mock.calls).toEqual([[{ title: 'Launch status', markdown: 'On time .' }]]);
-  expect(toasts.flatMap(({ mock }) => mock.calls).map(([text]) => text)).toEqual([expect.stringContaining(said)]);
+  expect(shown.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining(said)]);
   const isShown = said.startsWith('Document created');
   expect([tab.opener, tab.location.href]).toEqual(hasTab ? [null, isShown ? `${webOrigin()}/d/d1` : ''] : [window, '']);
   expect(tab.close).toHaveBeenCalledTimes(hasTab && !isShown ? 1 : 0);

@@ -2,6 +2,7 @@
 // only if it is one of the user's.
 import { ZERuv } from '@/framework/app/ZERuv';
 import { lateCode } from '@/framework/late/lateCode';
+import { rightPane } from '@/framework/leaving/places';
 import { t } from '@/framework/text/i18n';
 import type { Channel } from '@/imClient/records';
 import type { SummaryTaskId } from '../service/records';
@@ -70,7 +71,6 @@ function currentPlace(): string {
 }
 
 function enterSummaries(spaceId: string | undefined, open: () => void): void {
-  const spaceBefore = ZERuv.shared.currentSpaceId;
   function goToMenu() {
     const { currentMenuId, switchToMenuById } = ZERuv;
     const show = () => {
@@ -80,11 +80,7 @@ function enterSummaries(spaceId: string | undefined, open: () => void): void {
     if (switchToMenuById && currentMenuId !== 'summary') switchToMenuById('summary', show);
     else show();
   }
-  enterSpace(spaceId, () => {
-    // Another space has closed the conversation already, after the same question.
-    if (ZERuv.shared.currentSpaceId === spaceBefore) ZERuv.endpoints.leaveConversation(goToMenu);
-    else goToMenu();
-  });
+  enterSpace(spaceId, () => rightPane.leave(goToMenu));
 }
 
 function enterSpace(spaceId: string | undefined, proceed: () => void): void {

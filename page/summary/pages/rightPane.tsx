@@ -1,6 +1,7 @@
 // How the feature's pages open each other. They go by way of their routes, since they would import each other in a circle.
 import type { ReactNode } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { rightPane } from '@/framework/leaving/places';
 import { MenuPane } from '@/framework/navigation/MenuPane';
 import type { SummaryTaskId, SummaryTaskReference } from '../service/records';
 import { BackPage } from './BackPage';
@@ -28,9 +29,9 @@ export function putSummaryPage(page: ReactNode): void {
   );
 }
 
-/** The same, after a question when that would cost a conversation its unsent attachments. */
+/** The same, after a question when that would end something unfinished. */
 function showSummaryPage(page: ReactNode): void {
-  ZERuv.endpoints.leaveConversation(() => putSummaryPage(page));
+  rightPane.leave(() => putSummaryPage(page));
 }
 
 /** What stands beside the list while no summary is open: a new one, where there is room for it. */
@@ -40,7 +41,7 @@ export function putSummaryHome(): void {
 }
 
 export function openSummaryHome(): void {
-  ZERuv.endpoints.leaveConversation(putSummaryHome);
+  rightPane.leave(putSummaryHome);
 }
 
 /** For a window that has loaded at the menu's address, so that nobody has pressed the menu. */

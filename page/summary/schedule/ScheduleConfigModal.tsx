@@ -1,11 +1,12 @@
 import { useState } from 'react';
+import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { Notice } from '@/framework/controls/Notice';
-import { toast } from '@/framework/controls/toast';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { cutText } from '@/framework/format/cutText';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { DEFAULT_CONFIG, type ScheduleConfig, validateScheduleConfig } from '../service/scheduleRules';
 import { type Rhythm, RhythmFields, toScheduleConfig } from './RhythmFields';
@@ -44,11 +45,13 @@ function OpenModal({
   const { t } = useI18n();
   const [initial] = useState<Rhythm>({ ...DEFAULT_CONFIG, ...value });
   const [rhythm, setRhythm] = useState(initial);
+  const close = useUnfinishedForm(rhythm !== initial, onCancel);
 
   function confirm() {
     const config = toScheduleConfig(rhythm);
     const problem = validateScheduleConfig(config);
-    if (problem) toast.error(problem);
+    const complain = beginDeed('summary.common.operationFailed');
+    if (problem) complain(problem);
     else onConfirm(config);
   }
 
@@ -59,7 +62,7 @@ function OpenModal({
           {t('summary.detail.disableSchedule')}
         </VZButton>
       )}
-      <VZButton onClick={onCancel}>{t('summary.common.cancel')}</VZButton>
+      <VZButton onClick={close}>{t('summary.common.cancel')}</VZButton>
       <VZButton variant="primary" loading={saving} onClick={confirm}>
         {t('summary.common.save')}
       </VZButton>
@@ -67,15 +70,7 @@ function OpenModal({
   );
 
   return (
-    <VZModal
-      visible
-      title={t('summary.schedule.config.title')}
-      width={560}
-      footer={footer}
-      // A press beside the form must not cost what was typed.
-      options={{ maskClosable: rhythm === initial }}
-      onCancel={onCancel}
-    >
+    <VZModal visible title={t('summary.schedule.config.title')} width={560} footer={footer} onCancel={close}>
       <div className="vz-schedule">
         <p className="vz-schedule__hint">{t('summary.schedule.config.desc')}</p>
         {rhythm.legacyCron && <Notice tone="warning">{t('summary.schedule.config.legacyCronWarning')}</Notice>}

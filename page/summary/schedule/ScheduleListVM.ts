@@ -1,9 +1,10 @@
 import { subscribeBus } from '@/framework/app/bus';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { failureText, toastSummaryFailure } from '../detail/model/failures';
+import { failureText } from '../detail/model/failures';
 import { deleteSchedule, listSchedules, toggleSchedule, updateSchedule } from '../service/calls/schedules';
 import type { ScheduleFields, ScheduleItem } from '../service/records';
 import type { ScheduleConfig } from '../service/scheduleRules';
@@ -34,6 +35,10 @@ export class ScheduleListVM extends ProviderListener {
     this.#isOpen = false;
     this.#stop?.();
     this.#loads.drop();
+  }
+
+  override renew(): void {
+    void this.load();
   }
 
   readonly load = (): Promise<void> => {
@@ -83,11 +88,12 @@ export class ScheduleListVM extends ProviderListener {
   async #change(failed: TextKey, change: () => Promise<TextKey>): Promise<void> {
     if (this.isBusy) return;
     this.#update({ isBusy: true });
+    const complain = beginDeed(failed);
     try {
       const done = await change();
       if (this.#isOpen) toast.success(t(done));
     } catch (failure) {
-      if (this.#isOpen) toastSummaryFailure(failure, failed);
+      complain(failure);
     }
     this.#update({ isBusy: false });
   }

@@ -77,6 +77,10 @@ export class SummaryFailure extends Error {
     this.status = status;
     this.code = codeOf(data) ?? (isJsonObject(data) ? codeOf(data.error) : undefined);
   }
+
+  get msg(): string {
+    return this.message;
+  }
 }
 
 function toSummaryFailure(failure: unknown): unknown {

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
-import { clearAuthStorage } from '@/framework/session/authStorage';
-import { safeLocalStorage } from '@/framework/session/safeStorage';
-import { resetApp } from '@/framework/testing/testApp';
+import { erasePrivateValues } from '@/framework/session/ownership';
+import { resetApp, signInApp } from '@/framework/testing/testApp';
 import { i18n } from '@/framework/text/i18n';
 import { resetLocale } from '../../../test/texts';
 import {
@@ -204,27 +203,26 @@ describe('an action left for a task’s page', () => {
   });
 });
 
-test('an agent conversation is found again in its space, until somebody signs out', () => {
+test('an agent conversation is found again by its user in its space, until they sign out', () => {
   const acme = { spaceId: 'acme', chatId: undefined };
-  const blue = { ...acme, spaceId: 'blue' };
-  const read = (place = acme) => [readAgentChatSession(place), readAgentChatReferenced(place)?.title];
-  safeLocalStorage.setItem('agent-chat-session:__workbench__', 'old');
-  expect(read()).toEqual(['old', undefined]);
-
+  const read = (spaceId = 'acme') => {
+    const place = { ...acme, spaceId };
+    return [readAgentChatSession(place), readAgentChatReferenced(place)?.title];
+  };
+  const nothing = ['', undefined];
+  signInApp({ uid: 'ann', token: 'a' });
   writeAgentChatSession(acme, 's1');
   writeAgentChatReferenced(acme, { task_id: 1, title: 'Secret' });
-  expect(read(blue)).toEqual(['', undefined]);
-  writeAgentChatSession(blue, 's2');
-  writeAgentChatSession(blue, '');
-  writeAgentChatReferenced(blue, { task_id: 2, title: 'Other' });
-  clearAgentChatReferenced(blue);
-  expect([read(), read(blue)]).toEqual([
-    ['s1', 'Secret'],
-    ['s2', undefined],
-  ]);
+  expect([read(), read('blue')]).toEqual([['s1', 'Secret'], nothing]);
 
-  clearAuthStorage();
-  expect(safeLocalStorage.keys().filter((key) => key.startsWith('agent-chat-'))).toEqual([]);
+  signInApp({ uid: 'bo', token: 'b' });
+  expect(read()).toEqual(nothing);
+  writeAgentChatSession(acme, 's2');
+  clearAgentChatReferenced(acme);
+  erasePrivateValues('ann');
+  expect(read()).toEqual(['s2', undefined]);
+  signInApp({ uid: 'ann', token: 'a' });
+  expect(read()).toEqual(nothing);
 });
 
 describe('a period', () => {

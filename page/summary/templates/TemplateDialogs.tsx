@@ -4,6 +4,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TemplatesVM } from './TemplatesVM';
 
@@ -22,6 +23,7 @@ export function TemplateDialogs({ vm }: { vm: TemplatesVM }) {
 function Editor({ vm, template, label, description }: { vm: TemplatesVM } & NonNullable<TemplatesVM['editor']>) {
   const { t } = useI18n();
   const { isBusy } = vm;
+  const close = useUnfinishedForm(vm.hasTypedText, vm.closeEditor);
   const title = template ? (template.is_custom ? 'editCustomTitle' : 'editTitle') : 'createTitle';
   return (
     <VZModal
@@ -29,9 +31,7 @@ function Editor({ vm, template, label, description }: { vm: TemplatesVM } & NonN
       className="vz-template-editor"
       width={WIDTH}
       title={t(`summary.templates.custom.${title}`)}
-      // A click beside the dialog is easily made.
-      options={{ maskClosable: !vm.hasTypedText }}
-      onCancel={vm.closeEditor}
+      onCancel={close}
       footer={
         <>
           {template?.is_custom && (
@@ -44,7 +44,7 @@ function Editor({ vm, template, label, description }: { vm: TemplatesVM } & NonN
               {t('summary.templates.custom.reset')}
             </VZButton>
           )}
-          <VZButton className="vz-template-editor__cancel" disabled={isBusy} onClick={vm.closeEditor}>
+          <VZButton className="vz-template-editor__cancel" disabled={isBusy} onClick={close}>
             {t('summary.common.cancel')}
           </VZButton>
           <VZButton variant="primary" loading={isBusy} disabled={!vm.canSave} onClick={vm.save}>

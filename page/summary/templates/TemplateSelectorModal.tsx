@@ -64,6 +64,6 @@ function hostOf(latest: () => Pick<TemplateSelectorProps, 'value' | 'onChange'>)
       if (template.id !== value?.templateId) return;
       onChange(deed === 'deleted' ? undefined : topicTemplateToWorkbenchScope(template));
     },
-    onFailed: (deed) => t(TEMPLATE_FAILURES[deed]),
+    onBegun: (deed) => () => t(TEMPLATE_FAILURES[deed]),
   };
 }

@@ -27,8 +27,8 @@ export const TEMPLATE_FAILURES = {
 /** The page that shows the templates. */
 export interface TemplatesHost {
   onDone(deed: TemplateDeed, template: TopicTemplate): void;
-  /** Answers what the open dialog is to say. A page that has told the user itself answers nothing. */
-  onFailed(deed: TemplateDeed, failure: unknown): string | undefined;
+  /** For when it fails: answers what the open dialog is to say, or nothing when the page has told the user itself. */
+  onBegun(deed: TemplateDeed): (failure: unknown) => string | undefined;
 }
 
 interface TemplateEditor extends calls.TemplateFields {
@@ -82,6 +82,10 @@ export class TemplatesVM extends ProviderListener {
 
   get canCreate(): boolean {
     return this.ownTemplates.length < this.limit;
+  }
+
+  override renew(): void {
+    this.load();
   }
 
   readonly load = (): void => {
@@ -207,6 +211,7 @@ export class TemplatesVM extends ProviderListener {
     this.isBusy = true;
     this.error = undefined;
     this.notifyListener();
+    const complain = this.#host.onBegun(deed);
     try {
       const template = await request();
       // The list that is on its way doesn't know of it.
@@ -214,7 +219,7 @@ export class TemplatesVM extends ProviderListener {
       this.editor = this.doomed = undefined;
       this.#host.onDone(deed, template);
     } catch (failure) {
-      this.error = this.#host.onFailed(deed, failure);
+      this.error = complain(failure);
     } finally {
       this.isBusy = false;
       this.notifyListener();

@@ -34,7 +34,7 @@ it('a template made while the list is on its way stays, and one that fails keeps
   const lists = [late, envelope({ templates: [preset, own], custom_template_limit: 2 })];
   const posts = [envelope(null, 50000), envelope({ template: own })];
   stubSummary(({ method }) => (method === 'POST' ? posts : lists).shift() ?? envelope(null, 1));
-  const host = { onDone: vi.fn(), onFailed: () => 'No luck' };
+  const host = { onDone: vi.fn(), onBegun: () => () => 'No luck' };
   const vm = new TemplatesVM(host);
   vm.didMount();
   expect(vm.presets).toHaveLength(8);

@@ -1,9 +1,9 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
 import { withTranscription } from '@/framework/format/dictatedText';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { ConnectStatus } from '@/imClient/connectManager';
 import { LocalModelService } from '../clients/localModelService';
 import { VoiceFeedback } from '../clients/voiceFeedback';
@@ -67,9 +67,7 @@ async function setUp(
   vi.stubGlobal('MediaRecorder', FakeRecorder);
   vi.spyOn(ZERuv.apiClient, 'get').mockResolvedValue({ enabled: true, ...config });
   const post = vi.spyOn(ZERuv.apiClient, 'post').mockImplementation(() => later(ANSWER_MS, { text: 'NEW' }));
-  const said: unknown[] = [];
-  for (const tone of ['warning', 'error'] as const)
-    vi.spyOn(toast, tone).mockImplementation((text) => ({ close: () => {}, index: said.push(text) }));
+  const said = noteToldFailures();
   signInApp({ uid: 'ann', token: 't' });
   voiceSettingsStore.set({ enabled: true, localEnabled: false, ...settings });
 

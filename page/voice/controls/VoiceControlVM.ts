@@ -1,7 +1,7 @@
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { t } from '@/framework/text/i18n';
 import type { VoiceMode } from '../clients/utterance';
-import { type DictationRequest, DictationVM } from '../engine/DictationVM';
+import { DICTATION_FAILED, type DictationRequest, DictationVM } from '../engine/DictationVM';
 import { describeMicrophoneError } from '../engine/microphone';
 import type { VoiceRuntime } from '../engine/voiceRuntime';
 import type { VoiceShortcut } from '../settings/voiceSettings';
@@ -101,7 +101,8 @@ export class VoiceControlVM extends DictationVM implements Talker {
     const { place, field } = this.#host();
     const switchedOff = place === 'composer' ? 'disabled' : 'unavailable';
     const obstacle = this.isUsable ? !voiceSettingsStore.get().enabled && switchedOff : 'networkUnavailable';
-    if (obstacle) toast.warning(t(`base.voiceInput.error.${obstacle}`));
+    const complain = beginDeed(DICTATION_FAILED);
+    if (obstacle) complain(t(`base.voiceInput.error.${obstacle}`), { tone: 'warning' });
     return !obstacle && field() !== undefined;
   }
 
@@ -110,6 +111,7 @@ export class VoiceControlVM extends DictationVM implements Talker {
     const target = field();
     if (!target) return;
     const then = capture(target);
+    const complain = beginDeed(DICTATION_FAILED);
     this.start({
       mode,
       contextText: mode === 'edit_only' ? textToEdit(then) : undefined,
@@ -122,7 +124,7 @@ export class VoiceControlVM extends DictationVM implements Talker {
         now?.apply(text, ...placeResult(now, mode, then));
       },
       onMicrophoneError: (error) => {
-        if (place === 'composer') toast.error(t(`base.voiceInput.error.${describeMicrophoneError(error)}`));
+        if (place === 'composer') complain(t(`base.voiceInput.error.${describeMicrophoneError(error)}`));
       },
     });
   }

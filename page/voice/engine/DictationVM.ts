@@ -1,6 +1,6 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { Complaint } from '@/framework/controls/complaint';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
@@ -17,6 +17,8 @@ const DEFAULT_LIMIT_S = 60;
 
 /** "opening": the microphone has been asked for. */
 export type DictationPhase = 'idle' | 'opening' | 'recording' | 'transcribing';
+
+export const DICTATION_FAILED = 'base.voiceInput.error.genericFailure';
 
 export interface DictationRequest {
   mode: VoiceMode;
@@ -35,7 +37,6 @@ export class DictationVM extends ProviderListener {
   mode: VoiceMode = 'append_only';
 
   readonly runtime: VoiceRuntime;
-  readonly #complaint = new Complaint();
   #attempt?: AbortController;
   #recording?: Recording;
   #stops: (() => void)[] = [];
@@ -65,10 +66,10 @@ export class DictationVM extends ProviderListener {
     if (this.#attempt) return;
     const attempt = new AbortController();
     this.#attempt = attempt;
-    this.#complaint.withdraw();
+    const complain = beginDeed(DICTATION_FAILED);
     this.mode = request.mode;
     this.#enter('opening');
-    void this.#dictate(request, attempt.signal).finally(() => this.#attempt === attempt && this.cancel());
+    void this.#dictate(request, attempt.signal, complain).finally(() => this.#attempt === attempt && this.cancel());
   }
 
   /** Ends the recording and has it transcribed. Once that is under way, only a cancel drops it. */
@@ -84,10 +85,10 @@ export class DictationVM extends ProviderListener {
     this.#enter('idle');
   }
 
-  async #dictate(request: DictationRequest, signal: AbortSignal): Promise<void> {
+  async #dictate(request: DictationRequest, signal: AbortSignal, complain: Complain): Promise<void> {
     const whenComposed = followComposition(signal);
     const personalContext = this.#personalContext();
-    const audio = await this.#record(request, signal);
+    const audio = await this.#record(request, signal, complain);
     if (!audio || signal.aborted) return;
 
     this.#enter('transcribing');
@@ -99,15 +100,15 @@ export class DictationVM extends ProviderListener {
       const result = await transcribe(this.runtime, utterance, signal);
       await whenComposed();
       signal.throwIfAborted();
-      if ('failure' in result) this.#complaint.show(t(`base.voiceInput.error.${result.failure}`));
+      if ('failure' in result) complain(t(`base.voiceInput.error.${result.failure}`));
       else if (result.text) request.onTranscribed(result.text);
     } catch {
-      if (!signal.aborted) this.#complaint.show(t('base.voiceInput.error.transcriptionFailedRetry'));
+      if (!signal.aborted) complain(t('base.voiceInput.error.transcriptionFailedRetry'));
     }
   }
 
   /** The recording, if it is worth sending. */
-  async #record(request: DictationRequest, signal: AbortSignal): Promise<Blob | undefined> {
+  async #record(request: DictationRequest, signal: AbortSignal, complain: Complain): Promise<Blob | undefined> {
     const recording = await startRecorder(signal).catch((error) => {
       if (!signal.aborted) request.onMicrophoneError?.(error);
     });
@@ -123,9 +124,8 @@ export class DictationVM extends ProviderListener {
     clearTimeout(limit);
 
     if (signal.aborted) return undefined;
-    if (Date.now() - startedAt < SHORTEST_SPEECH_MS)
-      this.#complaint.show(t('base.voiceInput.error.noSpeech'), 'warning');
-    else if (max_file_size && audio.size > max_file_size) this.#complaint.show(t('base.voiceInput.error.fileTooLarge'));
+    if (Date.now() - startedAt < SHORTEST_SPEECH_MS) complain(t('base.voiceInput.error.noSpeech'), { tone: 'warning' });
+    else if (max_file_size && audio.size > max_file_size) complain(t('base.voiceInput.error.fileTooLarge'));
     else return audio;
     return undefined;
   }

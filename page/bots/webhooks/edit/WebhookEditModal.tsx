@@ -5,6 +5,7 @@ import { Switch } from '@/framework/controls/Switch';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -21,10 +22,11 @@ export function WebhookEditModal(editing: WebhookEditing) {
   const vm = useViewModel(() => new WebhookEditorVM(latest));
   const { scope, webhook, onClose } = editing;
   const { form } = vm;
+  const close = useUnfinishedForm(vm.isChanged, onClose);
 
   const footer = (
     <>
-      <VZButton disabled={vm.saving} onClick={onClose}>
+      <VZButton disabled={vm.saving} onClick={close}>
         {t('base.common.cancel')}
       </VZButton>
       <VZButton variant="primary" loading={vm.saving} onClick={vm.save}>
@@ -39,9 +41,8 @@ export function WebhookEditModal(editing: WebhookEditing) {
       size="lg"
       className="vz-webhook-dialog"
       title={t(webhook ? 'base.channelWebhook.form.editTitle' : 'base.channelWebhook.form.createTitle')}
-      options={{ maskClosable: false }}
       footer={footer}
-      onCancel={onClose}
+      onCancel={close}
     >
       <div className="vz-webhook-form">
         <div className="vz-webhook-form__pair">

@@ -1,9 +1,8 @@
 import { isBotMember } from '@/contacts/members/memberFacts';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { Complaint } from '@/framework/controls/complaint';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { getCurrentImChannelSubscribers, syncCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
-import { isNotFound } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import {
@@ -30,7 +29,7 @@ export interface WebhookEditing {
   onClose(): void;
   /** With the addresses of a webhook that was just made. */
   onSaved(created?: WebhookPushUrls): void;
-  /** Another list would come now: the form was closed while it saved, or its webhook is gone. */
+  /** The form was closed while it saved, so the list doesn't show that yet. */
   onOutdated(): void;
 }
 
@@ -41,7 +40,7 @@ export class WebhookEditorVM extends ProviderListener {
   saving = false;
   readonly #editing: () => WebhookEditing;
   readonly #service: IncomingWebhookService;
-  readonly #complaint = new Complaint();
+  readonly #untouched: WebhookForm;
   #mounted = false;
 
   constructor(editing: () => WebhookEditing, service = IncomingWebhookService.shared) {
@@ -49,7 +48,12 @@ export class WebhookEditorVM extends ProviderListener {
     this.#editing = editing;
     this.#service = service;
     this.form = formOf(editing().webhook);
+    this.#untouched = this.form;
     this.options = this.#readOptions();
+  }
+
+  get isChanged(): boolean {
+    return this.form !== this.#untouched;
   }
 
   override didMount(): void {
@@ -79,12 +83,14 @@ export class WebhookEditorVM extends ProviderListener {
   };
 
   readonly save = async (): Promise<void> => {
-    if (this.saving || !this.#checkMentions()) return;
+    if (this.saving) return;
     const { scope, webhook, onClose } = this.#editing();
+    const complain = beginDeed(`base.channelWebhook.error.${webhook ? 'updateFailed' : 'createFailed'}`);
+    const excess = validateMentionUids(this.form.mentionUids);
+    if (excess) return complain(excessText(excess));
     const body = buildWebhookUpsertReq(this.form, { isManager: scope.isManager, webhook });
     if (!body) return onClose();
 
-    this.#complaint.withdraw();
     this.#setSaving(true);
     try {
       const created = await this.#send(body);
@@ -92,10 +98,7 @@ export class WebhookEditorVM extends ProviderListener {
       toast.success(t(webhook ? 'base.channelWebhook.toast.updated' : 'base.channelWebhook.toast.created'));
       this.#editing().onSaved(created);
     } catch (error) {
-      if (this.#mounted) {
-        this.#complaint.showFailure(error, `base.channelWebhook.error.${webhook ? 'updateFailed' : 'createFailed'}`);
-      }
-      if (isNotFound(error)) this.#editing().onOutdated();
+      complain(error);
     } finally {
       this.#setSaving(false);
     }
@@ -107,18 +110,6 @@ export class WebhookEditorVM extends ProviderListener {
     if (!webhook) return (await this.#service.create(group, body, thread)) ?? {};
     await this.#service.update(group, webhook.webhook_id, body, thread);
     return undefined;
-  }
-
-  #checkMentions(): boolean {
-    const excess = validateMentionUids(this.form.mentionUids);
-    if (excess === 'tooMany') {
-      this.#complaint.show(t('base.channelWebhook.form.mentionUidsTooMany', { values: { max: MENTION_UIDS_MAX } }));
-    } else if (excess === 'tooLong') {
-      this.#complaint.show(
-        t('base.channelWebhook.form.mentionUidsTooLong', { values: { max: MENTION_UID_MAX_LENGTH } }),
-      );
-    }
-    return !excess;
   }
 
   #readOptions() {
@@ -136,3 +127,8 @@ export class WebhookEditorVM extends ProviderListener {
     this.notifyListener();
   }
 }
+
+const excessText = (excess: 'tooMany' | 'tooLong') =>
+  excess === 'tooMany'
+    ? t('base.channelWebhook.form.mentionUidsTooMany', { values: { max: MENTION_UIDS_MAX } })
+    : t('base.channelWebhook.form.mentionUidsTooLong', { values: { max: MENTION_UID_MAX_LENGTH } });

@@ -1,7 +1,8 @@
 // The user as a member of a group: the nickname there, and the ways out.
+
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { succeeds } from '@/framework/controls/toastFailure';
+import { succeeds } from '@/framework/controls/deed';
 import type { Row } from '@/framework/registry/sectionManager';
 import { t } from '@/framework/text/i18n';
 import { GroupRole } from '@/im/model/roles';
@@ -57,7 +58,7 @@ export function dangerRows(data: ChannelSettingRouteData): Row[] {
 function askToClear({ channel }: ChannelSettingRouteData): void {
   ZERuv.shared.baseContext?.showAlert({
     content: t('base.module.channelSettings.clearMessagesConfirm'),
-    onOk: () => succeeds(clearChannelSettingMessages(channel)),
+    onOk: () => succeeds(clearChannelSettingMessages(channel), 'base.groupManagement.operationFailed'),
   });
 }
 

@@ -1,5 +1,5 @@
 // The switches that concern only the user: mute, pin, save, and the persona.
-import { succeeds } from '@/framework/controls/toastFailure';
+import { succeeds } from '@/framework/controls/deed';
 import { isEffectivelyMuted } from '@/framework/im/channelMute';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { type Row, SectionRecord } from '@/framework/registry/sectionManager';

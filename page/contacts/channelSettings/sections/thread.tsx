@@ -1,7 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { succeeds } from '@/framework/controls/deed';
 import { Tag } from '@/framework/controls/Tag';
 import { toast } from '@/framework/controls/toast';
-import { succeeds } from '@/framework/controls/toastFailure';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import type { Row } from '@/framework/registry/sectionManager';

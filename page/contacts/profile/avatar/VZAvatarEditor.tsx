@@ -78,7 +78,7 @@ export function VZAvatarEditor({ file, frame = CIRCLE, onLoadFailure, ref }: VZA
       </div>
       <div className="vz-avatar-editor__zoom">
         <IconButton
-          icon={<ZoomOut />}
+          icon={<ZoomOut data-each-click />}
           label={t('base.avatarEditor.zoomOut')}
           disabled={scale <= minScale}
           onClick={() => zoomTo(scale - SCALE_STEP)}
@@ -94,7 +94,7 @@ export function VZAvatarEditor({ file, frame = CIRCLE, onLoadFailure, ref }: VZA
           onChange={(event) => zoomTo(Number(event.target.value))}
         />
         <IconButton
-          icon={<ZoomIn />}
+          icon={<ZoomIn data-each-click />}
           label={t('base.avatarEditor.zoomIn')}
           disabled={scale >= MAX_SCALE}
           onClick={() => zoomTo(scale + SCALE_STEP)}

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { classNames } from '@/framework/controls/classNames';
+import { Picture } from '@/framework/pictures/Picture';
 import './VZAvatarUploadPreview.css';
 
 interface VZAvatarUploadPreviewProps {
@@ -23,7 +24,7 @@ export function VZAvatarUploadPreview({ file, shape = 'circle', size }: VZAvatar
       className={classNames('vz-avatar-preview', shape === 'bot' && 'vz-avatar-preview--bot')}
       style={{ width: size }}
     >
-      {address && <img src={address} alt={file.name} />}
+      {address && <Picture src={address} alt={file.name} />}
     </div>
   );
 }

@@ -1,6 +1,8 @@
 import { createElement } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
+import { beginDeed, type Complain } from '@/framework/controls/deed';
+import type { ToastOptions } from '@/framework/controls/ToastCard';
 import { toast } from '@/framework/controls/toast';
 import { webOrigin } from '@/framework/navigation/docLink';
 import { t } from '@/framework/text/i18n';
@@ -42,21 +44,19 @@ export class ExportVM extends ProviderListener {
     const content = forwardedText(state);
     if (!content.trim()) return;
     Zoz.shared.track('smart_summary_forward_panel_opened', { summary_id });
+    const complain = beginDeed('summary.detail.forwardFailed');
     messaging.requestForward({
       content: stripCitationMarkers(content, { closeGaps: true }).trim(),
       title: t('summary.detail.forwardToChat'),
       onComplete({ kind, failed, total }) {
-        if (kind === 'all-failed') {
-          toast.error(t('summary.detail.forwardFailed'));
-          return;
-        }
-        if (kind === 'partial') toast.error(t('summary.detail.partialForwardFailed', { values: { failed, total } }));
+        if (kind === 'all-failed') return complain();
+        if (kind === 'partial') complain(t('summary.detail.partialForwardFailed', { values: { failed, total } }));
         else toast.success(t('summary.detail.forwarded'));
         Zoz.shared.track('smart_summary_forwarded', { summary_id, target_count: total });
       },
       onError(failure) {
         const isExpired = failure instanceof SummaryForwardContextExpiredError;
-        toast.error(t(isExpired ? 'summary.detail.forwardContextChanged' : 'summary.detail.forwardFailed'));
+        complain(isExpired && t('summary.detail.forwardContextChanged'));
       },
     });
   }
@@ -65,6 +65,7 @@ export class ExportVM extends ProviderListener {
   async copy(content: string, key: ResultKey): Promise<void> {
     if (!content.trim()) return;
     this.#set({ copyingKey: key });
+    const complain = beginDeed('summary.detail.copyFailed');
     const isCopied = await copyToClipboard(content);
     if (!this.#vm.isOpen) return;
     if (this.copyingKey === key) this.#set({ copyingKey: undefined });
@@ -72,7 +73,7 @@ export class ExportVM extends ProviderListener {
       Zoz.shared.track('smart_summary_copied', { summary_id: this.#vm.taskId });
       toast.success(t('summary.detail.copySuccess'));
     } else {
-      toast.error(t('summary.detail.copyFailed'));
+      complain();
     }
   }
 
@@ -84,6 +85,7 @@ export class ExportVM extends ProviderListener {
     // Within the click, or the browser takes the tab for a pop-up.
     const tab = openDocument ? undefined : openBlankTab();
     this.#set({ convertingKey: key });
+    const complain = beginDeed('summary.detail.convertFailed');
     try {
       const title = state.detail?.title || t('summary.detail.defaultTitle');
       const answer = await convertSummaryToDoc(title, stripCitationMarkers(content));
@@ -94,24 +96,24 @@ export class ExportVM extends ProviderListener {
       const document = validateDocsDocumentLink(answer, origin, { allowRelative: true });
       if (!document) throw Object.assign(new Error(), { response: { data: { error: 'create_unconfirmed' } } });
       Zoz.shared.track('smart_summary_converted_to_doc', { summary_id: taskId, doc_id: document.docId });
-      if (openDocument) await this.#showDocument(document, openDocument);
-      else showInTab(document, tab);
+      if (openDocument) await this.#showDocument(document, openDocument, complain);
+      else showInTab(document, tab, complain);
     } catch (failure) {
       tab?.close();
-      if (this.#vm.isOpen) reportFailedConversion(failure, origin, openDocument);
+      if (this.#vm.isOpen) reportFailedConversion(failure, origin, openDocument, complain);
     } finally {
       this.#set({ convertingKey: undefined });
     }
   }
 
-  async #showDocument(document: DocumentLink, openDocument: OpenDocument): Promise<void> {
+  async #showDocument(document: DocumentLink, openDocument: OpenDocument, complain: Complain): Promise<void> {
     const isShown = await openDocument(document).then(
       () => true,
       () => false,
     );
     if (!this.#vm.isOpen) return;
     if (isShown) toast.success(t('summary.detail.convertSuccess'));
-    else toastDocument('warning', t('summary.detail.convertOpenFailed'), document, openDocument);
+    else complain(t('summary.detail.convertOpenFailed'), { tone: 'warning', ...noticeOf(document, openDocument) });
   }
 
   #set(change: Partial<ExportVM>): void {
@@ -134,38 +136,40 @@ function openBlankTab(): Window | null {
   return tab;
 }
 
-function showInTab(document: DocumentLink, tab: Window | null | undefined): void {
+function showInTab(document: DocumentLink, tab: Window | null | undefined, complain: Complain): void {
   if (tab && !tab.closed) {
     tab.location.href = document.url;
     toast.success(t('summary.detail.convertSuccess'));
   } else {
-    toastDocument('warning', t('summary.detail.convertPopupBlocked'), document);
+    complain(t('summary.detail.convertPopupBlocked'), { tone: 'warning', ...noticeOf(document) });
   }
 }
 
 /** A document that was made all the same must be findable, or the user would make a second one. */
-function reportFailedConversion(failure: unknown, origin: string, openDocument: OpenDocument | undefined): void {
+function reportFailedConversion(
+  failure: unknown,
+  origin: string,
+  openDocument: OpenDocument | undefined,
+  complain: Complain,
+): void {
   const document = convertDocErrorDocument(failure, origin);
   if (!document) {
-    toast.error(convertDocErrorMessage(failure));
+    complain(convertDocErrorMessage(failure));
     return;
   }
   const reason = resolveConvertDocErrorKey(failure);
   const text = [reason && t(reason), t('summary.detail.convertDocumentRetained')].filter(Boolean).join(' ');
-  toastDocument('error', text, document, openDocument);
+  complain(text, noticeOf(document, openDocument));
 }
 
-function toastDocument(
-  tone: 'warning' | 'error',
-  text: string,
-  document: DocumentLink,
-  openDocument?: OpenDocument,
-): void {
+/** The way to the document, under the notice. */
+function noticeOf(document: DocumentLink, openDocument?: OpenDocument): ToastOptions {
   const onOpen =
     openDocument &&
     (() => {
-      openDocument(document).catch(() => toast.warning(t('summary.detail.convertOpenFailed')));
+      const complain = beginDeed('summary.detail.convertOpenFailed');
+      openDocument(document).catch(() => complain(undefined, { tone: 'warning' }));
     });
   const description = createElement(DocumentNotice, { url: document.url, showsAddress: Boolean(openDocument), onOpen });
-  toast[tone](text, { description, duration: DOCUMENT_NOTICE_SECONDS });
+  return { description, duration: DOCUMENT_NOTICE_SECONDS };
 }

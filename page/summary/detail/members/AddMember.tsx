@@ -6,6 +6,7 @@ import { Skeleton } from '@/framework/controls/Skeleton';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useListener, useViewModel } from '@/framework/viewModel/useViewModel';
 import type { ChannelRef } from '@/imClient/channelIds';
@@ -44,18 +45,17 @@ function AddMemberDialog({ vm, task }: AddMemberProps) {
       }),
   );
   const uids = people.chosen.map(({ chat_id }) => chat_id);
+  const close = useUnfinishedForm(uids.length > 0, task.closeAddMember);
   return (
     <VZModal
       visible
       className="vz-add-member"
       width={420}
       title={t('summary.detail.addMember')}
-      // A press beside the dialog must not cost the choice.
-      options={{ maskClosable: uids.length === 0 }}
-      onCancel={task.closeAddMember}
+      onCancel={close}
       footer={
         <>
-          <VZButton disabled={task.isBusy} onClick={task.closeAddMember}>
+          <VZButton disabled={task.isBusy} onClick={close}>
             {t('summary.common.cancel')}
           </VZButton>
           <VZButton

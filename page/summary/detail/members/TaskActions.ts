@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -8,7 +9,6 @@ import { addMembers, leaveSummary, removeMember, respondToTask } from '../../ser
 import { submitPersonalResult } from '../../service/calls/results';
 import { cancelSummary, deleteSummary } from '../../service/calls/tasks';
 import { isDocumentSummaryDetail } from '../model/detailRules';
-import { toastSummaryFailure } from '../model/failures';
 import type { SummaryDetailVM } from '../model/SummaryDetailVM';
 
 /** What the user does with the task as a whole and with its people. */
@@ -126,11 +126,12 @@ export class TaskActions extends ProviderListener {
     const { taskId } = this.#vm;
     if (taskId === undefined || this.isBusy) return;
     this.#set({ isBusy: true });
+    const complain = beginDeed(failedText);
     try {
       await deed(taskId);
       if (this.#vm.isOpen) await onDone();
     } catch (failure) {
-      if (this.#vm.isOpen) toastSummaryFailure(failure, failedText);
+      complain(failure);
     } finally {
       this.#set({ isBusy: false });
     }

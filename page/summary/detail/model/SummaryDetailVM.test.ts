@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Zoz } from '@/framework/analytics/zoz';
-import { toast } from '@/framework/controls/toast';
 import { resetApp } from '@/framework/testing/testApp';
+import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { titleContextStore } from '@/framework/title/titleContextStore';
 import { clearSummaryAttentionBadge } from '../../attention/badge';
 import { listenToSummaryEvent, sendSummaryEvent } from '../../events';
@@ -333,10 +333,10 @@ describe('the page', () => {
 
   it('tells who waits for a schedule’s dialog that the schedule can’t be loaded', async () => {
     requestSummaryScheduleOpen(7, 'acme');
-    const error = vi.spyOn(toast, 'error');
+    const told = noteToldFailures();
     openTask({ 'summaries/7': taskOf({ schedule_id: 3 }) });
     await pass();
-    expect(error).toHaveBeenCalledWith('Failed to load');
+    expect(told).toEqual(['Failed to load']);
     expect(consumeSummaryScheduleOpen(7, 'acme')).toBe(false);
   });
 });

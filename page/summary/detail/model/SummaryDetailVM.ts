@@ -1,8 +1,9 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { bus, subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { tellOutdated } from '@/framework/rest/outdated';
 import { i18n, t } from '@/framework/text/i18n';
 import { titleContextStore } from '@/framework/title/titleContextStore';
 import { listenToSummaryEvent, sendSummaryEvent } from '../../events';
@@ -133,6 +134,10 @@ export class SummaryDetailVM extends DetailStore {
 
   // Loading
 
+  override renew(): void {
+    void this.loadDetail();
+  }
+
   /** Loads the record and all that hangs on it. What the page shows stays until the answer is there. */
   readonly loadDetail = async (): Promise<void> => {
     const { taskId } = this.props;
@@ -152,7 +157,10 @@ export class SummaryDetailVM extends DetailStore {
       },
       (failure) => {
         this.patch({ loading: false, error: failureText(failure, 'summary.common.loadingFailed') });
-        if (isGone(failure)) this.#stopFollowing();
+        if (isGone(failure)) {
+          this.#stopFollowing();
+          tellOutdated();
+        }
         if (typeof taskId === 'number') consumeSummaryDetailAction(taskId, ZERuv.shared.currentSpaceId);
       },
     );
@@ -230,7 +238,7 @@ export class SummaryDetailVM extends DetailStore {
   #dropQueuedAction(accepts: (action: SummaryDetailAction) => boolean): void {
     if (this.taskId === undefined) return;
     const dropped = consumeSummaryDetailAction(this.taskId, ZERuv.shared.currentSpaceId, accepts);
-    if (dropped) toast.error(t('summary.common.loadingFailed'));
+    if (dropped) beginDeed('summary.common.loadingFailed')();
   }
 
   // Following a run

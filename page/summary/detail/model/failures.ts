@@ -1,4 +1,3 @@
-import { toast } from '@/framework/controls/toast';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { SummaryFailure } from '../../service/httpClient';
 
@@ -16,8 +15,4 @@ export function isRefusal(failure: unknown): boolean {
 /** The task was deleted, or isn't the user's to see any more. */
 export function isGone(failure: unknown): boolean {
   return failure instanceof SummaryFailure && (failure.status === 403 || failure.status === 404);
-}
-
-export function toastSummaryFailure(failure: unknown, fallback: TextKey): void {
-  toast.error(failureText(failure, fallback));
 }

@@ -4,6 +4,7 @@ import { RadioGroup } from '@/framework/controls/RadioGroup';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
+import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useListener } from '@/framework/viewModel/useViewModel';
 import { VoiceInputButton } from '@/voice/controls/VoiceInputButton';
@@ -16,6 +17,7 @@ import './RegenerateDialog.css';
 /** Asks how a summary is to be changed, or what its schedule still needs. */
 export function RegenerateDialog({ regenerate }: { regenerate: RegenerateVM }) {
   useListener(regenerate);
+  useUnfinishedWork(regenerate);
   return regenerate.form && <OpenDialog regenerate={regenerate} />;
 }
 

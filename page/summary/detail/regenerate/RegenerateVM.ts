@@ -1,8 +1,10 @@
 import { forgetDraft, keepDraft, keptDraft } from '@/conversation/drafts/keptDrafts';
 import { Zoz } from '@/framework/analytics/zoz';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { cutText } from '@/framework/format/cutText';
 import type { DictationTarget, TextRange } from '@/framework/format/dictatedText';
+import type { UnfinishedWork } from '@/framework/leaving/places';
 import { isCanceled } from '@/framework/rest/normalizeApiError';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -49,7 +51,9 @@ interface RegenerateForm {
 }
 
 /** Writes a finished summary anew, or changes it by feedback. */
-export class RegenerateVM extends ProviderListener {
+export class RegenerateVM extends ProviderListener implements UnfinishedWork {
+  readonly name = 'base.leaving.window';
+  readonly outlives = 'place';
   /** While the dialog is open. */
   form?: RegenerateForm;
   isSubmitting = false;
@@ -67,6 +71,10 @@ export class RegenerateVM extends ProviderListener {
     this.#key = `summary-regenerate:${vm.state.uid}:${vm.props.taskId}`;
     const kept = keptDraft(this.#key);
     this.#unsent = kept ? JSON.parse(kept.draft) : {};
+  }
+
+  isUnfinished(): boolean {
+    return Object.values(this.#unsent).some((text) => text.trim() !== '');
   }
 
   open(): void {
@@ -200,7 +208,7 @@ export class RegenerateVM extends ProviderListener {
         void this.#vm.loadDetail();
       });
     } else if (this.needsServiceUpgrade) {
-      toast.error(t('summary.generation.serviceUpgradeRequired'));
+      beginDeed(FAILED)(t('summary.generation.serviceUpgradeRequired'));
     } else {
       this.#openWith({ mode: 'full' });
     }
@@ -227,10 +235,11 @@ export class RegenerateVM extends ProviderListener {
   async #submit(work: () => Promise<void>): Promise<void> {
     if (this.isSubmitting) return;
     this.#set({ isSubmitting: true });
+    const complain = beginDeed(FAILED);
     try {
       await work();
     } catch (failure) {
-      if (this.#vm.isOpen && !isCanceled(failure)) toast.error(textOf(failure));
+      if (!isCanceled(failure)) complain(textOf(failure));
     } finally {
       this.#set({ isSubmitting: false });
     }
@@ -238,8 +247,7 @@ export class RegenerateVM extends ProviderListener {
 
   async #saveConfig(taskId: number, text: string, onCompleted: () => void): Promise<void> {
     if (this.#vm.state.detail?.schedule_id || !this.form?.sources.length) {
-      toast.warning(t('summary.generation.scheduleSourceFixed'));
-      return;
+      return beginDeed(FAILED)(t('summary.generation.scheduleSourceFixed'), { tone: 'warning' });
     }
     await saveGenerationConfig(taskId, this.#settings(text));
     this.#vm.patch({ detail: await getSummaryDetail(taskId) });

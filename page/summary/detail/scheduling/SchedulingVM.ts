@@ -1,5 +1,6 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -26,7 +27,6 @@ import {
   isMembersReadyForSave,
   isMultiPerson,
 } from '../model/detailRules';
-import { toastSummaryFailure } from '../model/failures';
 import type { SummaryDetailVM } from '../model/SummaryDetailVM';
 import { defaultScheduleInstruction, scheduleInstructionForConfig } from '../model/scheduleInstruction';
 import type { DetailState } from '../model/state';
@@ -60,6 +60,7 @@ export class SchedulingVM extends ProviderListener {
     const { state, taskId } = this.#vm;
     const { detail, scheduleItem } = state;
     if (!detail) return;
+    const complain = beginDeed('summary.common.loadingFailed');
     if (!scheduleItem && detail.schedule_id) {
       // It couldn't be loaded, and a new one must not be set up beside it. The dialog opens once it is there.
       requestSummaryScheduleOpen(detail.task_id, ZERuv.shared.currentSpaceId);
@@ -68,7 +69,7 @@ export class SchedulingVM extends ProviderListener {
     }
     const refusal = findRefusal(state, detail);
     if (refusal) {
-      toast.warning(t(refusal));
+      complain(t(refusal), { tone: 'warning' });
       return;
     }
     if (!scheduleItem && lacksSettings(detail)) {
@@ -91,14 +92,10 @@ export class SchedulingVM extends ProviderListener {
     const { taskId, state } = this.#vm;
     const { detail, scheduleItem } = state;
     if (taskId === undefined || !detail) return;
-    if (isDocumentSummaryDetail(state)) {
-      toast.warning(t('summary.detail.documentScheduleUnsupported'));
-      return;
-    }
-    if (!isMembersReadyForSave(state)) {
-      toast.warning(t('summary.detail.membersLoadingRetry'));
-      return;
-    }
+    const complain = beginDeed('summary.common.operationFailed', 'schedule');
+    if (isDocumentSummaryDetail(state))
+      return complain(t('summary.detail.documentScheduleUnsupported'), { tone: 'warning' });
+    if (!isMembersReadyForSave(state)) return complain(t('summary.detail.membersLoadingRetry'), { tone: 'warning' });
 
     const participants = buildScheduleParticipants(state);
     const fields = {
@@ -162,10 +159,11 @@ export class SchedulingVM extends ProviderListener {
   async #run(flag: 'isSaving' | 'isDisabling' | 'isConfirming', failed: TextKey, work: () => Promise<void>) {
     if (this[flag]) return;
     this.#set({ [flag]: true });
+    const complain = beginDeed(failed, 'schedule');
     try {
       await work();
     } catch (failure) {
-      if (this.#vm.isOpen) toastSummaryFailure(failure, failed);
+      complain(failure);
     } finally {
       this.#set({ [flag]: false });
     }

@@ -1,3 +1,4 @@
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { t } from '@/framework/text/i18n';
@@ -9,7 +10,6 @@ import {
 } from '../../service/calls/results';
 import type { SummaryVersion } from '../../service/records';
 import { getActiveVersionContext } from '../model/detailRules';
-import { toastSummaryFailure } from '../model/failures';
 import type { SummaryDetailVM } from '../model/SummaryDetailVM';
 import { NO_PROGRESS } from '../model/state';
 
@@ -49,12 +49,13 @@ export class VersionsVM {
     const isLoading = state.versionPreview && !state.versionPreview.version;
     if (isLoading) return;
     this.#vm.patch({ versionPreview: {} });
+    const complain = beginDeed('summary.common.operationFailed', 'version');
     const load = context.isPersonal ? getPersonalSummaryVersion : getSummaryVersion;
     void this.#preview.run(
       () => load(taskId, result_id),
       (answer) => this.#vm.patch({ versionPreview: answer.result_id === result_id ? { version: answer } : undefined }),
       (failure) => {
-        if (this.#vm.isOpen) toastSummaryFailure(failure, 'summary.common.operationFailed');
+        if (this.#vm.isOpen) complain(failure);
         this.#vm.patch({ versionPreview: undefined });
       },
     );
@@ -66,12 +67,12 @@ export class VersionsVM {
     // A text that is edited or refined would be written over.
     if (taskId === undefined || !context?.canRestore || state.restoringVersionId !== undefined || state.edit) return;
     this.#vm.patch({ restoringVersionId: result_id });
+    const complain = beginDeed('summary.common.operationFailed', 'version');
     const restore = context.isPersonal ? restorePersonalSummaryVersion : restoreSummaryVersion;
     try {
       await restore(taskId, result_id, version);
     } catch (failure) {
-      if (this.#vm.isOpen) toastSummaryFailure(failure, 'summary.common.operationFailed');
-      return;
+      return complain(failure);
     } finally {
       this.#vm.patch({ restoringVersionId: undefined });
     }

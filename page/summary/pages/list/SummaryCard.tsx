@@ -1,5 +1,4 @@
 import { Ellipsis, FileText, Users } from 'lucide-react';
-import type { MouseEvent } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { Badge } from '@/framework/controls/Badge';
 import { CutText } from '@/framework/controls/CutText';
@@ -47,8 +46,6 @@ interface SummaryCardProps {
 export function SummaryCard({ task, active, tabIndex, onOpen, onCommand }: SummaryCardProps) {
   const { t } = useI18n();
   const card = readCard(task, ZERuv.loginInfo.uid);
-  // The list follows at once. The second click of a double click would answer again, or hit the next card's button.
-  const answer = (command: CardCommand) => (press: MouseEvent) => press.detail > 1 || onCommand(command, task);
   return (
     <article className={classNames('vz-summary-task', active && 'is-active')}>
       <button
@@ -91,10 +88,10 @@ export function SummaryCard({ task, active, tabIndex, onOpen, onCommand }: Summa
       )}
       {card.isInvited && (
         <div className="vz-summary-task__answers">
-          <VZButton size="sm" variant="primary" tabIndex={tabIndex} onClick={answer('accept')}>
+          <VZButton size="sm" variant="primary" tabIndex={tabIndex} onClick={() => onCommand('accept', task)}>
             {t('summary.action.accept')}
           </VZButton>
-          <VZButton size="sm" tabIndex={tabIndex} onClick={answer('reject')}>
+          <VZButton size="sm" tabIndex={tabIndex} onClick={() => onCommand('reject', task)}>
             {t('summary.action.reject')}
           </VZButton>
         </div>

@@ -149,6 +149,10 @@ export class SummaryListVM extends ProviderListener {
     else openSummaryCreation({ source: 'summary_list', legacyInitialMode: mode === 'agent' ? 'agent' : 'normal' });
   }
 
+  override renew(): void {
+    void this.load({ quietly: true });
+  }
+
   /** The first page anew. What is listed stays in view until the answer; a quiet load leaves a failure unsaid. */
   readonly load = async ({ quietly = false } = {}): Promise<boolean> => {
     const isCurrent = this.#beginLoad();

@@ -1,14 +1,13 @@
 import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { refreshSummaryAttentionBadge } from '../../attention/readAttention';
-import { toastSummaryFailure } from '../../detail/model/failures';
 import { sendSummaryEvent } from '../../events';
 import { leaveSummary, respondToTask } from '../../service/calls/members';
 import { cancelSummary, deleteSummary, regenerateSummary } from '../../service/calls/tasks';
-import { SummaryFailure } from '../../service/httpClient';
 import { requestSummaryDetailAction, type SummaryDetailAction } from '../../service/pendingActions';
 import { type SummaryTask, TriggerType } from '../../service/records';
 import type { CardAction } from './cardRules';
@@ -94,7 +93,8 @@ export class CardCommands {
   async #change(command: keyof typeof CHANGES, task: SummaryTask): Promise<void> {
     if (this.#busyTasks.has(task.task_id)) return;
     this.#busyTasks.add(task.task_id);
-    const { send, done, failed }: Change = CHANGES[command];
+    const { send, done, failed = 'summary.common.operationFailed' }: Change = CHANGES[command];
+    const complain = beginDeed(failed);
     try {
       await send(task);
       toast.success(t(done));
@@ -102,17 +102,11 @@ export class CardCommands {
       bus.emit('summary-list-refresh-requested');
       void refreshSummaryAttentionBadge();
     } catch (failure) {
-      toastSummaryFailure(failure, failed ?? 'summary.common.operationFailed');
-      if (isOutdated(failure)) bus.emit('summary-list-refresh-requested');
+      complain(failure);
     } finally {
       this.#busyTasks.delete(task.task_id);
     }
   }
-}
-
-/** The task has gone or moved on since it was listed, so the same press would fail again. */
-function isOutdated(failure: unknown): boolean {
-  return failure instanceof SummaryFailure && (failure.status === 404 || failure.status === 409);
 }
 
 /** An agent's task can't just be run again: its page asks first. */

@@ -1,7 +1,6 @@
 import { bus } from '@/framework/app/bus';
-import { toast } from '@/framework/controls/toast';
+import { beginDeed } from '@/framework/controls/deed';
 import { isCanceled } from '@/framework/rest/normalizeApiError';
-import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { Channel } from '@/imClient/records';
 import { listenToSummaryEvent } from '../../events';
@@ -39,10 +38,11 @@ export class ChatSummariesVM extends ProviderListener {
 
   /** Opens the panel, or closes an open one. */
   async toggle(): Promise<void> {
+    const complain = beginDeed('summary.common.loadingFailed');
     try {
       this.#hasSummaries ??= await this.#ask();
     } catch (failure) {
-      if (!isCanceled(failure)) toast.error(t('summary.common.loadingFailed'));
+      if (!isCanceled(failure)) complain();
       return;
     }
     const { channelID: channelId, channelType } = this.#channel;

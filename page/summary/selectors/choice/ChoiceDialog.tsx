@@ -13,6 +13,7 @@ import { Tag } from '@/framework/controls/Tag';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
 import type { ChatCandidate } from '../../service/records';
@@ -55,6 +56,7 @@ export function ChoiceDialog<Tab extends string>({
 }: ChoiceDialogProps<Tab>) {
   const { t } = useI18n();
   const [initial] = useState(vm.chosen);
+  const close = useUnfinishedForm(vm.chosen !== initial, onCancel);
   const search = useRef<HTMLInputElement>(null);
   const retry = <VZButton onClick={onRetry}>{t('summary.common.retry')}</VZButton>;
   const hasNothing = vm.rows.length === 0;
@@ -65,12 +67,10 @@ export function ChoiceDialog<Tab extends string>({
       size="lg"
       className="vz-summary-choice"
       title={title}
-      // A press beside the dialog must not cost the choice.
-      options={{ maskClosable: vm.chosen === initial }}
-      onCancel={onCancel}
+      onCancel={close}
       footer={
         <>
-          <VZButton onClick={onCancel}>{t('summary.common.cancel')}</VZButton>
+          <VZButton onClick={close}>{t('summary.common.cancel')}</VZButton>
           <VZButton variant="primary" disabled={!canConfirm} onClick={onConfirm}>
             {t('summary.common.confirm')}
           </VZButton>

@@ -7,6 +7,7 @@ import { Skeleton } from '@/framework/controls/Skeleton';
 import { Tabs } from '@/framework/controls/Tabs';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { ChoiceList } from '../ChoiceList';
@@ -35,6 +36,7 @@ function DocumentSelector({ selected, onConfirm, onCancel }: DocumentSelectorPro
   const { t } = useI18n();
   const vm = useViewModel(() => new DocumentChoiceVM(selected, MAX_DOCUMENTS));
   const [initial] = useState(vm.chosen);
+  const close = useUnfinishedForm(vm.chosen !== initial, onCancel);
   const count = { count: vm.chosen.length, max: MAX_DOCUMENTS };
   return (
     <VZModal
@@ -42,9 +44,7 @@ function DocumentSelector({ selected, onConfirm, onCancel }: DocumentSelectorPro
       className="vz-summary-documents"
       width={520}
       title={t('summary.documentPicker.title')}
-      // A press beside the dialog must not cost the choice.
-      options={{ maskClosable: vm.chosen === initial }}
-      onCancel={onCancel}
+      onCancel={close}
       footerConfig={{
         okText: t('summary.common.confirm'),
         cancelText: t('summary.common.cancel'),

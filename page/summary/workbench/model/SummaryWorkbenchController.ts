@@ -23,6 +23,7 @@ import {
   attachSummaryMessageProcess,
   catchUpWithHistory,
   createSummaryWorkbenchModel,
+  hasAcceptedTurn,
   hasWorkflowEnded,
   markCurrentSummaryPreviewSaved,
   updateSummaryScope,
@@ -95,6 +96,17 @@ export class SummaryWorkbenchController extends ProviderListener {
         else this.#startOver();
       },
     );
+  }
+
+  /** The user may have gone on with the conversation in another window. */
+  override async renew(): Promise<void> {
+    const sessionId = this.#sessionId;
+    if (this.awaitsHistory || !hasAcceptedTurn(this.model)) return;
+    const request = this.#service.loadSession(sessionId, { spaceId: this.#options.spaceId });
+    const session = await request.catch(() => undefined);
+    if (!session || !this.#isShown || this.#operation || sessionId !== this.#sessionId) return;
+    this.model = catchUpWithHistory(this.model, session.model);
+    this.#changed();
   }
 
   stop(): void {

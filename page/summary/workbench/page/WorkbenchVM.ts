@@ -1,6 +1,7 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { cutText } from '@/framework/format/cutText';
 import { t } from '@/framework/text/i18n';
@@ -89,6 +90,10 @@ export class WorkbenchVM extends ProviderListener {
     const isSent = lastSent && (lastSent.content === this.text.trim() || this.scopeEditor.holdsTemplateText);
     if (isSent) this.setText('');
   };
+
+  override renew(): void {
+    void this.controller.renew();
+  }
 
   override didUnMount(): void {
     this.#stopConfig?.();
@@ -179,10 +184,8 @@ export class WorkbenchVM extends ProviderListener {
   readonly send = async (): Promise<void> => {
     const { controller, hasTypedText, hasStarted } = this;
     const { scope } = controller.model;
-    if (scope.documents.length > 0 && !this.canChooseDocuments) {
-      toast.warning(t('summary.create.documentSourceUnavailable'));
-      return;
-    }
+    const complain = beginDeed('summary.create.documentSourceUnavailable');
+    if (scope.documents.length > 0 && !this.canChooseDocuments) return complain(undefined, { tone: 'warning' });
     if (!this.canSend) return;
     this.#trackTyping.cancel();
     const isTeam = scope.participants.length > 0;
@@ -255,10 +258,8 @@ export class WorkbenchVM extends ProviderListener {
 
   readonly save = async (): Promise<void> => {
     const title = this.saveTitle?.trim();
-    if (!title) {
-      toast.warning(t('summary.create.titleRequired'));
-      return;
-    }
+    const complain = beginDeed('summary.create.titleRequired');
+    if (!title) return complain(undefined, { tone: 'warning' });
     const saved = await this.controller.savePreview(title);
     if (!saved) return;
     const isAwaited = this.saveTitle !== undefined;

@@ -1,8 +1,8 @@
 // What a reload or a closed panel must not lose: which conversation belongs to a place, and what was being typed there.
 
+import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { safeLocalStorage } from '@/framework/session/safeStorage';
 import type { ChannelRef } from '@/imClient/channelIds';
-import { KeptInput } from '../../create/KeptInput';
 
 interface Place {
   uid: string;
@@ -20,7 +20,7 @@ export class ConversationMemory {
     const parts = [uid, spaceId, ...(channel ? [channel.channelID, 'type', channel.channelType] : ['global'])];
     const place = parts.map(encodeURIComponent).join(':');
     this.#sessionKey = `summary-workbench-session:v2:${place}`;
-    this.#draft = new KeptInput('workbench', channel);
+    this.#draft = new KeptInput('summary:workbench', channel);
   }
 
   get sessionId(): string | undefined {

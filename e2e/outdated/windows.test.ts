@@ -1,0 +1,62 @@
+// What a window shows follows what happens elsewhere, without a refusal to tell it.
+import { expect } from 'vitest';
+import { chooseInMenu } from '../base/steps';
+import { openSettings, setting } from '../channelSettings/steps';
+import { conversations, open, row, send, start, texts } from '../chat/steps';
+import { namesIn as foundIn, keywordField, openSearch, panel, segment } from '../globalSearch/steps';
+import { chooseTab } from '../search/channelSteps';
+import { choose, namesIn, section, tab } from '../sidebar/steps';
+import { test } from '../support/journey';
+import { press } from '../support/steps';
+
+test('what the user pins and follows in one window shows in the other', async ({ newProfile }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  const other = await start(await ann.context().newPage());
+  await tab(other, 'Following').click();
+  await choose(row(ann, '全员'), 'Add to Follow', 'Later');
+  await expect.poll(() => namesIn(section(other, 'Later'))).toContain('全员');
+
+  await tab(other, 'Recent').click();
+  await choose(row(ann, 'Press kit'), 'Pin chat');
+  await row(other, 'Press kit').getByRole('img', { name: 'Pinned' }).waitFor();
+  expect((await namesIn(conversations(other)))[0]).toBe('Press kit');
+});
+
+test('a history that the user clears in one window is gone from the other', async ({ newProfile }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  const other = await start(await ann.context().newPage());
+  await open(other, 'Launch');
+  await expect.poll(async () => (await texts(other)).length).toBeGreaterThan(0);
+  await openSettings(ann, 'Launch');
+  await setting(ann, 'Clear chat history').click();
+  await press(ann, 'OK');
+  await expect.poll(() => texts(other)).toEqual([]);
+});
+
+test('a recalled message leaves every list that a search has filled', async ({ newProfile }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  const bo = await openSearch(await newProfile({ user: 'bo' }));
+  await open(ann, 'Design');
+  for (const text of ['One narwhal', 'Two narwhals']) {
+    await send(ann, text);
+    await expect.poll(() => texts(ann)).toContain(text);
+  }
+  await keywordField(bo).fill('narwhal');
+  await expect.poll(() => foundIn(segment(bo, 'Chat'))).toEqual(['Design']);
+  await segment(bo, 'Chat').getByText('Two narwhals').waitFor();
+  await chooseInMenu(ann, 'Two narwhals', 'Recall');
+  await segment(bo, 'Chat').getByText('One narwhal').waitFor();
+
+  await chooseTab(bo, 'Chat');
+  await panel(bo).getByRole('button', { name: 'Design 1 related message' }).waitFor();
+  await chooseInMenu(ann, 'One narwhal', 'Recall');
+  await expect
+    .poll(() =>
+      panel(bo)
+        .getByRole('button', { name: /^Design/ })
+        .count(),
+    )
+    .toBe(0);
+  await chooseTab(bo, 'All');
+  await expect.poll(() => segment(bo, 'Chat').count()).toBe(0);
+});
