@@ -136,7 +136,7 @@ it.each([
   [200, 2, undefined],
   [200, 3, 'This thread has been deleted.'],
   [404, 1, 'This thread has been deleted or does not exist.'],
-  [503, 1, t('base.api.error.unknown')],
+  [503, 1, t('base.threadPanel.openFailedRetry')],
 ])('on the answer %i with the thread’s status %i says %s', async (httpStatus, status, warning) => {
   const body = httpStatus === 200 ? { status } : {};
   startCellPage({ '/v1/groups/g1/threads/t9': () => Response.json(body, { status: httpStatus }) });
