@@ -2,7 +2,7 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { actAs } from '@service/testing/sampleService';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { log, open, start, unreadOf, writeToAnn } from '../chat/steps';
+import { log, open, row, start, unreadOf, writeToAnn } from '../chat/steps';
 import { test } from '../support/journey';
 import { button, chooseInSwitcher, press, shows } from '../support/steps';
 import { candidate, chooseInMenu, picker, pickerTab, say } from './steps';
@@ -49,6 +49,16 @@ test('a message is forwarded to a person and a group, and the picker opens afres
   for (const key of ['Tab', 'Tab', 'ArrowDown', 'Space', 'Tab']) await page.keyboard.press(key);
   await picker(page).getByRole('checkbox', { name: 'Press kit', checked: true }).waitFor();
   expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Remove');
+});
+
+test('the list says that a message did not get into a closed chat', async ({ service, newProfile }) => {
+  await (await actAs(service, 'ann')).put('groups/design/setting', { forbidden: 1 });
+  const page = await start(await newProfile({ user: 'bo' }));
+  await open(page, 'Ann Lee');
+  await chooseInMenu(page, 'Lunch at half past twelve?', 'Forward');
+  await candidate(page, 'Design').click();
+  await press(page, 'Confirm (1)');
+  await row(page, 'Design').getByText('Not sent. You: Lunch at half past twelve?').waitFor();
 });
 
 test('a source that fails is asked again alone, and another space has its own', async ({ service, newProfile }) => {

@@ -77,7 +77,8 @@ test('a hostile card reaches nothing outside itself, and a lavish one loses noth
   expect(await page.evaluate(() => ['ipc', '__POWERED_DESKTOP__'].filter((name) => name in window))).toEqual([]);
   const badge = card.locator('.ac-textBlock', { hasText: 'Passed' });
   expect(await badge.evaluate((element) => getComputedStyle(element).borderRadius)).toBe('999px');
-  await expect.poll(() => requested).toEqual([`https://a.invalid/x%27%29,url%28%27${leak}`]);
+  // Once to look at it, and once to draw it where nobody may look.
+  await expect.poll(() => [...new Set(requested)]).toEqual([`https://a.invalid/x%27%29,url%28%27${leak}`]);
 });
 
 test('no card holds up the page or buries the chat', async ({ newProfile, service }) => {

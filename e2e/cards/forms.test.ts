@@ -48,8 +48,9 @@ test('a form that fails says why and can be sent again, also after a silence', a
   await page.clock.install();
   const form = await askPilot(await openChat(page, 'Pilot'), '/form');
   const title = form.getByRole('textbox', { name: 'Title' });
+  // By the keyboard, since quick clicks would pass for double clicks.
   const sendAndSee = async (complaint: string) => {
-    await buttonIn(form, 'Send').click();
+    await buttonIn(form, 'Send').press('Enter');
     await form.getByRole('alert').getByText(complaint).waitFor();
   };
   for (const status of [503, 400]) await service.fault({ path: 'message/card/action', status, times: 1 });
@@ -61,7 +62,7 @@ test('a form that fails says why and can be sent again, also after a silence', a
   await sendAndSee('Action failed, please try again later');
 
   await service.bot('pilot', { answers: false });
-  await buttonIn(form, 'Send').click();
+  await buttonIn(form, 'Send').press('Enter');
   await form.locator('[aria-busy=true]').waitFor();
   await expect.poll(() => submissions(service)).toHaveLength(3);
   await page.clock.runFor(10_000);

@@ -204,8 +204,10 @@ test('GROUP.md is edited only once it is known, within its limit, and by those w
   await shows(page, '10242 / 10240 bytes');
   expect(await setting(page, 'Save').isDisabled()).toBe(true);
   await field(page, 'GROUP.md').fill('# Life jackets');
-  await goBack(page);
-  await answer(page, 'Keep editing');
+  for (const leave of [() => goBack(page), () => page.keyboard.press('Escape')]) {
+    await leave();
+    await answer(page, 'Keep editing');
+  }
   await setting(page, 'Save').click();
   await shows(page, 'Saved');
   await goBack(page);
@@ -219,7 +221,11 @@ test('GROUP.md is edited only once it is known, within its limit, and by those w
   await setting(page, 'Delete$').click();
   await answer(page, 'OK');
   await shows(page, 'Deleted');
-  await goBack(page);
+
+  await field(page, 'GROUP.md').fill('Never mind');
+  await page.keyboard.press('Escape');
+  await answer(page, 'Discard');
+  await press(page, 'Chat info');
   await setting(page, 'GROUP.md Not configured').waitFor();
 });
 

@@ -9,9 +9,12 @@ import { foldSessionPreviewOf } from '@/im/conversation/foldSessionPreview';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { TypingManager } from '@/im/services/typingManager';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
-import { type Channel, type Message, ReminderType } from '@/imClient/records';
+import { type Channel, type Message, MessageStatus, ReminderType } from '@/imClient/records';
 import { isSaidBySender, messageDigest, nameIn, personNamedIn } from '@/messages/digest/messageDigest';
 import { formatDraftPreview } from './draftPreview';
+
+/** A bot's answer changes many times a second, and would be read anew each time. */
+const MORE_THAN_FITS = 500;
 
 /** A row's second line: who is typing, else the draft, else what was said last. */
 export function LastLine({ conversation, isOpen }: { conversation: ConversationWrap; isOpen: boolean }) {
@@ -63,7 +66,15 @@ function LastMessage({ channel, message }: { channel: Channel; message: Message 
     );
   }
   const sender = message.fromUID === ZERuv.loginInfo.uid ? t('base.revoke.you') : nameIn(message);
-  return showsSender && sender ? `${sender}: ${messageDigest(message)}` : messageDigest(message);
+  return (
+    <>
+      {message.status === MessageStatus.failed && (
+        <span className="vz-conversation__label">{t('base.message.notSent')} </span>
+      )}
+      {showsSender && sender && `${sender}: `}
+      {messageDigest(message, MORE_THAN_FITS)}
+    </>
+  );
 }
 
 function useTyping(channel: Channel) {

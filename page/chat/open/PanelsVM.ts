@@ -46,8 +46,8 @@ export class PanelsVM extends ProviderListener {
   readonly channel: Channel;
   state = closeChatRightPanels();
   layout: PanelLayout = 'overlay';
-  /** Holds what is unfinished in the open thread. */
-  readonly thread = new Place(rightPane);
+  /** Holds what is unfinished in the open thread or in the settings. */
+  readonly place = new Place(rightPane);
   /** The conversation in the thread panel, while one is shown. */
   threadView: ConversationHandle | undefined;
   /** What the search panel last reported; it ends with the search. */
@@ -215,12 +215,13 @@ export class PanelsVM extends ProviderListener {
     }
   }
 
-  /** What is unfinished in a thread goes with it. */
+  /** What is unfinished in a thread or in the settings goes with them. */
   #change(step: (state: ChatRightPanelState) => ChatRightPanelState): void {
-    const leavesThread = step(this.state).activeThread?.channel_id !== this.state.activeThread?.channel_id;
+    const workplaceOf = ({ activeThread, showChannelSetting }: ChatRightPanelState) =>
+      activeThread?.channel_id ?? showChannelSetting;
     const apply = () => this.#apply(step(this.state));
-    if (leavesThread) this.thread.leave(apply);
-    else apply();
+    if (workplaceOf(step(this.state)) === workplaceOf(this.state)) apply();
+    else this.place.leave(apply);
   }
 
   #apply(next: ChatRightPanelState): void {

@@ -46,16 +46,18 @@ export function SidePanels({ panels, view, page }: PanelProps & { page: HTMLElem
       {issue && <WebhookIssuePreviewPanel target={issue} onClose={panels.closeWebhookPreview} />}
       {endpoints.isFilled('channelSettingPanel') && (
         <SettingsDrawer open={!!state.showChannelSetting} onClose={panels.closeSettings}>
-          <Supplied
-            draw={() =>
-              endpoints.channelSettingPanel({
-                channel,
-                isOpen: !!state.showChannelSetting,
-                conversationContext: view,
-                onClose: panels.closeSettings,
-              })
-            }
-          />
+          <PlaceContext value={panels.place}>
+            <Supplied
+              draw={() =>
+                endpoints.channelSettingPanel({
+                  channel,
+                  isOpen: !!state.showChannelSetting,
+                  conversationContext: view,
+                  onClose: panels.closeSettings,
+                })
+              }
+            />
+          </PlaceContext>
         </SettingsDrawer>
       )}
     </>
@@ -90,7 +92,7 @@ function ThreadColumn({ panels, view, page }: PanelProps & { page: HTMLElement }
       {isResizable && <PanelSplitter page={page} column="preview" />}
       {groupNo && (!file || previewHadThreadShell) && (
         <Pane className="vz-chat-pane--threads" covered={!!file && !(inThread && layout === 'split')}>
-          <PlaceContext value={panels.thread}>
+          <PlaceContext value={panels.place}>
             <ThreadPanel
               groupNo={groupNo}
               thread={state.activeThread}

@@ -26,13 +26,16 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
   /** 0 without a document. */
   version = 0;
   saving = false;
+  /** Takes the page away. */
+  readonly drop?: () => void;
 
   readonly #channel: Channel;
   readonly #kept: KeptInput<Pick<GroupMdVM, 'content' | 'originalContent'>>;
   readonly #latest = new LatestAnswer();
 
-  constructor(channel: Channel) {
+  constructor(channel: Channel, drop?: () => void) {
     super();
+    this.drop = drop;
     this.#channel = channel;
     this.#kept = new KeptInput('group-md', channel);
   }

@@ -28,8 +28,9 @@ export function groupMdRow(route: SettingsRoute, state: GroupMdState, trackEvent
     ? t('base.module.channelSettings.configuredVersion', { values: { version: Number(version) || 0 } })
     : t('base.module.channelSettings.notConfigured');
   const onClick = () => {
-    const vm = new GroupMdVM(channel);
-    const onBack = (leave: () => void) => closeWork(vm, leave);
+    const leave = () => route.pop();
+    const vm = new GroupMdVM(channel, leave);
+    const onBack = () => (vm.isUnfinished() ? closeWork(vm, () => {}) : leave());
     route.push(<GroupMdEditor vm={vm} canEdit={canEdit} />, { title: GROUP_MD, onBack });
   };
   return row('groupMd', ChannelSettingIconRow, { title: GROUP_MD, icon, onClick }, trackEvent);

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { bus } from '../app/bus';
 import { PagedList } from './pagedList';
 
 type Page = { items: string[]; next?: number };
@@ -35,6 +36,30 @@ test('a failed page is asked again and never skipped, and an item that moved to 
   await again;
   expect(asked.map(({ cursor }) => cursor)).toEqual([undefined, 2, 2]);
   expect(list.getSnapshot()).toMatchObject({ items: ['a', 'b', 'c'], status: 'idle', hasMore: false });
+});
+
+test('a change elsewhere while the next page loads costs no page that is in view', async () => {
+  const list = new PagedList<string>((item) => item);
+  const { asked, source } = manualSource();
+  const first = list.start(source);
+  asked[0]?.resolve({ items: ['a', 'b'], next: 2 });
+  await first;
+
+  void list.loadMore();
+  bus.emit('vz:outdated');
+  asked[2]?.resolve({ items: ['b'], next: 1 });
+  await vi.waitFor(() => expect(asked).toHaveLength(4));
+  asked[3]?.resolve({ items: ['c'], next: 2 });
+  await vi.waitFor(() => expect(list.getSnapshot()).toMatchObject({ items: ['b', 'c'], status: 'idle' }));
+
+  void list.loadMore();
+  await vi.waitFor(() => expect(asked).toHaveLength(5));
+  bus.emit('vz:outdated');
+  asked[5]?.reject(new Error('offline'));
+  await vi.waitFor(() =>
+    expect(list.getSnapshot()).toMatchObject({ items: ['b', 'c'], status: 'failed', step: 'more' }),
+  );
+  list.clear();
 });
 
 test('neither the answer nor the failure of an overtaken request counts', async () => {

@@ -88,19 +88,22 @@ export class PagedList<Item, Cursor = number> {
 
   /** Nobody waits for it, so it neither shows nor fails. The list keeps its length, and the user their place. */
   async #renew(): Promise<void> {
-    if (this.#state.status !== 'idle') return this.#request('first');
-    const { length } = this.#state.items;
+    const { items, step, status } = this.#state;
+    if (step === 'first' && status !== 'idle') return this.#request('first');
+    const { length } = items;
     await this.#read(
       async (source, signal) => {
-        let page = await source(undefined, signal);
-        while (page.next !== undefined && page.items.length < length && !signal.aborted) {
-          const following = await source(page.next, signal);
-          page = { ...following, items: [...page.items, ...following.items] };
+        let last = await source(undefined, signal);
+        const read = [...last.items];
+        while (last.next !== undefined && last.items.length > 0 && read.length < length && !signal.aborted) {
+          last = await source(last.next, signal);
+          read.push(...last.items);
         }
-        return page;
+        return { ...last, items: read };
       },
       (page) => this.#show(page, 'first'),
-      () => {},
+      // It has overtaken the next page.
+      (error) => status === 'loading' && this.#publish({ ...this.#state, status: 'failed', error }),
     );
   }
 

@@ -1,3 +1,4 @@
+import { countActs } from '../controls/usePage';
 import type { Fetch } from './http';
 import { noticeRefusal } from './outdated';
 
@@ -8,8 +9,9 @@ const REDIRECT_STATUSES = [301, 302, 303, 307, 308];
  * leads; this follows a redirect only within the origin that was asked, and otherwise fails like a lost connection.
  */
 export async function fetchWithinOrigin(address: string, init: RequestInit, send: Fetch = fetch): Promise<Response> {
+  const askedAfter = countActs();
   const response = await follow(address, init, send);
-  noticeRefusal(init.method, response);
+  noticeRefusal(init.method, response, askedAfter);
   return response;
 }
 

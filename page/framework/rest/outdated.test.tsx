@@ -31,13 +31,17 @@ it('tells of refused changes only, and once for each act of the user', async () 
   await answers('DELETE', 404, 'text/plain');
   expect(told).toHaveBeenCalledTimes(6);
 
+  // A page that loads again sends the same hopeless request, and the user types on meanwhile.
+  const rereadWhileTyping = async () => {
+    await new Promise(setImmediate);
+    fireEvent.keyDown(document.body);
+    return Response.json({}, { status: 404 });
+  };
   onTestFinished(
-    subscribeBus('vz:outdated', () => {
-      void fetchWithinOrigin('/v1/read', { method: 'POST' }, async () => Response.json({}, { status: 404 }));
-    }),
+    subscribeBus('vz:outdated', () => void fetchWithinOrigin('/v1/read', { method: 'POST' }, rereadWhileTyping)),
   );
   await answers('POST', 404);
-  await new Promise(setImmediate);
+  for (let turn = 0; turn < 5; turn++) await new Promise(setImmediate);
   expect(told).toHaveBeenCalledTimes(7);
 });
 

@@ -15,21 +15,22 @@ declare module '../app/bus' {
 /** They concern the login, a slow or busy service, or a file that is too large. */
 const OTHER_REFUSALS = [401, 408, 413, 429];
 
-let toldAfter: number | undefined;
+let toldAfter = -1;
 
 /**
- * For whoever finds that something which a page still offers has gone. Counts once for each act of the user: a page that
- * loads again may send the same hopeless request each time.
+ * For whoever finds that something which a page still offers has gone. `askedAfter` is what `countActs` said before the
+ * request. Only an act of the user's since the last time makes it count: a page that loads again may send the same
+ * hopeless request each time.
  */
-export function tellOutdated(): void {
-  if (toldAfter === countActs()) return;
+export function tellOutdated(askedAfter: number): void {
+  if (askedAfter <= toldAfter) return;
   toldAfter = countActs();
   bus.emit('vz:outdated');
 }
 
 /** Looks at the answer to a request of the service. One without a record of the error comes from no feature of it. */
-export function noticeRefusal(method: string | undefined, { status, headers }: Response): void {
+export function noticeRefusal(method: string | undefined, { status, headers }: Response, askedAfter: number): void {
   const isRefused = status >= 400 && status < 500 && !OTHER_REFUSALS.includes(status);
   const isChange = method !== undefined && method !== 'GET';
-  if (isChange && isRefused && headers.get('content-type')?.includes('json')) tellOutdated();
+  if (isChange && isRefused && headers.get('content-type')?.includes('json')) tellOutdated(askedAfter);
 }

@@ -26,7 +26,7 @@ it('moves a count and other changes to the other windows of the same account and
   const outdated = vi.fn();
   onTestFinished(subscribeBus('vz:outdated', outdated));
   const cleared = { channelID: 'launch', channelType: 2, upToSeq: 3 };
-  ann.unreadSync.publish({ accountId: 'ann', spaceId, cleared });
+  ann.unreadSync.publish({ accountId: 'ann', spaceId: SAMPLE_SPACES.blueLab, cleared });
   for (const accountId of ['bo', 'ann']) ann.unreadSync.publish({ accountId, spaceId, event: 'vz:outdated' });
   await vi.waitFor(() => expect(outdated).toHaveBeenCalledOnce(), 10_000);
   const isCleared = (messageSeq: number) =>

@@ -70,9 +70,10 @@ export async function toldToOwnWindows<Answer>(request: Promise<Answer>, change:
   return answer;
 }
 
-/** Takes over what another window tells, when that shows the same account and space. */
+/** Takes over what another window tells, when that shows the same account and space. A history is one for all spaces. */
 export function applyUnreadConversationUpdate(update: WindowNews, scope = pageScope): void {
-  if (update.accountId !== scope.uid || update.spaceId !== scope.currentSpaceId) return;
+  const isForHere = 'cleared' in update || update.spaceId === scope.currentSpaceId;
+  if (update.accountId !== scope.uid || !isForHere) return;
   if ('event' in update) {
     bus.emit(update.event);
   } else if ('cleared' in update) {

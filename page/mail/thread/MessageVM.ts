@@ -1,6 +1,7 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed, type Complain } from '@/framework/controls/deed';
+import { countActs } from '@/framework/controls/usePage';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { isNotFound } from '@/framework/rest/normalizeApiError';
 import { tellOutdated } from '@/framework/rest/outdated';
@@ -77,10 +78,11 @@ export class MessageVM extends ProviderListener {
   readonly reload = (): void => {
     this.loading = true;
     this.#succeed();
+    const askedAfter = countActs();
     this.#read((error) => {
       this.loading = false;
       this.#fail(error);
-      if (isNotFound(error)) tellOutdated();
+      if (isNotFound(error)) tellOutdated(askedAfter);
     });
   };
 

@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { countActs } from '@/framework/controls/usePage';
 import { DEFAULT_REQUEST_TIMEOUT_MS } from '@/framework/rest/apiClient';
 import { fetchWithinOrigin } from '@/framework/rest/fetchWithinOrigin';
 import { type Fetch, HttpError, type HttpReply, type HttpRequest, sendHttp } from '@/framework/rest/http';
@@ -49,6 +50,7 @@ export async function sendMarketRequest<Body = MarketEnvelope>(request: MarketRe
   const url = marketAddress(request);
   const headers = { 'Content-Type': 'application/json', ...sessionHeaders(request.spaceId), ...request.headers };
   const send: Fetch = token ? fetchWithinOrigin : fetch;
+  const askedAfter = countActs();
   try {
     return await sendHttp<Body>(
       { url, method, headers, body, responseType, signal, timeout: DEFAULT_REQUEST_TIMEOUT_MS },
@@ -57,7 +59,7 @@ export async function sendMarketRequest<Body = MarketEnvelope>(request: MarketRe
   } catch (error) {
     const status = error instanceof HttpError ? error.response?.status : undefined;
     if (status === 401 && !keepsLogin) ZERuv.apiClient.endRefusedLogin(token);
-    if (status === 404 && !isOptional) tellOutdated();
+    if (status === 404 && !isOptional) tellOutdated(askedAfter);
     throw error;
   }
 }

@@ -51,7 +51,7 @@ export class PolicyVM extends ProviderListener {
   override renew(): void {
     void this.#latest.run(
       () => this.#api.getReviewPolicy(),
-      ({ isAutoApproveEnabled }) => this.#set({ isAutomatic: isAutoApproveEnabled }),
+      ({ isAutoApproveEnabled }) => this.#set({ isAutomatic: isAutoApproveEnabled, loadError: '' }),
       (failure) => this.#set({ loadError: messageOf(failure, t('skillMarket.review.policyLoadFailed')) }),
     );
   }

@@ -54,7 +54,7 @@ export class SpaceRoleVM extends ProviderListener {
         if (spaceId !== ZERuv.shared.currentSpaceId) return this.#resolve();
         this.#set(spaces.find(({ space_id }) => space_id === spaceId)?.role, false);
       },
-      () => this.#set(undefined, false),
+      () => this.#set(this.role, false),
     );
   }
 

@@ -113,9 +113,12 @@ it('takes the role from a change of space that tells it, and asks otherwise', as
   expect([vm.role, vm.isReviewer, vm.isLoading]).toEqual([0, false, false]);
   ZERuv.shared.currentSpaceId = 'b';
   bus.emit('space-changed', { space_id: 'b', name: 'B', role: 2 });
-  expect([vm.isReviewer, load.mock.calls.length]).toEqual([true, 1]);
+  load.mockRejectedValueOnce(new Error('Offline'));
+  vm.renew();
+  await settled();
+  expect([vm.isReviewer, load.mock.calls.length]).toEqual([true, 2]);
   bus.emit('space-changed', { space_id: 'b', name: '' });
   await settled();
-  expect([vm.role, load.mock.calls.length]).toEqual([undefined, 2]);
+  expect([vm.role, load.mock.calls.length]).toEqual([undefined, 3]);
   vm.didUnMount();
 });

@@ -57,7 +57,7 @@ function listStyleOf(element: Element): string | undefined {
 
 function numberIn(element: Element, attribute: string): number | undefined {
   const value = element.getAttribute(attribute);
-  return value && /^\s*-?\d{1,9}/.test(value) ? Number.parseInt(value, 10) : undefined;
+  return value && /^\s*-?\d{1,9}(?!\d)/.test(value) ? Number.parseInt(value, 10) : undefined;
 }
 
 function inLetters(number: number): string {

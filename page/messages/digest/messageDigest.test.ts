@@ -17,6 +17,10 @@ it.each([
   expect(contentDigest(new PlainTextContent(text))).toBe(line);
 });
 
+it('reads no more lines of a long text than are enough', () => {
+  expect(contentDigest(new PlainTextContent('**One**\ntwo\n**three**'), 9)).toBe('One\ntwo');
+});
+
 it('takes the stars of the word filter for no marks', () => {
   const content = Object.assign(new PlainTextContent('***a*** *b*'), { unmaskedText: 'fooabar *b*' });
   expect(contentDigest(content)).toBe('∗∗∗a∗∗∗ b');

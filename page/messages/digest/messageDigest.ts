@@ -12,17 +12,19 @@ import { readText } from '../markdown/reading/readText';
 import { withMasks } from '../text/maskedText';
 import { isIncomingWebhookSender, webhookNameOf } from '../webhook/webhookSender';
 
-/** The one line that stands for a message. */
-export function messageDigest(message: Message): string {
+/** What stands for a message. Of a long text it goes on to the end of the line that has enough characters. */
+export function messageDigest(message: Message, enough?: number): string {
   const { remoteExtra, isDeleted } = message;
   if (isDeleted) return '';
   if (remoteExtra.revoke) return revokeTip(message);
-  return contentDigest(getEffectiveContent(message));
+  return contentDigest(getEffectiveContent(message), enough);
 }
 
-export function contentDigest(content: MessageContent): string {
+export function contentDigest(content: MessageContent, enough = Number.POSITIVE_INFINITY): string {
   if (isFlameContent(content)) return t('base.message.flame.unavailable');
-  const digest = content.conversationDigest;
+  const whole = content.conversationDigest;
+  const end = whole.indexOf('\n', enough);
+  const digest = end < 0 ? whole : whole.slice(0, end);
   const isMarkdown = content instanceof PlainTextContent;
   const text = isMarkdown ? readText(withMasks(digest, content.unmaskedText)) : digest;
   return text || digest || t('base.message.digest.other');

@@ -101,7 +101,8 @@ export class SearchPager<Item> extends ProviderListener {
       const page = await search(requestedCursor);
       const isAwaited = asked === this.#list.getSnapshot();
       if (isAwaited) this.#lastPageWasEmpty = page.items.length === 0;
-      if (isAwaited && !requestedCursor) onFirstPage?.(page);
+      // The list also reads itself anew, which is no search of the user's.
+      if (isAwaited && asked.step === 'first' && asked.status === 'loading') onFirstPage?.(page);
       const ends = !page.hasMore || shouldStopPaginationForCursor({ ...page, requestedCursor });
       return { items: page.items, next: ends ? undefined : page.nextCursor };
     });

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bus } from '@/framework/app/bus';
 import type { SearchPage } from '../service/searchRecords';
 import { ResultList } from './ResultList';
 import { SearchPager } from './SearchPager';
@@ -58,6 +59,19 @@ test('a new query clears at once, waits for quiet, and drops the page that was o
   pager.stop();
   await settle(300);
   expect([pager.queryStarted, pager.loading, search.mock.calls.length]).toEqual([false, false, 1]);
+});
+
+test('a change elsewhere is no search of the user’s, and reads no further than something comes', async () => {
+  const pages = [page(['a', 'b'], 'c2'), page(['a'], 'c2'), page([], 'c3'), page([], 'c4')];
+  const search = vi.fn(async () => pages.shift() ?? page([]));
+  const onFirstPage = vi.fn();
+  const pager = new SearchPager<string>((item) => item);
+  pager.start(search, onFirstPage);
+  await settle(300);
+  bus.emit('vz:outdated');
+  await settle();
+  expect([pager.items, search.mock.calls.length, onFirstPage.mock.calls.length]).toEqual([['a'], 3, 1]);
+  pager.stop();
 });
 
 test.each([

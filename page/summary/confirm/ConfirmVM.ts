@@ -5,7 +5,7 @@ import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { refreshSummaryAttentionBadge } from '../attention/readAttention';
-import { failureText } from '../detail/model/failures';
+import { failureText, isGone } from '../detail/model/failures';
 import { confirmParticipation, declineParticipation, getParticipants } from '../service/calls/members';
 import { getSummaryDetail } from '../service/calls/tasks';
 import type { SummaryParticipant, SummarySource, SummaryTask, SummaryTaskId } from '../service/records';
@@ -49,11 +49,14 @@ export class ConfirmVM extends ProviderListener {
 
   /** The sources stay as the user has chosen them. */
   override renew(): void {
-    if (this.isLoading) return;
+    if (this.isLoading || !this.detail) {
+      this.load();
+      return;
+    }
     void this.#latest.run(
       () => Promise.all([getSummaryDetail(this.#taskId), getParticipants(this.#taskId)]),
-      ([detail, participants]) => this.#set({ detail, participants }),
-      (failure) => this.#set({ error: failureText(failure, 'summary.common.loadingFailed') }),
+      ([detail, participants]) => this.#set({ detail, participants, error: '' }),
+      (failure) => isGone(failure) && this.#set({ error: failureText(failure, 'summary.common.loadingFailed') }),
     );
   }
 

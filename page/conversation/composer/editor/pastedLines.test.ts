@@ -28,8 +28,9 @@ it.each<[string, string, string[]]>([
   [
     'a page whose style says what it looks like',
     html`<ul style="list-style: none; margin: 0"><li>Home</li><li>About</li></ul>
-      <ol style="list-style-type: lower-alpha"><li>x</li><li>y</li></ol><ol type="I" start="9"><li>z</li></ol>`,
-    ['Home', 'About', '', 'a. x', 'b. y', '', 'IX. z'],
+      <ol style="list-style-type: lower-alpha"><li>x</li><li>y</li></ol><ol type="I" start="9"><li>z</li></ol>
+      <ol type="a" start="${'9'.repeat(400)}"><li>u</li></ol>`,
+    ['Home', 'About', '', 'a. x', 'b. y', '', 'IX. z', '', 'a. u'],
   ],
   [
     'code with blank lines, of a page and of an editor',

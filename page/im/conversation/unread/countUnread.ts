@@ -31,11 +31,21 @@ export function countUnread({ told, seenSeq, uncounted, newestSeq }: KnownReadin
 } {
   if (!told) return { readSeq: seenSeq };
   const lastSeq = Math.max(newestSeq, told.upToSeq);
-  const newestFirst = [...uncounted].filter((seq) => seq > seenSeq && seq <= lastSeq).sort((a, b) => b - a);
+  const uncountedBefore: number[] = [];
+  let uncountedSince = 0;
+  // In a burst there are thousands, which each further message looks through.
+  for (const seq of uncounted) {
+    if (seq <= seenSeq || seq > lastSeq) continue;
+    if (seq > told.upToSeq) uncountedSince++;
+    else uncountedBefore.push(seq);
+  }
   let readSeq = told.upToSeq - told.unread;
-  for (const seq of newestFirst) if (seq > readSeq && seq <= told.upToSeq) readSeq--;
+  for (const seq of uncountedBefore.sort((a, b) => b - a)) if (seq > readSeq) readSeq--;
   readSeq = Math.max(readSeq, seenSeq);
-  return { readSeq, unread: lastSeq - readSeq - newestFirst.filter((seq) => seq > readSeq).length };
+  return {
+    readSeq,
+    unread: lastSeq - readSeq - uncountedSince - uncountedBefore.filter((seq) => seq > readSeq).length,
+  };
 }
 
 /** Whether a message of somebody else is unread until it is seen. */

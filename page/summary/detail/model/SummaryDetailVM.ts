@@ -2,6 +2,7 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { bus, subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
+import { countActs } from '@/framework/controls/usePage';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { tellOutdated } from '@/framework/rest/outdated';
 import { i18n, t } from '@/framework/text/i18n';
@@ -143,6 +144,7 @@ export class SummaryDetailVM extends DetailStore {
     const { taskId } = this.props;
     if (taskId === undefined || !this.isOpen) return;
     this.patch({ loading: true, error: undefined });
+    const askedAfter = countActs();
     await this.#record.run(
       () => getSummaryDetail(taskId),
       (detail) => {
@@ -159,7 +161,7 @@ export class SummaryDetailVM extends DetailStore {
         this.patch({ loading: false, error: failureText(failure, 'summary.common.loadingFailed') });
         if (isGone(failure)) {
           this.#stopFollowing();
-          tellOutdated();
+          tellOutdated(askedAfter);
         }
         if (typeof taskId === 'number') consumeSummaryDetailAction(taskId, ZERuv.shared.currentSpaceId);
       },

@@ -153,7 +153,10 @@ export class SummaryListVM extends ProviderListener {
     void this.load({ quietly: true });
   }
 
-  /** The first page anew. What is listed stays in view until the answer; a quiet load leaves a failure unsaid. */
+  /**
+   * The first page anew. What is listed stays in view until the answer. A quiet load reads as much as is listed, so that
+   * nobody loses their place, and leaves a failure unsaid.
+   */
   readonly load = async ({ quietly = false } = {}): Promise<boolean> => {
     const isCurrent = this.#beginLoad();
     const startedAt = Date.now();
@@ -164,8 +167,12 @@ export class SummaryListVM extends ProviderListener {
     const cleared = { isLoadingMore: false, hasFailedMore: false, ...(!quietly && { error: undefined }) };
     this.#update({ isLoading: true, ...cleared });
     try {
-      const list = await listSummaries({ ...this.#query(), page: 1, page_size: this.pageSize });
-      if (!isCurrent()) return false;
+      const { length } = this.items;
+      const list =
+        quietly && length > this.pageSize
+          ? await fetchSummaryListPrefix(this.#query(), length, isCurrent)
+          : await listSummaries({ ...this.#query(), page: 1, page_size: this.pageSize });
+      if (!list || !isCurrent()) return false;
       // The counters are the user's own, whatever the filter. An older service sends none.
       const isCounted = !this.#channelId && Number.isFinite(list.attention_count);
       if (isCounted) commitSummaryAttentionBadge(list.attention_count, startedAt);

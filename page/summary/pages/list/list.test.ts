@@ -123,6 +123,15 @@ describe('the list', () => {
     expect([vm.error, new Set(ids()).size]).toEqual([undefined, tasks.length]);
   });
 
+  it('keeps its length when something has changed elsewhere', async () => {
+    await openList(50);
+    await vm.loadMore();
+    tasks = countdown(49);
+    vm.renew();
+    await settle();
+    expect([ids().length, vm.total]).toEqual([40, 49]);
+  });
+
   it('shows no row of another space, even when the new one’s list fails', async () => {
     await openList(3);
     answer = () => envelope(null, 50000, 'Try later');
