@@ -89,6 +89,8 @@ it('hides a direct chat in one space, up to the last message that the user knew 
   await hide(message_seq);
   expect(await inAcme.conversation('chen')).toMatchObject({ space_unread: 1 });
   await hide(message_seq + 1);
+  // From another window, which knew less and was slower.
+  await hide(message_seq);
   await write(blueLab);
   expect(await inAcme.conversation('chen')).toBeUndefined();
   expect(await inBlueLab.conversation('chen')).toMatchObject({ space_unread: 2 });

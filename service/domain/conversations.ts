@@ -63,9 +63,13 @@ export function conversationRooms(service: Service, uid: string, spaceId = ''): 
     .sort((a, b) => newestId(service, b) - newestId(service, a));
 }
 
-function isHidden(service: Service, room: Room, uid: string, spaceId: string): boolean {
+function hiddenUpTo(service: Service, room: Room, uid: string, spaceId: string): number {
   const { hiddenSeq, hiddenSeqInSpace } = marksOf(service, room, uid);
-  const upToSeq = Math.max(hiddenSeq, hiddenSeqInSpace?.[spaceId] ?? 0);
+  return Math.max(hiddenSeq, hiddenSeqInSpace?.[spaceId] ?? 0);
+}
+
+function isHidden(service: Service, room: Room, uid: string, spaceId: string): boolean {
+  const upToSeq = hiddenUpTo(service, room, uid, spaceId);
   const later = service.store.messages.room(room.key).messages.slice(upToSeq);
   return !later.some((message) => upToSeq === 0 || showsInSpace(room, message, spaceId));
 }
@@ -147,7 +151,9 @@ export function deleteConversation(
   uid: string,
   { spaceId = '', upToSeq = lastSeqOf(service, room) } = {},
 ): void {
-  const later = [...newestFirst(service, room, uid, upToSeq)].findLast((each) => showsInSpace(room, each, spaceId));
+  // Another window may have known more, and been faster.
+  const knownSeq = Math.max(upToSeq, hiddenUpTo(service, room, uid, spaceId));
+  const later = [...newestFirst(service, room, uid, knownSeq)].findLast((each) => showsInSpace(room, each, spaceId));
   const hiddenSeq = later ? later.seq - 1 : lastSeqOf(service, room);
   const isInSpace = room.kind === 'direct' && spaceId !== '';
   const hiddenSeqInSpace = { ...marksOf(service, room, uid).hiddenSeqInSpace, [spaceId]: hiddenSeq };

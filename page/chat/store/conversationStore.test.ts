@@ -6,6 +6,7 @@ import { forgetHistory } from '@/im/conversation/clearChannelMessages';
 import { pageScope } from '@/im/model/imScope';
 import { ProhibitwordsService } from '@/im/services/prohibitwordsService';
 import { notifyImChannelInfoListeners, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import { spaceMapKeyOf } from '@/imClient/channelIds';
 import { ConversationAction, type ImConversation, Message, setConversationUnread } from '@/imClient/records';
 import { group, infoOf, person, startFakeSession, thread } from '../testing/fakeSession';
 import { type CurrentImConversationStore, getCurrentImConversationStore } from './conversationStore';
@@ -263,6 +264,25 @@ describe('between two syncs', () => {
     await session.syncs[1]?.answer([]);
     socket.deliver({ channel_id: 'new', message_seq: 2 });
     await session.fetches[0]?.answer(infoOf(group('new'), { orgData: { space_id: 'A' } }));
+    expect(store.conversations.map(({ unread }) => unread)).toEqual([2]);
+  });
+
+  test('a group that was new once and was hidden during an outage begins anew with its next message', async () => {
+    const socket = session.connect();
+    store.retain();
+    socket.deliver({ channel_id: 'new', message_seq: 1 });
+    await session.syncs[0]?.answer([session.conversation(group('new'), { extra: { spaceId: 'A' } })]);
+    store.refreshInBackground(true);
+    await session.syncs[1]?.answer([]);
+    socket.deliver({ channel_id: 'new', message_seq: 2 });
+    expect(store.conversations.map(({ unread }) => unread)).toEqual([1]);
+  });
+
+  test('a new group whose space somebody else has looked up is listed with its next message', async () => {
+    const socket = await startWith();
+    socket.deliver({ channel_id: 'new', message_seq: 1 });
+    ZERuv.shared.channelSpaceMap.set(spaceMapKeyOf(group('new')), 'A');
+    socket.deliver({ channel_id: 'new', message_seq: 2 });
     expect(store.conversations.map(({ unread }) => unread)).toEqual([2]);
   });
 

@@ -22,8 +22,8 @@ declare module '@/framework/app/bus' {
   }
 }
 
-/** "update": a live change of one conversation. "space": the list is empty, and a new space or session begins. */
-export type ConversationStoreChange = 'data' | 'update' | 'space' | 'connection';
+/** "space": the list is empty, and a new space or session begins. */
+export type ConversationStoreChange = 'data' | 'space' | 'connection';
 
 /** "stale": the list is known to be behind. "unavailable": the last refresh failed and there is no list. */
 type Freshness = 'loading' | 'ready' | 'stale' | 'unavailable';
@@ -59,8 +59,6 @@ export class CurrentImConversationStore {
   loading = true;
   freshness: Freshness = 'loading';
   disposed = false;
-  /** Groups whose space is not known yet, under `spaceMapKeyOf`. */
-  readonly pendingSpaceConversations = new Map<string, ImConversation>();
   /** Of threads that are not listed. */
   readonly lastThreadStatusByChannel = new Map<string, unknown>();
 
@@ -257,7 +255,6 @@ export class CurrentImConversationStore {
     this.#pending = undefined;
     this.#cancelReconcile?.();
     clearTimeout(this.#retry);
-    this.pendingSpaceConversations.clear();
     this.lastThreadStatusByChannel.clear();
   }
 
@@ -346,7 +343,6 @@ export class CurrentImConversationStore {
   }
 
   #adopt(list: ImConversation[], isCurrent: () => boolean): void {
-    this.#keepPending();
     this.conversations = sortConversations(list.map((conversation) => new ConversationWrap(conversation)));
     this.loading = false;
     this.freshness = 'ready';
@@ -357,15 +353,6 @@ export class CurrentImConversationStore {
     ZERuv.menus.refresh();
     ZERuv.mittBus.emit('conversation-list-refreshed');
     void renewOutdatedThreads(this.sdk, list, isCurrent);
-  }
-
-  /** The IM client goes on counting the messages of a group whose space isn't known yet. */
-  #keepPending(): void {
-    const { conversationManager: manager } = this.sdk;
-    const unlisted = [...this.pendingSpaceConversations.values()].filter(
-      ({ channel }) => !manager.findConversation(channel),
-    );
-    if (unlisted.length > 0) manager.conversations = [...manager.conversations, ...unlisted];
   }
 
   #publishBehind({ loading, withoutList }: { loading: boolean; withoutList: Freshness }): void {

@@ -1,6 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { onClearChannelMessages } from '@/im/conversation/clearChannelMessages';
 import { pageScope } from '@/im/model/imScope';
+import { isSpaceUnknown } from '@/im/model/spaceRules';
 import { readUnreadClear } from '@/im/services/unreadClear';
 import { applyPinnedThreadSnapshot, type PinnedChannel, PinnedService } from '@/im/sidebar/pins';
 import { addImChannelInfoListener, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
@@ -62,8 +63,11 @@ export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise
     if (!result.isCurrent()) return false;
 
     applyPinnedThreadSnapshot(result.conversations, pinned);
-    const list = prepareCurrentImConversationSnapshot(journal.merge(result.conversations));
-    if (!result.commit(list)) return false;
+    const merged = journal.merge(result.conversations);
+    const list = prepareCurrentImConversationSnapshot(merged);
+    // The IM client goes on counting the messages of a group that may yet turn out to be listed.
+    const undecided = merged.filter(({ channel }) => isSpaceUnknown(channel));
+    if (!result.commit([...list, ...undecided])) return false;
     if (result.spaceMemberships) spaceUnreadStore.replaceMemberships(result.spaceMemberships);
     if (result.spaceUnreads) spaceUnreadStore.replaceTotals(result.spaceUnreads, authorityRevision);
     onCommit(list);

@@ -7,6 +7,7 @@ import {
   CHANNEL_TYPE_THREAD,
   type ChannelRef,
   extractSpaceIdFromPrefix,
+  hasSpacePrefix,
   owningGroupOf,
   spaceMapKeyOf,
 } from '@/imClient/channelIds';
@@ -50,6 +51,12 @@ export function shouldSkipChannelForSpace(channel: ChannelRef, scope = pageScope
     default:
       return true;
   }
+}
+
+/** Whether a group shows in the current space is open until its information, or a sync, names its own. */
+export function isSpaceUnknown(channel: ChannelRef, scope = pageScope): boolean {
+  if (!scope.currentSpaceId || channel.channelType !== CHANNEL_TYPE_GROUP) return false;
+  return !hasSpacePrefix(channel.channelID) && isGroupOfOtherSpace(channel, scope) === undefined;
 }
 
 /** A person who wrote last in another space stays, as long as there is a message of this one. */

@@ -47,7 +47,7 @@ export interface PageOptions {
   newText(): string;
   /** Whom this one can write to. */
   others: string[];
-  /** The user has no other window, which would hear nothing of a deletion. */
+  /** The user has no other window. */
   isAlone(): boolean;
 }
 
@@ -214,14 +214,27 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
     note(successor);
   }
 
-  /** What the user deletes they have seen. They try again until it is gone. */
-  async function remove(message: Message, vm = chat?.vm): Promise<void> {
-    if (!vm || message.messageSeq > vm.browseToMessageSeq) return;
-    await vm.deleteMessages([message]).catch(() => setTimeout(() => remove(message, vm), 1000));
+  let deletions = 0;
+
+  /** Another window would hear nothing of it, so there is none until it is done. The user tries again until then. */
+  async function insistAlone(deletion: () => Promise<unknown>): Promise<void> {
+    if (!isAlone()) return;
+    deletions++;
+    const pause = () => new Promise((resolve) => setTimeout(resolve, 1000));
+    const attempt = (): Promise<unknown> => deletion().catch(() => pause().then(attempt));
+    await attempt();
+    deletions--;
   }
 
-  async function clearHistory(channel: Channel): Promise<void> {
-    await clearChannelSettingMessages(channel).catch(() => setTimeout(() => clearHistory(channel), 1000));
+  /** What the user deletes they have seen. */
+  async function remove(message: Message): Promise<void> {
+    const vm = chat?.vm;
+    if (vm && message.messageSeq <= vm.browseToMessageSeq) await insistAlone(() => vm.deleteMessages([message]));
+  }
+
+  async function clearHistory(): Promise<void> {
+    const channel = chat?.vm.channel;
+    if (channel) await insistAlone(() => clearChannelSettingMessages(channel));
   }
 
   /** A step that is taken on one of the newest stored messages. */
@@ -268,8 +281,8 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
     [1, onListed(markAsRead)],
     [1, onListed(({ channel }) => hideChat(channel))],
     [3, onStored((message) => chat?.vm.revokeMessage(message))],
-    [1, onStored((message) => (isAlone() ? remove(message) : undefined))],
-    [1, () => (isAlone() && chat ? clearHistory(chat.vm.channel) : undefined)],
+    [1, onStored(remove)],
+    [1, clearHistory],
     [
       5,
       onStored(({ messageID, messageSeq, channel: { channelID, channelType } }) => {
@@ -302,6 +315,9 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
     replaced,
     get spaceId() {
       return ZERuv.shared.currentSpaceId;
+    },
+    get isDeleting() {
+      return deletions > 0;
     },
     listed,
     open,

@@ -139,7 +139,8 @@ class Round {
   /** All windows of a browser share a login, and end with it. */
   #signInAsAnother(browser: Browser): void {
     const windows = this.#windowsOf(browser);
-    const uid = this.#random.pick(PEOPLE) ?? '';
+    const isBusy = (person: string) => this.#windows.some(({ uid, page }) => uid === person && page.isDeleting);
+    const uid = this.#random.pick(PEOPLE.filter((person) => !isBusy(person))) ?? '';
     const login = { uid, token: this.#service.signIn(uid), browser };
     for (const { page } of windows) page.signOut();
     for (const window of windows) this.#replace(window, login, acme);
