@@ -86,6 +86,8 @@ function pairTags(html: string): string {
   for (let tag = TAG.exec(html); tag; tag = TAG.exec(html)) {
     written.push(escapeStart(html.slice(at, tag.index)));
     const { end: isEnd, name: typed = '', attributes = '' } = tag.groups ?? {};
+    // What was cut off is no text.
+    if (typed && !tag[0].endsWith('>')) TAG.lastIndex = html.indexOf('>', TAG.lastIndex) + 1 || html.length;
     const name = typed.toLowerCase();
     if (SKIPPED.has(name) && !isEnd && !attributes.endsWith('/')) TAG.lastIndex = endOf(name, html, TAG.lastIndex);
     else if (name && !SKIPPED.has(name) && !DROPPED.has(name) && ++tags < MAX_TAGS)
