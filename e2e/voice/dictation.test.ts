@@ -40,7 +40,8 @@ test('words land at the cursor, and nothing is sent of what was too short, cance
 
   await page.clock.setFixedTime(Date.now());
   await press(page, MICROPHONE);
-  await press(page, 'Click to stop recording');
+  // By key, for while the time stands still a second click would pass for the end of a double click.
+  await button(page, 'Click to stop recording').press('Enter');
   await shows(page, 'No speech detected');
   expect(await trackStates(page)).toEqual(['ended', 'ended', 'ended', 'ended']);
   const asked = ['voice/transcribe', 'voice/config', 'user/space/setting'].map((path) => service.requests(path));

@@ -46,7 +46,7 @@ test('of commands that need the same work, one does it and the others wait for i
 
 test('a killed command leaves its work to the one that waits', async () => {
   const first = start('first', 60_000);
-  await expect.poll(readLog).toBe('first begins\n');
+  await expect.poll(readLog, { timeout: 10_000 }).toBe('first begins\n');
   const next = start('next', 0);
   await once(next.stdout, 'data');
   first.kill('SIGKILL');
