@@ -78,6 +78,12 @@ test('a chat that was hidden in another window comes back with only what was wri
   const { im, connect, conversation } = startFakeSession();
   im.config.provider.inCurrentSpaceCallback = () => false;
   const lastMessage = Object.assign(new Message(bo), { messageSeq: 5 });
+  const edited = conversation(bo, { lastMessage });
+  const journalOfEdit = new SyncJournal([edited]);
+  edited.lastMessage = Object.assign(new Message(bo), { messageSeq: 5 });
+  journalOfEdit.note(edited, ConversationAction.update);
+  expect(journalOfEdit.merge([])).toEqual([]);
+
   const live = conversation(bo, { lastMessage, unread: 3, extra: { spaceUnread: 3 } });
   im.conversationManager.conversations = [live];
   const journal = new SyncJournal([live]);

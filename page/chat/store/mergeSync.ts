@@ -107,8 +107,13 @@ export class SyncJournal {
       catchUp(conversation, meantime, this.#scope);
       return true;
     });
-    const begun = [...unanswered.values()].filter(({ removed, changed }) => !removed && changed.has('lastMessage'));
-    const merged = [...begun.map(beginAnew), ...kept];
+    const begun = [...unanswered.values()].flatMap((meantime) => {
+      if (meantime.removed || !meantime.changed.has('lastMessage')) return [];
+      const conversation = beginAnew(meantime);
+      // Perhaps a message changed that had been hidden with the rest, and no new one came.
+      return conversation.lastMessage || meantime.knownSeq === 0 ? conversation : [];
+    });
+    const merged = [...begun, ...kept];
     return [...this.#putUnsentLast(merged), ...merged];
   }
 
