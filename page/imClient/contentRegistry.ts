@@ -2,6 +2,7 @@ import {
   BuiltInContentType,
   MessageContent,
   NoticeContent,
+  nameOf,
   PlainTextContent,
   payloadType,
   type ReplyDecoder,
@@ -31,7 +32,7 @@ export class ContentRegistry {
     messageID: typeof json.message_id === 'number' ? String(json.message_id) : textOf(json.message_id),
     messageSeq: typeof json.message_seq === 'number' ? json.message_seq : 0,
     fromUID: textOf(json.from_uid),
-    fromName: textOf(json.from_name),
+    fromName: nameOf(json.from_name),
     content: json.payload === undefined ? undefined : this.#decode(json.payload),
   });
 

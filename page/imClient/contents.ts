@@ -199,6 +199,13 @@ export function textOf(value: unknown): string {
   return typeof value === 'string' ? value : '';
 }
 
+const MAX_NAME_LENGTH = 1000;
+
+/** Of a person, a file or whatever else is shown in one line. A line of megabytes would hold up the page. */
+export function nameOf(value: unknown): string {
+  return textOf(value).slice(0, MAX_NAME_LENGTH);
+}
+
 export function finiteNumberOf(value: unknown): number | undefined {
   return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
 }

@@ -12,6 +12,7 @@ import {
   isSameStream,
   lastSeqOf,
   type Message,
+  type MessageExtra,
   setConversationUnread,
 } from './records';
 import { addStreamChunks } from './streams';
@@ -103,6 +104,20 @@ export class ConversationManager {
     if (replacement?.messageSeq) endWithStored(conversation, replacement, this.#isHere);
     else if (replacement) endWithUnsent(conversation, replacement);
     this.#listeners.emit(conversation, ConversationAction.update);
+  }
+
+  /** The list of chats holds a record of its own of a last message, and hears of no edit by itself. */
+  noteEdits(channel: ChannelRef, extras: readonly MessageExtra[]): void {
+    const conversation = this.findConversation(channel);
+    if (!conversation) return;
+    for (const last of lastMessagesOf(conversation)) {
+      const extra = extras.find(({ messageID, isEdit }) => isEdit && messageID === last.messageID);
+      if (!extra || last.remoteExtra.revoke) continue;
+      if (extra !== last.remoteExtra && extra.extraVersion <= last.remoteExtra.extraVersion) continue;
+      last.remoteExtra = extra;
+      last.revision++;
+      this.#listeners.emit(conversation, ConversationAction.update);
+    }
   }
 
   isCleared({ messageSeq, channel }: { messageSeq: number; channel: ChannelRef }): boolean {

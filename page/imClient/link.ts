@@ -1,4 +1,5 @@
 import type { Cancel, Clock } from './clock';
+import { parseForeignJson } from './foreignJson';
 import { type ClientFrame, type ConnectFrame, isJsonObject, MAX_FRAME_BYTES, type ServerFrame } from './frames';
 
 /** As much of a web socket as the client needs. */
@@ -89,7 +90,7 @@ function isTooBig(text: string): boolean {
 
 function parseFrame(data: unknown): ServerFrame | undefined {
   try {
-    const frame: unknown = JSON.parse(String(data));
+    const frame = parseForeignJson(String(data));
     return isFrame(frame) ? frame : undefined;
   } catch {
     return undefined;

@@ -329,6 +329,13 @@ describe('between two syncs', () => {
     expect(store.conversations[0]).not.toBe(shown);
   });
 
+  test('a person whose messages of another space are cleared gets no row by it', async () => {
+    const socket = await startWith();
+    socket.deliver(fromBo(1, 'B'));
+    session.im.conversationManager.noteCleared(person('bo'), 1);
+    expect(listed()).toEqual([]);
+  });
+
   test('deleting the last message makes the one before it the last', async () => {
     const socket = await startWith();
     const [first, second] = [1, 2].map((seq) => {

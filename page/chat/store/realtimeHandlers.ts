@@ -69,7 +69,7 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
   }
 
   /** A conversation that began or has changed. */
-  function onChange(conversation: ImConversation): void {
+  function onChange(conversation: ImConversation, isNew: boolean): void {
     const { channel, extra } = conversation;
     const listed = store.findConversation(channel);
     const owner = owningGroupOf(channel);
@@ -82,8 +82,8 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
       if (listed && channel.channelType === CHANNEL_TYPE_PERSON) show(conversation);
       return;
     }
-    // Somebody may still change a conversation that has been removed.
-    if (!listed && !manager.findConversation(channel)) return;
+    // Somebody may still change a conversation that has been removed, or clear what another space has of it.
+    if (!listed && (!manager.findConversation(channel) || (!isNew && !conversation.lastMessage))) return;
     if (channel.channelType === CHANNEL_TYPE_THREAD && listed?.extra.top === 1) extra.top = 1;
     show(conversation);
   }
@@ -107,7 +107,7 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
       const { channel } = conversation;
       if (!conversation.channelInfo) fetchOrWarn(channel).catch(() => {});
       if (action === ConversationAction.remove) store.removeConversation(channel);
-      else onChange(conversation);
+      else onChange(conversation, action === ConversationAction.add);
     },
 
     channelListener(info: ChannelInfo): void {

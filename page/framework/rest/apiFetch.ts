@@ -1,4 +1,5 @@
 // Requests that carry the user's language, but add neither token nor space, and that never end the login.
+import { parseForeignJson } from '@/imClient/foreignJson';
 import { buildAcceptLanguage } from './acceptLanguage';
 import { fetchWithinOrigin } from './fetchWithinOrigin';
 import { normalizeApiError } from './normalizeApiError';
@@ -39,14 +40,14 @@ export async function apiFetch(address: string | URL, init: RequestInit = {}): P
 /** The parsed body, or nothing for status 204. */
 export async function apiFetchJson<Result = unknown>(address: string | URL, init?: RequestInit): Promise<Result> {
   const response = await apiFetch(address, init);
-  return response.status === 204 ? (undefined as Result) : response.json();
+  return (response.status === 204 ? undefined : parseForeignJson(await response.text())) as Result;
 }
 
 async function readErrorBody(response: Response): Promise<unknown> {
   const { status } = response;
   const text = await response.text().catch(() => '');
   try {
-    return JSON.parse(text);
+    return parseForeignJson(text);
   } catch {
     return text ? { msg: text, status } : { status };
   }

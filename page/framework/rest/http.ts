@@ -1,4 +1,5 @@
 // The bare transport. It knows nothing of tokens, spaces or texts, so it also serves foreign hosts (object storage).
+import { parseForeignJson } from '@/imClient/foreignJson';
 
 type QueryValue = string | number | boolean | null | undefined;
 
@@ -121,7 +122,7 @@ async function readBody(response: Response, { responseType }: HttpRequest): Prom
   const text = await response.text();
   if (response.ok && responseType === 'text') return text;
   try {
-    return JSON.parse(text);
+    return parseForeignJson(text);
   } catch {
     return text || undefined;
   }

@@ -6,6 +6,7 @@ import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { BuiltInContentType, type MessageContent, PlainTextContent, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { Channel, type ChannelInfo, type Message } from '@/imClient/records';
+import { toldToOwnWindows } from '../services/unreadConversationSync';
 import { sendUpload } from '../upload/sendUpload';
 import { storedFileURL } from './fileAddresses';
 import { listEntryToChannelInfo, listOf, type ServerListEntry } from './sourceRecords';
@@ -42,6 +43,9 @@ declare module '@/framework/registry/slots' {
   interface CommonDataSource extends Operations {}
 }
 
+/** The service tells no other window of these. */
+const told = <Answer>(request: Promise<Answer>) => toldToOwnWindows(request, { event: 'vz:outdated' });
+
 /** The REST operations that concern the user rather than one channel. It keeps no state and never retries. */
 export class CommonDataSource {
   readonly #scope: SourceScope;
@@ -55,11 +59,11 @@ export class CommonDataSource {
   // People
 
   async blacklistAdd(uid: string): Promise<unknown> {
-    return this.#api.post(apiPath`user/blacklist/${uid}`);
+    return told(this.#api.post(apiPath`user/blacklist/${uid}`));
   }
 
   async blacklistRemove(uid: string): Promise<unknown> {
-    return this.#api.delete(apiPath`user/blacklist/${uid}`);
+    return told(this.#api.delete(apiPath`user/blacklist/${uid}`));
   }
 
   /** A space's member list says nothing of them, and mostly doesn't hold them. */
@@ -163,15 +167,15 @@ export class CommonDataSource {
   }
 
   addSticker(sticker: Pick<Sticker, 'path' | 'format'>): Promise<Sticker> {
-    return this.#api.post('sticker/user', sticker);
+    return told(this.#api.post('sticker/user', sticker));
   }
 
   collectSticker(sticker: Pick<Sticker, 'path' | 'placeholder'>): Promise<Sticker> {
-    return this.#api.post('sticker/user/collect', sticker);
+    return told(this.#api.post('sticker/user/collect', sticker));
   }
 
   async deleteSticker(id: string): Promise<unknown> {
-    return this.#api.delete(apiPath`sticker/user/${id}`);
+    return told(this.#api.delete(apiPath`sticker/user/${id}`));
   }
 
   async uploadSticker(file: File): Promise<Pick<Sticker, 'path' | 'format'>> {

@@ -23,6 +23,22 @@ it('applies the newest edit to a message and its quotes, and raises the revision
   expect([edited, other, quoting].map((message) => Boolean(message?.revision))).toEqual([true, false, true]);
 });
 
+it('quotes a message as it is now, however the change was heard, and nothing that was recalled', async () => {
+  const window = createFakeWindow({ stored: 3 });
+  const quote = (id: string) =>
+    window.store({ payload: { type: 1, reply: { message_id: id, payload: { type: 1, content: 'as it was' } } } });
+  for (const id of ['id1', 'id2', 'id3']) quote(id);
+  Object.assign(window.history[0] ?? {}, { message_extra: edit(1, 'edited before') });
+  Object.assign(window.history[1] ?? {}, { revoke: 1 });
+  const { shown } = await window.open();
+  const quoted = () => shown().flatMap(({ content: { reply } }) => (reply ? [reply.content?.conversationDigest] : []));
+  expect(quoted()).toEqual(['edited before', undefined, 'as it was']);
+
+  window.command('messageRevoke', { message_id: 'id3' });
+  await window.announceExtras({ ...edit(2, 'late'), message_id_str: 'id3' });
+  expect(quoted()).toEqual(['edited before', undefined, undefined]);
+});
+
 it('shows the last message in the list of chats as the open chat does, edited before it opened or since', async () => {
   const window = createFakeWindow({ stored: 1 });
   const heard = vi.fn();

@@ -1,11 +1,5 @@
-import { textOf } from '@/imClient/contents';
-import { lastMessagesOf } from '@/imClient/lastMessages';
-import {
-  type CommandMessage,
-  ConversationAction,
-  type MessageExtra,
-  type MessageReactionRecord,
-} from '@/imClient/records';
+import { type MessageContent, textOf } from '@/imClient/contents';
+import type { CommandMessage, MessageExtra, MessageReactionRecord } from '@/imClient/records';
 import { SerialRuns } from '@/imClient/serialRuns';
 import { isFlameContent } from '../../message/flame';
 import type { MessageWrap } from '../../message/messageWrap';
@@ -41,6 +35,8 @@ export class MessageChanges {
   readonly #reactions: MessageReactionSyncController;
   readonly #extraSyncs = new SerialRuns();
   readonly #heard = new Map<string, Heard>();
+  /** What the messages that have changed say now; a recalled one nothing. Whatever quotes one says the same. */
+  readonly #saidNow = new Map<string, MessageContent | undefined>();
   /** Up to these the held messages are complete. A further page doesn't move them: it knows only of its own. */
   #extraVersion = 0;
   #reactionSeq = 0;
@@ -90,7 +86,7 @@ export class MessageChanges {
       }
       this.catchUpOn(message);
     }
-    this.#updateListed(page.messages.map(({ remoteExtra }) => remoteExtra));
+    this.#noteListed(page.messages.map(({ remoteExtra }) => remoteExtra));
   }
 
   /** What has changed in a message can be heard before the message itself. */
@@ -100,6 +96,8 @@ export class MessageChanges {
     if (revoker !== undefined) this.#markRevoked(message, revoker);
     const record = message.message;
     for (const reaction of reactions) record.zunoReactions = mergeMessageReaction(record.zunoReactions, reaction);
+    this.#noteSaid(message.messageID, message.remoteExtra);
+    this.#quoteAnew(message);
   }
 
   applyExtras(extras: readonly MessageExtra[]): void {
@@ -109,12 +107,16 @@ export class MessageChanges {
       const heldVersion = Math.max(heard.extra?.extraVersion ?? 0, message?.remoteExtra.extraVersion ?? 0);
       if (extra.extraVersion < heldVersion) continue;
       heard.extra = extra;
-      this.#updateQuotes(extra);
+      this.#noteSaid(extra.messageID, extra);
       if (message) this.#setExtra(message, extra);
       if (message && isCardEdit(extra)) this.#progress.noteEdit(message);
     }
-    this.#updateListed(extras);
+    this.#noteListed(extras);
     if (extras.length > 0) this.#host.notify();
+  }
+
+  #noteListed(extras: readonly MessageExtra[]): void {
+    this.#host.env.im.conversationManager.noteEdits(this.#host.channel, extras);
   }
 
   #find(messageId: string): MessageWrap | undefined {
@@ -129,9 +131,10 @@ export class MessageChanges {
 
   #onRevoke(messageId: string, revoker: string, isHere: boolean): void {
     const message = this.#find(messageId);
-    if (message || isHere) this.#heardOf(messageId).revoker = revoker;
-    if (!message) return;
-    this.#markRevoked(message, revoker);
+    if (!message && !isHere) return;
+    this.#heardOf(messageId).revoker = revoker;
+    this.#noteSaid(messageId, { revoke: true });
+    if (message) this.#markRevoked(message, revoker);
     this.#host.notify();
   }
 
@@ -151,31 +154,24 @@ export class MessageChanges {
     message.resetParts();
   }
 
-  /** The list of chats holds a record of its own of the last message, and hears of no edit. */
-  #updateListed(extras: readonly MessageExtra[]): void {
-    const { channel, env } = this.#host;
-    const { conversationManager } = env.im;
-    const conversation = conversationManager.findConversation(channel);
-    if (!conversation) return;
-    for (const last of lastMessagesOf(conversation)) {
-      const extra = extras.find(({ messageID, isEdit }) => isEdit && messageID === last.messageID);
-      if (!extra || last.remoteExtra.revoke) continue;
-      if (extra !== last.remoteExtra && extra.extraVersion <= last.remoteExtra.extraVersion) continue;
-      last.remoteExtra = extra;
-      last.revision++;
-      conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
-    }
+  /** A recall is for good, whatever was written before and is heard after it. */
+  #noteSaid(messageId: string, { revoke, contentEdit }: Pick<MessageExtra, 'revoke' | 'contentEdit'>): void {
+    const isRecalled = this.#saidNow.has(messageId) && !this.#saidNow.get(messageId);
+    if (isRecalled || !(revoke || contentEdit)) return;
+    this.#host.env.prohibitwords.maskContent(contentEdit);
+    this.#saidNow.set(messageId, revoke ? undefined : contentEdit);
+    const { loaded, pending } = this.#timeline;
+    for (const store of [loaded, pending]) store.byQuotedId.get(messageId)?.forEach(this.#quoteAnew);
   }
 
-  #updateQuotes({ messageID, isEdit, contentEdit }: MessageExtra): void {
-    if (!isEdit || !contentEdit) return;
-    const { loaded, pending } = this.#timeline;
-    for (const quoting of [loaded, pending].flatMap((store) => store.byQuotedId.get(messageID) ?? [])) {
-      const { reply } = quoting.content;
-      if (reply && !isFlameContent(reply.content)) reply.content = contentEdit;
-      quoting.touch();
-    }
-  }
+  readonly #quoteAnew = (quoting: MessageWrap): void => {
+    const { reply } = quoting.content;
+    if (!reply || !this.#saidNow.has(reply.messageID)) return;
+    const content = this.#saidNow.get(reply.messageID);
+    if (content === reply.content || (content && isFlameContent(reply.content))) return;
+    reply.content = content;
+    quoting.touch();
+  };
 
   #syncExtras(): void {
     const { channel, env } = this.#host;

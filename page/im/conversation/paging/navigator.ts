@@ -1,4 +1,6 @@
+import { isForbidden } from '@/framework/rest/normalizeApiError';
 import type { MessageWrap } from '../../message/messageWrap';
+import { adoptUnread } from '../../services/unreadClear';
 import type { ConversationHost } from '../conversationHost';
 import { positiveOrZero } from '../list/messageOrder';
 import type { Timeline } from '../list/timeline';
@@ -120,6 +122,8 @@ export class Navigator {
       if (read) return await this.loadAround(read.messageSeq);
       await this.openAt(this.#hasShownPage ? 0 : this.#requestedSeq);
     } catch (failure) {
+      // Whoever was removed from a group has nothing left to read there.
+      if (isForbidden(failure)) adoptUnread(this.#host.channel, { unread: 0 }, this.#host.env);
       // The pager has told the view before the list counted as failed.
       this.#host.notify();
       throw failure;

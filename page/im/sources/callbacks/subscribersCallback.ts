@@ -1,5 +1,7 @@
+import { countActs } from '@/framework/controls/usePage';
 import { apiPath } from '@/framework/rest/apiPath';
 import { isForbidden } from '@/framework/rest/normalizeApiError';
+import { tellOutdated } from '@/framework/rest/outdated';
 import { patchImChannelInfoOrgData } from '@/imClient/cache/channelInfo';
 import { type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
 import type { ChannelInfo, Subscriber } from '@/imClient/records';
@@ -11,12 +13,6 @@ const OWNER_WEIGHT = 999;
 
 const weightOf = ({ role }: Subscriber) => (role === GroupRole.owner ? OWNER_WEIGHT : (role ?? GroupRole.normal));
 
-/** Whoever was removed from a group learns it from this refusal, and must not keep its old members. */
-function nobodyIfShutOut(failure: unknown): ServerMember[] {
-  if (isForbidden(failure)) return [];
-  throw failure;
-}
-
 /** Answers the owner first, then the managers. A thread has the members of its group. */
 export function createSyncSubscribersCallback(operations: {
   getMembers(path: string): Promise<ServerMember[] | undefined>;
@@ -24,13 +20,24 @@ export function createSyncSubscribersCallback(operations: {
   getPersonChannelInfo(uid: string): ChannelInfo | undefined;
   setChannelInfoForCache(info: ChannelInfo): void;
 }) {
+  const shutOutOf = new Set<string>();
+
   return async (channel: ChannelRef, version: number): Promise<Subscriber[]> => {
     const groupNo = (owningGroupOf(channel) ?? channel).channelID;
     const path = apiPath`groups/${groupNo}/membersync?version=${version}&limit=${MEMBERS_PER_SYNC}`;
+    const askedAfter = countActs();
+    /** Whoever was removed from the group, or from its whole space, learns it here, and must not keep its old members. */
+    const nobodyIfShutOut = (failure: unknown): ServerMember[] => {
+      if (!isForbidden(failure)) throw failure;
+      if (!shutOutOf.has(groupNo)) tellOutdated(askedAfter);
+      shutOutOf.add(groupNo);
+      return [];
+    };
     const members = listOf(await operations.getMembers(path).catch(nobodyIfShutOut))
       .map((member) => toSubscriber(member, operations.avatarUser))
       .sort((a, b) => weightOf(b) - weightOf(a));
 
+    if (members.length > 0) shutOutOf.delete(groupNo);
     for (const { uid, orgData } of members) {
       const person = orgData?.robot === 1 && operations.getPersonChannelInfo(uid);
       if (person) operations.setChannelInfoForCache(patchImChannelInfoOrgData(person, { robot: 1 }));

@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest';
+import { parseForeignJson } from './foreignJson';
+
+const MARKS = '\u0301'.repeat(10_000_000);
+
+it.each([
+  ['marks', `"e${MARKS}!"`, `e${MARKS.slice(0, 30)}!`],
+  ['marks by their numbers', `"e${'\\u0301'.repeat(50_000)}!"`, `e${MARKS.slice(0, 30)}!`],
+  ['skin tones', `"👋${'🏿'.repeat(5000)}"`, `👋${'🏿'.repeat(30)}`],
+])('leaves a letter no more %s than can be seen, however deep it lies', (_, json, read) => {
+  const depth = 20_000;
+  let value = parseForeignJson(`${'['.repeat(depth)}${json}${']'.repeat(depth)}`);
+  while (Array.isArray(value)) [value] = value;
+  expect(value).toBe(read);
+});
+
+it('changes nothing that anybody writes', () => {
+  const texts = ['👨‍👩‍👧‍👦👍🏽'.repeat(50), 'นี้'.repeat(50), 'Z̷̢̛͓̈́a̶̡̛͙l̸̨͝g̴̢͝o̵', 'བསྒྲུབས', '\\u0301'.repeat(50)];
+  const record = { texts, ['__proto__']: 1, long: '\u4e2d'.repeat(50) };
+  for (const json of [JSON.stringify(record), JSON.stringify(record).replaceAll('中', '\\u4e2d')]) {
+    expect(parseForeignJson(json)).toEqual(JSON.parse(json));
+  }
+});
