@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { parseForeignJson } from './foreignJson';
+import { parseForeignJson, withoutPiles } from './foreignJson';
 
 const MARKS = '\u0301'.repeat(10_000_000);
 
@@ -20,4 +20,9 @@ it('changes nothing that anybody writes', () => {
   for (const json of [JSON.stringify(record), JSON.stringify(record).replaceAll('中', '\\u4e2d')]) {
     expect(parseForeignJson(json)).toEqual(JSON.parse(json));
   }
+});
+
+it('takes no time over what is almost too much', () => {
+  const text = `${'\u0301\\u2028'.repeat(14)}${'a'.repeat(142)}`.repeat(20_000);
+  expect(withoutPiles(text)).toBe(text);
 });

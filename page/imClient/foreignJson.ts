@@ -8,7 +8,7 @@ const EXCESS = new RegExp(`(?<=[${JOINING}]{${MAX_JOINING}})[${JOINING}]{1,1000}
 const STEP = 240;
 /** Some writers of JSON put numbers in place of letters. */
 const NUMBERED = String.raw`\\u(?:0[3-9a-f]..|1...|20..|fe0.|d83c|dff.)`;
-const AMID_PILE = new RegExp(String.raw`(?:[${JOINING}]|[^\\]{0,5}${NUMBERED}){${MAX_JOINING}}`, 'iuy');
+const AMID_PILE = new RegExp(String.raw`[^\\]{0,5}(?:[${JOINING}]|${NUMBERED}){${MAX_JOINING}}`, 'iuy');
 
 /**
  * Reads what other people had a part in. The time to lay out a letter grows with the square of what joins it, so a
