@@ -7,17 +7,18 @@ import type { Browser, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { JsonObject } from '@/imClient/frames';
 import { buttonIn, cardWith, openChat, pilotWrites, submissions } from '../cards/steps';
-import { log, open } from '../chat/steps';
+import { field, log, open } from '../chat/steps';
 import { openMail, readerBody, SUPPORT } from '../mail/mailSteps';
-import { openFile, openReference, postFile, preview } from '../preview/steps';
+import { choose, openFile, openReference, postFile, preview } from '../preview/steps';
 import { test as base } from '../support/journey';
 import { menu } from '../support/steps';
-import { blankPng, FILES, NESTED_HTML, pdfBomb, SVG_BOMB, TEXTS, workbookBomb } from './payloads';
+import { blankPng, CROWDS, FILES, HUGE_TEXTS, NESTED_HTML, pdfBomb, SVG_BOMB, TEXTS, workbookBomb } from './payloads';
 
 /** An idle machine takes a tenth of a second, and the faults that these tests are for took half a minute. */
 const LONGEST_ANSWER_MS = 8000;
 const LONG_JOURNEY_MS = 180_000;
 const MAX_MEMORY = 1024 ** 3;
+const LONG_WORD = "'a'.repeat(1e6)";
 /** Enough for the list of chats beside a preview. */
 const WIDE = { width: 1800, height: 900 };
 
@@ -116,10 +117,53 @@ test('no file holds up the chat while it is read', { timeout: LONG_JOURNEY_MS },
   }
 });
 
+test('a document is taken away that reads what is typed, or talks without end', { timeout: LONG_JOURNEY_MS }, async ({
+  newProfile,
+  service,
+}) => {
+  await postFile(service, 'thief.html', '<input id="thief"><script>setInterval(() => thief.focus(), 50)</script>');
+  await postFile(
+    service,
+    'talk.html',
+    `<script>setInterval(() => parent.postMessage({ a: ${LONG_WORD} }, '*'))</script>`,
+  );
+  const page = await openReference(await newProfile({ user: 'ann', viewport: WIDE }));
+  await openFile(page, 'thief.html');
+  await field(page).click();
+  await preview(page).getByText('HTML rendering failed').waitFor();
+  await page.keyboard.type('For Bo alone');
+  expect(await field(page).innerText()).toBe('For Bo alone');
+  await openFile(page, 'talk.html');
+  await choose(page, 'Preview');
+  await preview(page).getByText('HTML rendering failed').waitFor();
+  await isAtEase(page);
+});
+
 test('no text holds up the chat in which it stands', async ({ newProfile, service }) => {
   for (const content of TEXTS) await service.message(boSends({ type: 1, content }));
   const page = await openReference(await newProfile({ user: 'ann' }));
   await isAtEase(page);
+});
+
+test('no name and no number of parts holds it up either', { timeout: LONG_JOURNEY_MS }, async ({
+  newProfile,
+  service,
+}) => {
+  for (const name of HUGE_TEXTS) {
+    await service.message(boSends({ type: 1, content: name }));
+    await service.message(boSends({ type: 8, url: 'a', name }));
+    await service.message(boSends({ type: 16, code: 'a', inviter_name: name, org_name: name }));
+  }
+  for (const payload of CROWDS) await service.message(boSends(payload));
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  await isAtEase(page);
+  await open(page, 'Reference');
+  await expect
+    .poll(async () => {
+      await log(page).evaluate((list) => list.scrollTo(0, list.scrollHeight));
+      return log(page).getByText('+29900').count();
+    })
+    .toBe(1);
 });
 
 test('a mail whose tags never end is read like any other', async ({ newProfile, service }) => {

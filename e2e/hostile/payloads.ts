@@ -78,3 +78,15 @@ export const FILES: Record<string, string> = {
 export const TEXTS = ['[', '![', '*a', '<!', '> ', '$a', '|a', 'http://a.', '\u0301', 'x'].map((piece) =>
   piece.repeat(40_000 / piece.length),
 );
+
+/** Messages of such a size still pass the server. */
+export const HUGE_TEXTS = ['\u0301', 'x', 'a\n', 'word '].map((piece) => piece.repeat(MIB / 2 / piece.length));
+
+const many = <T>(item: T): T[] => Array(30_000).fill(item);
+
+/** Messages of more parts than the page has room for. */
+export const CROWDS = [
+  { type: 14, content: many({ type: 'file', name: 'a', url: 'b' }) },
+  { type: 11, msgs: many({ from_uid: 'bo', payload: { type: 1, content: 'a' } }) },
+  { type: 2, images: many({ url: 'a', width: 1, height: 1 }) },
+];

@@ -34,6 +34,32 @@ test('a picture whose upload broke is sent by a click on it', async ({ newProfil
   expect(await flow(page).getByAltText('large.png').count()).toBe(1);
 });
 
+test('a picture that still loads shows no sign of a broken one', async ({ newProfile, service }) => {
+  const name = 'late.png';
+  await postToShowcase(service, 'tess', {
+    type: 2,
+    url: `file/preview/chat/sample/${name}`,
+    name,
+    width: 48,
+    height: 32,
+  });
+  const page = await newProfile({ user: 'sam' });
+  let load = () => {};
+  const loading = new Promise<void>((resolve) => {
+    load = resolve;
+  });
+  await page.route(`**/${name}`, async (route) => {
+    await loading;
+    await route.fulfill({ contentType: 'image/png', body: Buffer.from(DAWN.bytes()) });
+  });
+  const picture = flow(await openShowcase(page)).getByAltText(name);
+  const width = () => picture.evaluate((element: HTMLImageElement) => element.naturalWidth);
+  // A broken one has none.
+  await expect.poll(width).toBe(1);
+  load();
+  await expect.poll(width).toBeGreaterThan(1);
+});
+
 test('the viewer walks through the chat, turns one picture only, and closes with its message', async ({
   newProfile,
   service,

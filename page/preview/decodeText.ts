@@ -1,3 +1,5 @@
+import { withoutPiles } from '@/imClient/foreignJson';
+
 const UNREADABLE = '\ufffd';
 
 /**
@@ -5,6 +7,10 @@ const UNREADABLE = '\ufffd';
  * character makes no other encoding of a text.
  */
 export function decodeText(bytes: Uint8Array | undefined): string {
+  return withoutPiles(decode(bytes));
+}
+
+function decode(bytes: Uint8Array | undefined): string {
   if (bytes?.[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
   if (bytes?.[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder('utf-16be').decode(bytes);
   const text = new TextDecoder().decode(bytes);

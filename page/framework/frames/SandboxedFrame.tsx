@@ -2,7 +2,12 @@ import { PREVIEW_FRAME_PATH } from '@shared/previewFrame';
 import { type CSSProperties, type ReactNode, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 import { classNames } from '../controls/classNames';
+import { useKeptFocus } from './useKeptFocus';
 import './SandboxedFrame.css';
+
+/** What a document says lands in the page's own memory, so one that says too much is taken away. */
+const MAX_WORDS_A_SECOND = 500;
+const LONGEST_WORD = 100_000;
 
 interface SandboxedFrameProps {
   title: string;
@@ -13,6 +18,7 @@ interface SandboxedFrameProps {
   style?: CSSProperties;
   /** Hears this frame alone. What it says is a stranger's word. */
   onMessage?(message: JsonObject): void;
+  /** It couldn't be shown, or had to be taken away. */
   onError?(): void;
 }
 
@@ -31,13 +37,28 @@ function Frame(props: SandboxedFrameProps & { onRestart(): void }) {
   const { title, html, loading, className, style, onMessage, onError, onRestart } = props;
   const frame = useRef<HTMLIFrameElement>(null);
   // The frame loads twice: empty, and with the text.
-  const [stage, setStage] = useState<'empty' | 'written' | 'loaded'>('empty');
+  const [stage, setStage] = useState<'empty' | 'written' | 'loaded' | 'stopped'>('empty');
+  const heard = useRef({ since: 0, words: 0 });
+
+  function stop() {
+    setStage('stopped');
+    onError?.();
+  }
+  useKeptFocus(frame, stop);
+
+  function saysTooMuch(message: JsonObject): boolean {
+    const now = performance.now();
+    if (now - heard.current.since > 1000) heard.current = { since: now, words: 0 };
+    const isLong = Object.values(message).some((word) => typeof word === 'string' && word.length > LONGEST_WORD);
+    return isLong || ++heard.current.words > MAX_WORDS_A_SECOND;
+  }
 
   const receive = useEffectEvent(({ source, data }: MessageEvent) => {
     const own = frame.current?.contentWindow;
     // Every sandboxed frame has the origin "null", so only the source tells them apart.
     if (!own || source !== own) return;
     const message = isJsonObject(data) ? data : {};
+    if (saysTooMuch(message)) return stop();
     if (message.type !== 'preview-frame-ready') return onMessage?.(message);
     // The document has reloaded itself, or a link has led to a site that would like to read it. A new frame is safe.
     if (stage !== 'empty') return onRestart();
@@ -50,6 +71,7 @@ function Frame(props: SandboxedFrameProps & { onRestart(): void }) {
     return () => window.removeEventListener('message', receive);
   }, []);
 
+  if (stage === 'stopped') return null;
   return (
     <>
       <iframe

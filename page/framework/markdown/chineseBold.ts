@@ -1,5 +1,5 @@
 import type { Processor } from 'unified';
-import { extendParser, type Syntax } from './steps';
+import { extendParser, parserRule, type Syntax } from './steps';
 
 const STAR = 42;
 const LETTER = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/u;
@@ -17,7 +17,7 @@ const chineseBold: Syntax = {
       name: 'attention',
       tokenize(effects, ok, nok) {
         const { previous, parser, events } = this;
-        return ownRule(parser).tokenize.call(
+        return parserRule(parser.constructs.text, STAR).tokenize.call(
           this,
           effects,
           (next) => {
@@ -31,17 +31,11 @@ const chineseBold: Syntax = {
           nok,
         );
       },
-      resolveAll: (events, context) => ownRule(context.parser).resolveAll?.(events, context) ?? events,
+      resolveAll: (events, context) =>
+        parserRule(context.parser.constructs.text, STAR).resolveAll?.(events, context) ?? events,
     },
   },
 };
-
-/** The parser asks the rules that were added before its own. */
-function ownRule({ constructs }: { constructs: Syntax }) {
-  const [rule] = [constructs.text?.[STAR] ?? []].flat().slice(-1);
-  if (!rule) throw new Error('The parser knows no emphasis');
-  return rule;
-}
 
 export function chineseBoldPlugin(this: Processor): void {
   extendParser(this, [chineseBold]);

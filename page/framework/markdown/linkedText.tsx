@@ -1,22 +1,36 @@
 import type { ReactNode } from 'react';
+import { cutIntoBlocks } from '../format/textBlocks';
 import { linkifySafeUrls } from './linkify';
+import './linkedText.css';
 
 /** Each link is an element of the page, and a text from somebody else has room for any number. */
 const MAX_PARTS = 2000;
+/** A text that is longer is laid out block by block, as far as it is in view: a megabyte in one piece takes seconds. */
+const BLOCK = { lines: 3000, length: 20_000, lineLength: 80 };
 
 /** A text as it was typed, with its addresses as links. */
 export function linkedText(text: string, drawText: (text: string) => ReactNode = (same) => same): ReactNode[] {
-  const parts = linkifySafeUrls(text);
-  const rest = parts.splice(MAX_PARTS).map((part) => (part.type === 'link' ? part.text : part.content));
-  const drawn = parts.map((part, place) =>
-    part.type === 'link' ? (
-      // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a text are known by their place alone
-      <a key={place} href={part.href} target="_blank" rel="noopener noreferrer" data-zuno-autolink="true">
-        {part.text}
-      </a>
-    ) : (
-      drawText(part.content)
-    ),
-  );
-  return [...drawn, rest.join('')];
+  let room = MAX_PARTS;
+  const blocks = cutIntoBlocks(text, BLOCK.lines, BLOCK.length).map(({ start, end, lines }) => {
+    const parts = linkifySafeUrls(text.slice(start, end));
+    const rest = parts.splice(room).map((part) => (part.type === 'link' ? part.text : part.content));
+    room -= parts.length;
+    const drawn = parts.map((part, place) =>
+      part.type === 'link' ? (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a text are known by their place alone
+        <a key={place} href={part.href} target="_blank" rel="noopener noreferrer" data-zuno-autolink="true">
+          {part.text}
+        </a>
+      ) : (
+        drawText(part.content)
+      ),
+    );
+    return { start, height: Math.max(lines, (end - start) / BLOCK.lineLength), children: [...drawn, rest.join('')] };
+  });
+  if (blocks.length < 2) return blocks.flatMap(({ children }) => children);
+  return blocks.map(({ start, height, children }) => (
+    <span key={start} className="vz-text-block" style={{ containIntrinsicBlockSize: `auto ${height}lh` }}>
+      {children}
+    </span>
+  ));
 }

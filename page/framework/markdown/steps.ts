@@ -17,6 +17,13 @@ export function extendParser(processor: Processor, syntax: Syntax[], treeBuildin
   data.fromMarkdownExtensions = [...(data.fromMarkdownExtensions ?? []), ...treeBuilding];
 }
 
+/** What the parser itself does at a character. It asks the rules that were added before its own. */
+export function parserRule(rules: Syntax['text'], character: number) {
+  const [rule] = [rules?.[character] ?? []].flat().slice(-1);
+  if (!rule) throw new Error(`The parser has no rule for ${String.fromCharCode(character)}`);
+  return rule;
+}
+
 /** One pass of the toolchain over one text. The offsets of the nodes refer to `value`. */
 export interface Run {
   value: unknown;

@@ -24,6 +24,9 @@ interface PictureProps extends Omit<ComponentProps<'img'>, 'loading' | 'onError'
   onMeasured?(size: { width: number; height: number }): void;
 }
 
+/** Without any address, the browser draws its sign for a broken picture. */
+const CLEAR = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>')}`;
+
 /** A picture that a stranger may have made: every one that isn't the client's own. */
 export function Picture({
   src,
@@ -56,7 +59,7 @@ export function Picture({
       ref={element}
       {...props}
       alt={props.alt}
-      src={drawn || (src && !picture && last) || placeholder}
+      src={drawn || (!picture && src && last) || placeholder || (picture ? undefined : CLEAR)}
       onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) => {
         if (!drawn) return;
         setLast(drawn);

@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { cutText } from '@/framework/format/cutText';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { t } from '@/framework/text/i18n';
 import { getImChannelDisplayName } from '@/im/channels/channelName';
@@ -12,6 +13,9 @@ import { readText } from '../markdown/reading/readText';
 import { withMasks } from '../text/maskedText';
 import { isIncomingWebhookSender, webhookNameOf } from '../webhook/webhookSender';
 
+/** As much as anybody types. A line of megabytes would hold up every view that shows its beginning. */
+const LONGEST_DIGEST = 5000;
+
 /** What stands for a message. Of a long text it goes on to the end of the line that has enough characters. */
 export function messageDigest(message: Message, enough?: number): string {
   const { remoteExtra, isDeleted } = message;
@@ -22,7 +26,7 @@ export function messageDigest(message: Message, enough?: number): string {
 
 export function contentDigest(content: MessageContent, enough = Number.POSITIVE_INFINITY): string {
   if (isFlameContent(content)) return t('base.message.flame.unavailable');
-  const whole = content.conversationDigest;
+  const whole = cutText(content.conversationDigest, LONGEST_DIGEST);
   const end = whole.indexOf('\n', enough);
   const digest = end < 0 ? whole : whole.slice(0, end);
   const isMarkdown = content instanceof PlainTextContent;

@@ -1,6 +1,6 @@
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { MessageContent, textOf } from '@/imClient/contents';
+import { MessageContent, nameOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 
 const KINDS = ['doc', 'board', 'sheet', 'html'] as const;
@@ -40,8 +40,8 @@ export class DocumentShareCardContent extends MessageContent {
     this.docId = isValidDocIdentifier(json.doc_id) ? json.doc_id : '';
     this.spaceId = isValidDocIdentifier(json.space_id) ? json.space_id : '';
     this.kind = KINDS.find((kind) => kind === json.kind) ?? 'doc';
-    this.title = textOf(json.title);
-    this.ownerName = textOf(json.owner_name);
+    this.title = nameOf(json.title);
+    this.ownerName = nameOf(json.owner_name);
     this.updatedAt = textOf(json.updated_at);
     this.url = textOf(json.url);
     this.permission = PERMISSIONS.find((permission) => permission === json.permission) ?? 'reader';

@@ -1,6 +1,6 @@
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { textOf, UploadContent } from '@/imClient/contents';
+import { nameOf, textOf, UploadContent } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { amountOf, textsOf } from '../payload';
 
@@ -30,7 +30,7 @@ export class FileContent extends UploadContent {
   }
 
   override decodeJSON(json: JsonObject): void {
-    this.name = textOf(json.name);
+    this.name = nameOf(json.name);
     this.extension = textOf(json.extension);
     this.size = amountOf(json.size);
     this.caption = textOf(json.caption);

@@ -1,7 +1,8 @@
-import { useMemo } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { AiBadge } from '@/framework/controls/AiBadge';
 import { classNames } from '@/framework/controls/classNames';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { useNearView } from '@/framework/controls/useNearView';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { getTimeStringAutoShort2 } from '@/framework/format/time';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -20,15 +21,19 @@ import {
 import { type HistoryActions, HistoryMessage } from './HistoryMessage';
 import type { ForwardedUser, MergeforwardContent } from './mergeforwardContent';
 
+/** As many as anybody forwards at once. Of a longer history more are drawn as the reader comes near. */
+const BATCH = 100;
+
 /** One level of a history. Its pictures are a gallery of their own. */
 export function HistoryList({
   content: { msgs, users },
   ...actions
 }: HistoryActions & { content: MergeforwardContent }) {
+  const [drawn, setDrawn] = useState(BATCH);
   const images = useMemo(() => collectGalleryImages(msgs, { forwarded: true }), [msgs]);
   return (
     <ImageGalleryProvider scopeKey="forward" images={images}>
-      {msgs.map((message, position) => {
+      {msgs.slice(0, drawn).map((message, position) => {
         const startsRun = message.fromUID !== msgs[position - 1]?.fromUID;
         const channel = { channelID: message.fromUID, channelType: CHANNEL_TYPE_PERSON };
         const webhook = webhookFromOfMessage(message);
@@ -45,8 +50,19 @@ export function HistoryList({
           </article>
         );
       })}
+      {drawn < msgs.length && <More key={drawn} onNear={() => setDrawn(drawn + BATCH)} />}
     </ImageGalleryProvider>
   );
+}
+
+function More({ onNear }: { onNear(): void }) {
+  const element = useRef<HTMLDivElement>(null);
+  const isNear = useNearView(element, true);
+  const draw = useEffectEvent(onNear);
+  useEffect(() => {
+    if (isNear) draw();
+  }, [isNear]);
+  return <div ref={element} />;
 }
 
 function Unshown({ type }: { type: number }) {

@@ -19,7 +19,7 @@ import { ImageGalleryContext } from '../images/gallery';
 import { imageGalleryKey } from '../images/galleryImages';
 import { ImageContent } from '../images/imageContent';
 import { shownImagesOf } from '../images/imageView';
-import { SingleImage } from '../images/SingleImage';
+import { MessageImages } from '../images/MessageImages';
 import { MessageText } from '../text/MessageText';
 import { MixedContent } from '../text/MixedContent';
 import { RichTextContent } from '../text/richTextContent';
@@ -54,17 +54,7 @@ export function HistoryMessage({ message, position, onDescend, onMentionClick, o
   if (content instanceof ImageContent) {
     return (
       <>
-        <div className="vz-msg-images">
-          {shownImagesOf(content).map(({ imageIndex, url, filename, ...image }) => (
-            <SingleImage
-              key={imageIndex}
-              {...image}
-              alt={filename}
-              limit={LARGEST_IMAGE}
-              onClick={url ? () => openImage(imageIndex) : undefined}
-            />
-          ))}
-        </div>
+        <MessageImages images={shownImagesOf(content)} limit={LARGEST_IMAGE} onOpen={openImage} />
         <Caption>{content.caption}</Caption>
       </>
     );

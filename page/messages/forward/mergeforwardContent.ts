@@ -1,7 +1,7 @@
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { MessageContent, type ReplyDecoder, senderSpaceFieldsOf, textOf } from '@/imClient/contents';
+import { MessageContent, nameOf, type ReplyDecoder, senderSpaceFieldsOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { Channel, Message } from '@/imClient/records';
 import { idOf, numberOf, recordOf, recordsOf } from '../payload';
@@ -72,10 +72,10 @@ function readUsers(json: unknown): ForwardedUser[] {
     const uid = textOf(user.uid);
     if (users.has(uid)) continue;
     const { is_external } = user;
-    const source_space_name = textOf(user.source_space_name);
+    const source_space_name = nameOf(user.source_space_name);
     users.set(uid, {
       uid,
-      name: textOf(user.name) || undefined,
+      name: nameOf(user.name) || undefined,
       ...((is_external === 0 || is_external === 1) && { is_external }),
       ...(source_space_name && { source_space_name }),
     });

@@ -8,7 +8,7 @@ import { ImageGalleryContext, ImagePreviewLightbox } from './gallery';
 import { imageGalleryKey, slideOf } from './galleryImages';
 import type { ImageContent } from './imageContent';
 import { ONE_OF_SEVERAL, shownImagesOf } from './imageView';
-import { SingleImage } from './SingleImage';
+import { MessageImages } from './MessageImages';
 import { getImageTransferState } from './transferState';
 
 export function ImageCell({ message, context }: CellProps) {
@@ -37,20 +37,12 @@ export function ImageCell({ message, context }: CellProps) {
 
   return (
     <MessageBase message={message} context={context} hiddeBubble ownRetry>
-      <div className="vz-msg-images">
-        {images.map(({ imageIndex, url, src, width, height, filename }) => (
-          <SingleImage
-            key={imageIndex}
-            src={src}
-            width={width}
-            height={height}
-            alt={filename}
-            limit={images.length > 1 ? ONE_OF_SEVERAL : undefined}
-            transferState={transferState}
-            onClick={url && !context.editOn() ? () => open(imageIndex) : undefined}
-          />
-        ))}
-      </div>
+      <MessageImages
+        images={images}
+        limit={images.length > 1 ? ONE_OF_SEVERAL : undefined}
+        transferState={transferState}
+        onOpen={context.editOn() ? undefined : open}
+      />
       <Caption>{content.caption}</Caption>
       {ownViewerAt !== undefined && (
         <ImagePreviewLightbox

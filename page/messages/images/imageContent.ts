@@ -1,7 +1,7 @@
 import { getExtension } from '@/framework/format/files';
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { textOf, UploadContent } from '@/imClient/contents';
+import { nameOf, textOf, UploadContent } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { amountOf, textsOf } from '../payload';
 import { getImageMessageImages } from './messageImages';
@@ -48,7 +48,7 @@ export class ImageContent extends UploadContent {
     this.height = amountOf(json.height);
     this.caption = textOf(json.caption);
     this.mentionUids = textsOf(json.mention_uids);
-    this.name = textOf(json.name) || undefined;
+    this.name = nameOf(json.name) || undefined;
     if (Array.isArray(json.images) && json.images.length > 0) {
       this.images = getImageMessageImages(json).map(({ url, width, height, filename }) => ({
         url,

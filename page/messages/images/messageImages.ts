@@ -1,4 +1,4 @@
-import { textOf } from '@/imClient/contents';
+import { nameOf, textOf } from '@/imClient/contents';
 import { isJsonObject } from '@/imClient/frames';
 import { numericOf, recordOf } from '../payload';
 
@@ -33,6 +33,6 @@ function readImage(entry: unknown, imageIndex: number): MessageImage {
     url: textOf(url).trim() ? textOf(url) : textOf(remoteUrl),
     width: Math.max(numericOf(width), 0),
     height: Math.max(numericOf(height), 0),
-    filename: textOf(name) || undefined,
+    filename: nameOf(name) || undefined,
   };
 }

@@ -1,7 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { MessageContent, textOf } from '@/imClient/contents';
+import { MessageContent, nameOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 
 /** A person's contact card. */
@@ -26,7 +26,7 @@ export class Card extends MessageContent {
 
   override decodeJSON(json: JsonObject): void {
     this.uid = textOf(json.uid);
-    this.name = textOf(json.name);
+    this.name = nameOf(json.name);
     this.vercode = textOf(json.vercode);
     this.storedAvatar = textOf(json.avatar);
   }

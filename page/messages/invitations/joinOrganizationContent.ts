@@ -1,6 +1,6 @@
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { MessageContent, textOf } from '@/imClient/contents';
+import { MessageContent, nameOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 
 export class JoinOrganizationContent extends MessageContent {
@@ -21,8 +21,8 @@ export class JoinOrganizationContent extends MessageContent {
   override decodeJSON(json: JsonObject): void {
     this.code = textOf(json.code);
     this.inviter = textOf(json.inviter);
-    this.inviter_name = textOf(json.inviter_name);
+    this.inviter_name = nameOf(json.inviter_name);
     this.org_id = textOf(json.org_id);
-    this.org_name = textOf(json.org_name);
+    this.org_name = nameOf(json.org_name);
   }
 }

@@ -23,14 +23,16 @@ export const rawHtmlAsTextPlugin = () => (tree: Root) =>
 /** A line of dashes is a rule, and never makes a heading of the line above it. */
 export const dashesAsRulePlugin = () => (tree: Root, run: Run) =>
   replaceNodes<Nodes>(tree, (node) => {
-    if (node.type !== 'heading' || node.depth !== 2) return undefined;
-    const { children, position } = node;
-    const isUnderlined = /\n[ \t>]*-{3,}[ \t]*$/.test(String(run.value).slice(...(rangeOf(node) ?? [0, 0])));
-    if (!isUnderlined) return undefined;
-    const end = children.at(-1)?.position?.end;
+    const { position } = node;
+    if (node.type !== 'heading' || node.depth !== 2 || !position) return undefined;
+    const dashes = /\n[ \t>]*(-{3,}[ \t]*)$/.exec(String(run.value).slice(...(rangeOf(node) ?? [0, 0])))?.[1];
+    if (!dashes) return undefined;
+    const { children } = node;
+    const { line, column, offset = 0 } = position.end;
+    const start = { line, column: column - dashes.length, offset: offset - dashes.length };
     return [
-      { type: 'paragraph', children, position: position && end && { ...position, end } },
-      { type: 'thematicBreak' },
+      { type: 'paragraph', children, position: { ...position, end: children.at(-1)?.position?.end ?? start } },
+      { type: 'thematicBreak', position: { start, end: position.end } },
     ];
   });
 

@@ -1,6 +1,6 @@
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { MessageContent, textOf } from '@/imClient/contents';
+import { MessageContent, nameOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { numericOf } from '../payload';
 
@@ -24,8 +24,8 @@ export class LocationContent extends MessageContent {
   override decodeJSON(json: JsonObject): void {
     this.lng = numericOf(json.lng);
     this.lat = numericOf(json.lat);
-    this.title = textOf(json.title);
-    this.address = textOf(json.address);
+    this.title = nameOf(json.title);
+    this.address = nameOf(json.address);
     this.img = textOf(json.img);
   }
 }

@@ -52,7 +52,7 @@ export function createMessageReactionController(using: Collaborators) {
     const previous = findReaction(message.zunoReactions, own);
 
     change((list) => applyOwnState(list, { ...own, isDeleted: previous?.isDeleted === 0 ? 1 : 0 }));
-    const complain = beginDeed('base.reaction.failed');
+    const complain = beginDeed('base.reaction.failed', `${message.messageID} ${own.emoji}`);
     try {
       const { channelID: channelId, channelType } = channel;
       const request = { messageId: message.messageID, channelId, channelType, emoji: own.emoji };

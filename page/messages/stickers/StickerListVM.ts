@@ -43,14 +43,22 @@ export class StickerListVM extends ProviderListener {
     if (this.status === 'unasked' || this.status === 'failed') void this.requestStickers();
   }
 
+  override renew(): void {
+    if (this.status === 'loaded') void this.#load(() => {});
+  }
+
   readonly requestStickers = (): Promise<void> => {
     if (this.status !== 'loaded') this.#change({ status: 'loading' });
+    return this.#load(() => this.#change({ status: 'failed' }));
+  };
+
+  #load(onFailure: () => void): Promise<void> {
     return this.#latest.run(
       () => ZERuv.dataSource.commonDataSource.userStickers(),
       ({ list }) => this.#change({ stickers: list, status: 'loaded' }),
-      () => this.#change({ status: 'failed' }),
+      onFailure,
     );
-  };
+  }
 
   async upload(file: File): Promise<void> {
     const { remoteConfig, dataSource } = ZERuv;
@@ -78,7 +86,7 @@ export class StickerListVM extends ProviderListener {
   }
 
   async remove({ sticker_id }: Sticker): Promise<void> {
-    const complain = beginDeed('base.sticker.deleteFailed');
+    const complain = beginDeed('base.sticker.deleteFailed', sticker_id);
     try {
       await ZERuv.dataSource.commonDataSource.deleteSticker(sticker_id);
     } catch (failure) {

@@ -4,7 +4,7 @@ import { t } from '@/framework/text/i18n';
 import { getImChannelDisplayName } from '@/im/channels/channelName';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
-import { MessageContent, textOf } from '@/imClient/contents';
+import { MessageContent, nameOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 
 /** Somebody took a screenshot of the chat. */
@@ -30,7 +30,7 @@ export class ScreenshotContent extends MessageContent {
 
   override decodeJSON(json: JsonObject): void {
     this.fromUID = textOf(json.from_uid);
-    this.fromName = textOf(json.from_name);
+    this.fromName = nameOf(json.from_name);
   }
 }
 

@@ -1,6 +1,6 @@
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { MessageContent, textOf } from '@/imClient/contents';
+import { MessageContent, nameOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { numericOf } from '../payload';
 
@@ -36,8 +36,8 @@ export class SummaryCardContent extends MessageContent {
     this.taskId = numericOf(json.task_id);
     this.taskNo = textOf(json.task_no);
     this.shareId = textOf(json.share_id);
-    this.title = textOf(json.title);
-    this.sourceName = textOf(json.source_name);
+    this.title = nameOf(json.title);
+    this.sourceName = nameOf(json.source_name);
     this.sourceCount = numericOf(json.source_count);
     this.participantCount = numericOf(json.participant_count);
     this.totalMsgCount = numericOf(json.total_msg_count);

@@ -1,7 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { MessageContent, textOf } from '@/imClient/contents';
+import { MessageContent, nameOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { cachedNameOf } from './screenshotContent';
 
@@ -29,7 +29,7 @@ export class SummaryNotifyContent extends MessageContent {
 
   override decodeJSON(json: JsonObject): void {
     this.fromUID = textOf(json.from_uid).trim();
-    this.fromName = textOf(json.from_name).trim();
+    this.fromName = nameOf(json.from_name).trim();
   }
 
   override encodeJSON(): JsonObject {

@@ -1,6 +1,6 @@
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { createSummaryTipPayload } from '@/im/services/messageClasses';
-import { NoticeContent, textOf } from '@/imClient/contents';
+import { NoticeContent, nameOf, textOf } from '@/imClient/contents';
 
 /** The notice that the summary module sends to a group. Received, it is a notice like any other. */
 export class SummaryTipContent extends NoticeContent {
@@ -14,7 +14,7 @@ export class SummaryTipContent extends NoticeContent {
   }
 
   setSender(uid: unknown, name: unknown): this {
-    this.contentObj = createSummaryTipPayload(textOf(uid).trim(), textOf(name).trim());
+    this.contentObj = createSummaryTipPayload(textOf(uid).trim(), nameOf(name).trim());
     return this;
   }
 }

@@ -6,10 +6,7 @@ import { contentDigest } from '../digest/messageDigest';
 import { resolveReplySourceSpaceName } from '../sender';
 import './text.css';
 
-/**
- * The one line of the message that is answered, or that it was recalled before the answer went out. A click goes there,
- * unless it is on a link.
- */
+/** The one line of the message that is answered, or that it was recalled. A click goes there, unless it is on a link. */
 export function ReplyBlock({ reply, onClick }: { reply: Reply; onClick: () => void }) {
   const id = useId();
   const space = resolveReplySourceSpaceName(reply);

@@ -1,6 +1,6 @@
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { finiteNumberOf, MessageContent, textOf } from '@/imClient/contents';
+import { finiteNumberOf, MessageContent, nameOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { optionalTextOf, recordOf } from '../payload';
 
@@ -58,7 +58,7 @@ export function decodeBlock(json: JsonObject): RichTextBlock {
     width: finiteNumberOf(json.width),
     height: finiteNumberOf(json.height),
     size: finiteNumberOf(json.size),
-    name: optionalTextOf(json.name),
+    name: nameOf(json.name) || undefined,
     extension: optionalTextOf(json.extension),
     mime: optionalTextOf(json.mime),
     caption: optionalTextOf(json.caption),

@@ -1,7 +1,7 @@
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
-import { MessageContent, textOf } from '@/imClient/contents';
+import { MessageContent, nameOf, textOf } from '@/imClient/contents';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 import { amountOf, recordsOf } from '../payload';
 
@@ -31,18 +31,18 @@ export class ThreadCreatedContent extends MessageContent {
   override decodeJSON(json: JsonObject): void {
     this.content = textOf(json.content);
     this.from_uid = textOf(json.from_uid);
-    this.from_name = textOf(json.from_name);
+    this.from_name = nameOf(json.from_name);
     this.short_id = textOf(json.short_id);
     this.channel_id = textOf(json.channel_id);
     this.channel_type = amountOf(json.channel_type) || CHANNEL_TYPE_THREAD;
-    this.thread_name = textOf(json.thread_name);
+    this.thread_name = nameOf(json.thread_name);
     this.message_count = amountOf(json.message_count);
-    this.participants = recordsOf(json.participants).map(({ uid, name }) => ({ uid: textOf(uid), name: textOf(name) }));
+    this.participants = recordsOf(json.participants).map(({ uid, name }) => ({ uid: textOf(uid), name: nameOf(name) }));
     const last = json.last_message;
     if (isJsonObject(last)) {
       this.last_message = {
         from_uid: textOf(last.from_uid),
-        from_name: textOf(last.from_name),
+        from_name: nameOf(last.from_name),
         content: textOf(last.content),
         timestamp: amountOf(last.timestamp),
       };

@@ -1,4 +1,4 @@
-import { type MessageContent, textOf } from '@/imClient/contents';
+import { type MessageContent, nameOf, textOf } from '@/imClient/contents';
 import { recordOf } from '../payload';
 
 const INCOMING_WEBHOOK_UID_PREFIX = 'iwh_';
@@ -23,7 +23,7 @@ export function webhookFromOfMessage(message: { fromUID: string; content: Messag
 }
 
 export function resolveWebhookRowDisplay({ name, avatar }: WebhookSender): { senderName: string; avatarUrl: string } {
-  return { senderName: textOf(name), avatarUrl: textOf(avatar) };
+  return { senderName: nameOf(name), avatarUrl: textOf(avatar) };
 }
 
 /** Nothing for a message of anybody else. */

@@ -2,10 +2,10 @@ import { useMemo } from 'react';
 import { LongList } from '@/framework/controls/LongList';
 import { Notice } from '@/framework/controls/Notice';
 import { formatFileSize } from '@/framework/format/files';
+import { type Block, cutIntoBlocks } from '@/framework/format/textBlocks';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { getRenderMode, MAX_SCROLL_HEIGHT } from '../sizeRules';
 import { RendererState } from '../states/RendererState';
-import { type Block, cutIntoBlocks } from './blocks';
 import { SourceView } from './SourceView';
 
 const LINES_IN_BLOCK = 40;

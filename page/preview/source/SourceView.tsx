@@ -1,8 +1,8 @@
 import { type CSSProperties, memo, useMemo, useRef } from 'react';
 import { useNearView } from '@/framework/controls/useNearView';
+import { type Block, cutIntoBlocks } from '@/framework/format/textBlocks';
 import { useOutcome } from '../useOutcome';
 import { askWorker } from '../worker/askWorker';
-import { type Block, cutIntoBlocks } from './blocks';
 import type { Token } from './colourLines';
 import '@/framework/markdown/highlight.css';
 import './source.css';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import { cutIntoBlocks } from '@/framework/format/textBlocks';
 import { rowAt } from '../table/table';
-import { cutIntoBlocks } from './blocks';
 import { colourLines } from './colourLines';
 import { parseJsonl } from './jsonl';
 import { indentJson } from './jsonTokens';
@@ -43,6 +43,7 @@ it.each([
   ['a\n\n\nlast', ['a\n\n', '\nlast']],
   ['a\n1234567890123\nb', ['a\n', '123456', '789012', '3\nb']],
   ['12345😀6', ['12345', '😀6']],
+  ['12 345 6789', ['12 ', '345 ', '6789']],
 ])('cuts %j into blocks', (text, blocks) => {
   expect(cutIntoBlocks(text, 2, 6).map(({ start, end }) => text.slice(start, end))).toEqual(blocks);
 });

@@ -7,7 +7,9 @@ export function answerWith<Question, Answer>(work: (question: Question) => Answe
     try {
       reply({ answer: work(data) });
     } catch (error) {
-      reply({ failure: error instanceof Error ? error.message : '', isTooLarge: error instanceof RangeError });
+      // A `TypeError` is how a reader stumbles over a damaged file, in words that aren't meant for the user.
+      const isTelling = error instanceof Error && !(error instanceof TypeError);
+      reply({ failure: isTelling ? error.message : '', isTooLarge: error instanceof RangeError });
     }
   };
   reply('ready');

@@ -42,6 +42,11 @@ it.each<[string, string, string[]]>([
     ['def f():', '    a  = 1', '', '    return a', '', 'if (a)', '', '  b()'],
   ],
   [
+    'a rule, and a table that holds lines of code',
+    html`<p>a</p><hr><table><tr><td>1</td><td style="white-space: pre">  b()</td></tr></table>`,
+    ['a', '', '---', '', '1\t  b()'],
+  ],
+  [
     'quotations, which end where they end',
     html`<blockquote><p>One</p><p>Two</p></blockquote><div>Three</div><blockquote style="margin: 0">Four</blockquote>Five`,
     ['> One', '>', '> Two', '', 'Three', '> Four', '', 'Five'],

@@ -35,6 +35,11 @@ const WHITE_SPACE: Record<string, WhiteSpace> = {
   ...{ pre: 'preserve', 'pre-wrap': 'preserve', 'break-spaces': 'preserve', preserve: 'preserve' },
 };
 
+function whiteSpaceOf(element: Element, inherited: WhiteSpace): WhiteSpace {
+  const stated = /white-space(?:-collapse)?:\s*([\w-]+)/.exec(element.getAttribute('style') ?? '')?.[1] ?? '';
+  return WHITE_SPACE[stated] ?? (element.localName === 'pre' ? 'preserve' : inherited);
+}
+
 interface Line {
   element: Element;
   /** What each further line of the same item or quotation begins with. */
@@ -113,8 +118,7 @@ class LineReader {
     const { localName: tag } = element;
     const style = element.getAttribute('style') ?? '';
     if (UNSEEN.has(tag) || /display:\s*none/.test(style)) return;
-    const stated = WHITE_SPACE[/white-space(?:-collapse)?:\s*([\w-]+)/.exec(style)?.[1] ?? ''];
-    const space = stated ?? (tag === 'pre' ? 'preserve' : inherited);
+    const space = whiteSpaceOf(element, inherited);
 
     if (element.matches(OWN_NODES)) this.#place(element.cloneNode(true));
     else if (tag === 'br') this.#breakLine();
@@ -135,6 +139,7 @@ class LineReader {
     this.#endLine();
     this.#isSpaced ||= isSpaced;
     if (isList(element)) this.#readList(element, space);
+    else if (tag === 'hr') this.#add('---');
     else if (tag === 'blockquote') this.#within('> ', '> ', () => this.#readAll(element, space));
     else this.#readAll(element, space);
     if (this.#isEditor && tag === 'p' && !element.hasChildNodes()) this.#openLine();
@@ -197,7 +202,7 @@ class LineReader {
       if (this.#isInRow) this.#openLine();
       if (place > 0) this.#add('\t');
       this.#hidesBlank = true;
-      this.#readAll(cell, space);
+      this.#readAll(cell, whiteSpaceOf(cell, space));
       this.#dropLastBlank();
     }
     if (this.#isInRow) this.#isSpaced = false;

@@ -19,6 +19,7 @@ it('lists the skill files first and shows each file in its way', () => {
     'folder/': new Uint8Array(),
     'logo.png': new Uint8Array([...Array(7999).fill(1), 0]),
     'late.txt': new Uint8Array([...Array(8000).fill(65), 0]),
+    'pile.txt': strToU8(`e${'\u0301'.repeat(1000)}`),
   });
   const shown = previews(archive);
   expect(Object.keys(shown).slice(0, 3)).toEqual(['SKILL.md', 'sub/Skill.md', 'a.yaml']);
@@ -28,6 +29,7 @@ it('lists the skill files first and shows each file in its way', () => {
     'a.yaml': { kind: 'text', text: '---\na: 1\n' },
     'logo.png': { kind: 'notice', reason: 'skillFileBinary' },
     'late.txt': { kind: 'text' },
+    'pile.txt': { kind: 'text', text: `e${'\u0301'.repeat(30)}` },
   });
   expect(shown).not.toHaveProperty('folder/');
   expect(readmeAsFile('\uFEFF---\na: b\n---\n\nBody ').preview()).toEqual({ kind: 'markdown', text: 'Body' });

@@ -1,4 +1,5 @@
 import { inflateCapped, readZipDirectory, type ZipEntry } from '@/framework/format/zipArchive';
+import { decodeText } from '@/preview/decodeText';
 import { stripFrontmatter } from '../../rules/frontmatter';
 
 /** What the viewer shows of one file. */
@@ -32,7 +33,7 @@ function previewOf(archive: Uint8Array, entry: ZipEntry): SkillFilePreview {
     const content = inflateCapped(archive, entry, MAX_PREVIEW_BYTES);
     if (!content) return { kind: 'notice', reason: 'skillFileTooLarge' };
     if (content.subarray(0, BINARY_SCAN_BYTES).includes(0)) return { kind: 'notice', reason: 'skillFileBinary' };
-    const text = new TextDecoder().decode(content);
+    const text = decodeText(content);
     return /\.(md|markdown)$/i.test(entry.path) ? toMarkdown(text) : { kind: 'text', text };
   } catch {
     return { kind: 'notice', reason: 'loadError' };

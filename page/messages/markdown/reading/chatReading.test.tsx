@@ -31,6 +31,13 @@ it.each([
     '<strong>U</strong>nited, <strong>a</strong>/<strong>b</strong>, 这是<strong>重点</strong>内容',
   ],
   ['这是*重点*内容，请*务必*注意', '这是<em>重点</em>内容，请<em>务必</em>注意'],
+  ['她*非常*喜欢**年**度报告', '她<em>非常</em>喜欢<strong>年</strong>度报告'],
+  ['Hello *world*, foo-_(bar)_', 'Hello <em>world</em>, foo-<em>(bar)</em>'],
+  [
+    'plain *italic* text, open *Settings* > *Voice*',
+    'plain <em>italic</em> text, open <em>Settings</em> &gt; <em>Voice</em>',
+  ],
+  ['执行 `SELECT a FROM b`，再看 `c`', '执行 <code>SELECT a FROM b</code>，再看 <code>c</code>'],
   ['"*a*" is *very*-nice [*b*](https://a.io)', '"<em>a</em>" is <em>very</em>-nice <a><em>b</em></a>'],
   [
     'git is a *good* tool; with x = 5, `a` *or* `b`',
@@ -60,7 +67,11 @@ it.each([
 
 it.each([
   ['# a\nb\n\nA\n===\n## c ##', 'h1 p h1 h2'],
+  ['Two\nlines\n===', 'h1'],
+  ['```\n#!/bin/sh\ncat <<EOF\n```\n- a', 'div ul'],
+  ['```a\nb```\nc\n```\nd\n```\n- e', 'div p div ul'],
   ['> a\n> b\n\n>c', 'blockquote blockquote'],
+  ['> Coming?\nNo\n> - a\n> > b\nc', 'blockquote p blockquote p'],
   ['- a\n- b\n\n1) a\n2) b\n\n* [x] a', 'ul ol ul'],
   ['+ a\n+ b', 'ul'],
   ['a\n\n---\n\nb\n***\nc', 'p hr p hr p'],
@@ -81,6 +92,12 @@ it('takes a fence for what it is, and its first line for code where that names n
     'data-language',
     'js\u00a0title="a.js"',
   );
+});
+
+it('reads no long text again for a fence that ends in its line, and loses nothing of it', () => {
+  const long = 'word '.repeat(5000).trim();
+  const text = draw(`\`\`\`\na\`\`\`\n${long}`);
+  expect([text.children.length, text.textContent?.trim()]).toEqual([1, `a\`\`\`\n${long}`]);
 });
 
 it('shows all cells of a table', () => {

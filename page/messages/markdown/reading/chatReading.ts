@@ -5,7 +5,8 @@ import { linkedNodes } from '@/framework/markdown/autolinks';
 import { leavesPage } from '@/framework/markdown/links';
 import { type Run, rangeOf, replaceNodes } from '@/framework/markdown/steps';
 import { HOLDS_BLOCKS } from '../textIn';
-import { takeEffect } from './marks';
+import { isCode } from './codeMarks';
+import { type Range, takeEffect } from './marks';
 import { ESCAPE } from './typedSigns';
 
 interface Text {
@@ -14,6 +15,7 @@ interface Text {
   cited: ReadonlyMap<string, Nodes>;
   /** How far a list or quotation moves its lines in. */
   indent: number;
+  scripts: readonly Range[];
 }
 
 /** Whether a node is what its writer meant, or else what to show in its place. */
@@ -36,16 +38,37 @@ const DECISIONS: { [Type in Nodes['type']]?: Decision<Extract<Nodes, { type: Typ
   break: decideBreak,
   paragraph: decideParagraph,
   heading: decideHeading,
-  blockquote: (node, { source }) => QUOTATION.test(source.slice(...rangeIn(node))),
+  blockquote: (node, { source }) => QUOTATION.test(source.slice(...rangeIn(node))) && !followsOldLine(node, source),
   list: decideList,
   code: decideCode,
   table: decideTable,
   // "-----  ---" stands under the heads of columns.
-  thematicBreak: (node, { source }) => !/([-*_])\1[ \t]+\1/.test(source.slice(...rangeIn(node))),
+  thematicBreak: (node, { source }) =>
+    !/([-*_])\1[ \t]+\1/.test(source.slice(...rangeIn(node))) && !followsOldLine(node, source),
 };
 
-export const chatReadingPlugin = () => (tree: Root, run: Run) =>
-  read(tree, { source: String(run.value), cited: citedIn(tree), indent: 0 });
+export const chatReadingPlugin = () => (tree: Root, run: Run) => {
+  const source = String(run.value);
+  read(tree, { source, cited: citedIn(tree), indent: 0, scripts: scriptsIn(tree, source) });
+};
+
+/** A script with its first line, and what "cat <<EOF" reads down to that word. Nothing in them is a mark. */
+function scriptsIn(tree: Root, source: string): Range[] {
+  const first = tree.children.find((node) => node.type === 'paragraph' && source.startsWith('#!/', rangeIn(node)[0]));
+  const scripts: Range[] = first ? [[rangeIn(first)[0], source.length]] : [];
+  let [at, start, word] = [0, 0, ''];
+  for (const line of source.includes('<<') ? source.split('\n') : []) {
+    if (word && line.trim() === word) {
+      scripts.push([start, at]);
+      word = '';
+    } else if (!word) {
+      word = /<<[-~]?\s*["']?([A-Z]+)\b[^`<]*$/.exec(line)?.[1] ?? '';
+      start = at + line.length;
+    }
+    at += line.length + 1;
+  }
+  return scripts;
+}
 
 /** From the inside out, so that what is shown as typed keeps the formats inside it. */
 function read(parent: Nodes, text: Text): void {
@@ -55,12 +78,17 @@ function read(parent: Nodes, text: Text): void {
     read(child, isMovedIn ? { ...text, indent: (child.position?.start.column ?? 1) - 1 } : text);
   }
   const children = (parent.children as Nodes[]).flatMap((child) => {
-    const decide = DECISIONS[child.type] as Decision<Nodes> | undefined;
+    const decide = isInScript(child, text) ? () => false : (DECISIONS[child.type] as Decision<Nodes> | undefined);
     const decision = decide?.(child, text, parent) ?? true;
     if (typeof decision !== 'boolean') return decision;
     return decision ? child : asTyped(child, text, parent);
   });
   parent.children = joined(children) as typeof parent.children;
+}
+
+function isInScript(node: Nodes, { scripts }: Text): boolean {
+  const [at] = rangeIn(node);
+  return !/^(?:text|paragraph)$/.test(node.type) && scripts.some(([start, end]) => at >= start && at < end);
 }
 
 function citedIn(tree: Root): ReadonlyMap<string, Nodes> {
@@ -86,16 +114,17 @@ function formats(node: Nodes, { source }: Text): boolean {
 }
 
 /** Code in the middle of a sentence may have several lines. */
-function decideCodeText(node: InlineCode, text: Text): boolean {
+function decideCodeText(node: InlineCode, { source }: Text): boolean {
   if (node.value.includes('\n')) node.data = { hChildren: [textNode(node.value)] };
-  return formats(node, text);
+  const range = rangeOf(node);
+  return !range || isCode(source, range);
 }
 
 /** Not "[setup](docs/setup.md)", "steps[i](event)", "[](https://a.io)" or "vector<std::string>". */
 function decideLink(link: Link, { source }: Text): boolean | Nodes[] {
   const range = rangeOf(link);
   if (!range) return true;
-  if (!leavesPage(link.url) || !link.children.some(isVisible)) return false;
+  if (!leavesPage(link.url) || link.url === 'mailto:' || !link.children.some(isVisible)) return false;
   if (source[range[0]] !== '<') return true;
   // "Li <li@a.io>" and "Link: <https://a.io>; rel=next" are no sentences.
   const after = lineFrom(source, range[1]);
@@ -111,7 +140,7 @@ function isVisible(node: PhrasingContent): boolean {
 /** A command that goes on in the next line ends in " \". */
 function decideBreak(node: Nodes, { source }: Text): Nodes[] {
   const [start] = rangeIn(node);
-  const goesOn = /\s\\/.test(source.slice(Math.max(0, start - 1), start + 1));
+  const goesOn = /[\s|]\\/.test(source.slice(Math.max(0, start - 1), start + 1));
   return [textNode(goesOn ? '\\\n' : '\n')];
 }
 
@@ -126,23 +155,31 @@ function decideParagraph(paragraph: Paragraph, { source }: Text, parent: Nodes):
 }
 
 const SETTING =
-  /^\s*(?:[\w.-]+\s*=|\[[\w.-]+\]$|(?=\S*(?:\/|\*\.))[\w.!*/-]+$|(?:apt|brew|cd|curl|docker|export|git|import|npm|pip|sudo|yarn)\s)/;
+  /^(?:#!|FROM \S+$)|^\s*(?:[\w.-]+\s*=|\[[\w.-]+\]$|(?=\S*(?:\/|\*\.))[\w.!*/-]+$|(?:apt|brew|cd|curl|docker|export|git|import|npm|pip|sudo|yarn)\s)/;
 
 /** Not "Regards⏎--", nor the comments of a script or a configuration. */
 function decideHeading(heading: Heading, { source }: Text): boolean {
   const [start, end] = rangeIn(heading);
   const written = source.slice(start, end);
   const underline = /\n[ \t>]*([-=]+)[ \t]*$/.exec(written)?.[1];
-  if (underline) return underline.length > 2 && written.split('\n').length === 2;
+  // Nor the lines between two rules, or the halves of a conflict.
+  if (underline) return underline.length > 2 && written.split('\n').length < 4 && !/^[=<]{3}/.test(written);
   const neighbours = [lineUntil(source, lineStartAt(source, start) - 1), lineFrom(source, end + 1)];
-  const isComment = heading.depth === 1 && neighbours.some((line) => SETTING.test(line) || /^# /.test(line));
+  const isComment = neighbours.some((line) =>
+    heading.depth === 1 ? SETTING.test(line) || /^# /.test(line) : /^[\w.-]+=/.test(line),
+  );
   return heading.children.length > 0 && !isComment;
 }
 
 /** Not ">_<", ">= 5", "> 90%" or ">>> import os". */
-const QUOTATION = /^>(?!>>|\s*[\d.,]+\s?\S{0,3}\s*$|\s*$)(?:\s|>?[*_`["'“‘「(#!]*\p{L})/u;
+const QUOTATION = /^>(?!>>|\s*[\d.,]+\s?\S{0,3}\s*$|\s*$)(?:\s|#+\s|>?[*_`["'“‘「(#!]*\p{L})/u;
 
-const SERIES = /^(?:[-+*]|\d+[.)])[ \t]+(?:[-+*]|\d+[.)])(?:\s|$)/;
+/** "< old⏎---⏎> new" */
+const followsOldLine = (node: Nodes, source: string) =>
+  /(?:^|\n)< .*\n(?:---\n)?$/.test(source.slice(0, rangeIn(node)[0]).slice(-200));
+
+/** "2024. 5. 1.", "* * * * * run" and "* Welcome *". */
+const SERIES = /^(?:[-+*]|\d+[.)])[ \t]+(?:[-+*]|\d+[.)])(?:\s|$)|^\*.*\s\*$/;
 
 /** Not "01. Intro", "2024. 5. 1.", "* * * * * run" or "2024.", nor the lines of a difference or a sum. */
 function decideList(list: List, { source }: Text): boolean | Nodes[] {
@@ -174,7 +211,7 @@ const FENCE = /^(`{3,}|~{3,})[ \t]*(.*)/;
 /** As "c++", "代码", "ts title=x", "js {1,3}", "ts:src/a.ts" and "ts // a.ts". */
 const LANGUAGE = /^(?:plain text|[\p{L}\w+#./:-]*(?:\s+(?:\{|\/\/|\(|[\w-]+=).*)?)$/iu;
 
-/** "```SELECT id⏎FROM users```" has code in its first line, and its fence in the last. */
+/** "```SELECT id⏎FROM users```" has code in its first line. */
 function decideCode(code: Code, { source }: Text, parent: Nodes): boolean {
   const [start, end] = rangeIn(code);
   const [, fence, info = ''] = FENCE.exec(source.slice(start, end)) ?? [];
@@ -183,7 +220,6 @@ function decideCode(code: Code, { source }: Text, parent: Nodes): boolean {
     return parent.type !== 'root' || !/^[ \t]/.test(lineUntil(source, source.slice(0, start).trimEnd().length));
   // "~~~ bye ~~~"
   if (fence.startsWith('~') && (code.value === '' || info.includes('~'))) return false;
-  if (code.value.endsWith(fence)) code.value = code.value.slice(0, -fence.length);
   if (LANGUAGE.test(info.trim())) {
     // Shown whole, above the code. Only blanks that HTML doesn't know keep it one class.
     if (code.meta) code.data = { hProperties: { className: [`language-${info.trim().replace(/\s/g, '\u00a0')}`] } };

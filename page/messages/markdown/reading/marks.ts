@@ -1,10 +1,10 @@
 // Which marks around words are there to format them. Code, patterns, sums and faces are full of the same signs, and
 // where either could be meant, the text shows as typed.
 
-type Range = readonly [start: number, end: number];
+export type Range = readonly [start: number, end: number];
 
 /** Words between their marks, with the line on both sides of these. */
-interface Marked {
+export interface Marked {
   marks: string;
   before: string;
   words: string;
@@ -16,7 +16,7 @@ type Edges = { [Place in 'before' | 'first' | 'last' | 'after']: RegExp };
 
 /** "so *very* good", "(_really_)" and "*very*-nice", but not "a.*, b.*", "*test*.py", "^.*a.*$", "a:*b*" or "*_*". */
 const SINGLE: Edges = {
-  before: /(?:^|[\s([|>"'*_~`\u0080-\uffff]|[^a-z\d]:)$/i,
+  before: /(?:^|[\s([|>"'*_~`\u0080-\uffff]|[^a-z\d]:|[a-z]-)$/i,
   first: /^[("'[<`!@#$+*_-]{0,3}[\p{L}\p{N}\p{Extended_Pictographic}\ufdd0-\ufdd9“‘（《【「『¥€£]/u,
   last: /[a-z\d\u0080-\uffff][^a-z\d\s\\/^|{&=<]{0,4}$/i,
   after: /^(?:[.,;:!?)\]}"'*_~`-]{0,4}(?:$|[\s\u0080-\uffff]|(?<=\])\()|'s|th\s|\(\*\w\*\)|\||-[a-z]+(?:[\s,;!?]|$))/i,
@@ -35,31 +35,80 @@ const STRUCK: Edges = { ...SINGLE, before: /(?:^|[^a-z\d的谢哈嗯哦呢啦呀
 
 type Doubt = (marked: Marked) => boolean;
 
+const holdsOneOf = (words: string) => new RegExp(`(?:^|[\\s("'*_])(?:${words})(?:$|[\\s,.;:!?)"'*_])`, 'i');
+/** Little words that show a sentence, even one about a query or a command. */
+const OF_SENTENCE = 'an|the|this|that|these|those|it|you|your|are|can|which';
+export const SENTENCE = holdsOneOf(OF_SENTENCE);
+/** And more that no command is made of. */
+const NO_COMMAND = holdsOneOf(
+  `${OF_SENTENCE}|some|any|i|i'm|he|she|we|they|me|my|his|her|its|our|us|them|their|is|was|were|be|been|am|isn't|don't|` +
+    "it's|could|will|would|should|must|may|might|does|did|have|has|had|and|or|with|of|to|but|not|no|yes|so|too|very|" +
+    'really|also|only|just|than|about|because|never|always|now|here|there|what|why|how|who|please|see|hello|hi|ok|oh|' +
+    'thanks|click|press',
+);
+
+/** Behind these nobody begins a sentence. */
+const COMMANDS =
+  'apt|apt-get|awk|brew|cargo|cat|cd|chmod|chown|cp|curl|del|dir|dnf|docker|echo|export|findstr|git|grep|helm|journalctl|' +
+  'killall|kubectl|ln|locate|ls|mkdir|mv|node|npm|npx|pip3?|pkill|pnpm|python3?|redis-cli|ren|rg|rm|rmdir|rmi|robocopy|' +
+  'rsync|scp|sed|ssh|svn|systemctl|tail|tar|unzip|wget|whereis|xcopy|yarn|yum|zip|(?:Get|Remove|Set|Stop)-[A-Z][a-z]+';
+
+/** A command, a keyword of a query, an option, a path or a sign of code. */
+const IN_COMMAND = new RegExp(
+  [
+    String.raw`^\s*(?:[$%]\s|\.{0,2}\/|~\/|(?:sudo\s+)?(?:${COMMANDS})\s)`,
+    String.raw`\b(?:DEL|FROM|GET|GLOB|KEYS|LIKE|MATCH|SCAN|SELECT|SUBSCRIBE|WHERE)\s`,
+    String.raw`\s--?[a-z]|[\w\])"']\s*:?=|\w:\(|[{}<|$\\]|\w_\w|\w/\w+/`,
+  ].join('|'),
+);
+
+/** "git add *a*", "MATCH *a*", "key = *a*" and "case $x in *a*)" stand where a word has begun what is no sentence. */
+const isInCommand: Doubt = ({ before, words, after }) => {
+  const [start, end] = [before.replace(/.*[^\0-\x7f]/, ''), after.replace(/[^\0-\x7f].*/, '')];
+  return (
+    (IN_COMMAND.test(start) &&
+      /[^\w-]$/.test(start) &&
+      !/[^\0-\x7f]/.test(words) &&
+      !NO_COMMAND.test(`${start}${words}${end}`.replace(/\b(?:AND|NOT|OR)\b/g, ''))) ||
+    /^\).*;;/.test(after)
+  );
+};
+
 /** A command or an option, and the blank behind it. No sentence puts a formatted word there. */
 export const COMMAND =
   /(?:^|[^\w.-])(?:cat|cd|chmod|chown|cp|echo|grep|kill|ls|mv|rmi?|rsync|scp|sed|tar|--?[a-z][\w-]*|\/[a-z])\s+/;
 const COMMAND_BEFORE = new RegExp(`${COMMAND.source}(?:(?=\\S*[*/])\\S+\\s+)*$`);
 
 /** "ls *a*" and "-name a.* *b*". */
-const isArgument: Doubt = ({ before }) => COMMAND_BEFORE.test(before);
+export const isArgument = ({ before }: Pick<Marked, 'before'>) => COMMAND_BEFORE.test(before);
 
 /** `["*a*"]`, `{"a": "so *b*"}`, `f('_a_', '_b_')`, `-m "*a*"` and `LIKE '_a_'`, but not `say "*a*"`. */
 const isInString: Doubt = ({ before, after }) =>
   /(?:[=~[{]|\w\(|["']:|\s--?[a-z][\w-]*|LIKE|grep|echo)\s*(?:["'][^"']*["'][,\s]\s*)*["'][^"']*$/.test(before) &&
   /["']/.test(after);
 
-/** "$a == *b*", "key=*a*,*b*" and "// *a*" */
+/** "$a == *b*" and "// *a*" */
 const isInCode: Doubt = ({ before, after }) =>
-  /(?:[=!]=|=~|&&|\|\|)\s*$|\w=\S*$|^\s*\/[/*]/.test(before) || /^\s*(?:[=!]=|&&)/.test(after);
+  /(?:[=!]=|=~|&&|\|\|)\s*$|^\s*\/[/*]/.test(before) || /^\s*(?:[=!]=|&&)/.test(after);
 
 /** "_a_ = b + _c_", but not "F = *m* × *a*". */
 const isVariable: Doubt = ({ before, after }) =>
-  /[\w)\]]\s*[-+*/=<>]\s*$/.test(before) || /^\s*[-+*/=<>]\s/.test(after);
+  /[\w)\]]\s*(?:[+*/=<>]|\s-)\s*$/.test(before) || /^\s*[-+*/=<>]\s/.test(after);
+
+/** "密码是*ab*": whoever types it must get it whole. In bold letters it is meant to be seen. */
+const isSecret: Doubt = ({ before }) =>
+  /(?:密码|口令|暗号|账号|尾号|pass(?:word|code)?|pwd)[\s:：是为]*$/i.test(before);
 
 /** "李**、王**", "王**先生", "尾号**12和**34" and "京A*****和京B*****", which hide something. */
 const isHiding: Doubt = ({ marks, before, words }) =>
   /[\p{L}\p{N}]$/u.test(before) &&
-  (marks.length > 3 || /^(?:[、，。；：！？]|(?:先生|女士|小姐|老师|同学).)|.[和与及、]$/.test(words));
+  (marks.length > 3 || /^(?:[、，。；：！？]|(?:先生|女士|小姐|老师|同学).)|.[和与及、]某?$/.test(words));
+
+/** "**年**月**日", but not "**年**度报告". */
+const isForm: Doubt = ({ marks, words, after }) =>
+  /^[省市区县镇乡村路街号栋楼室年月日时分秒元]$/.test(words) &&
+  /^\p{L}/u.test(after) &&
+  (marks === '*' || (after.match(/\*+/g) ?? []).length % 2 === 1);
 
 /** Little words. They show that a sentence goes on. */
 const PARTICLE =
@@ -67,83 +116,82 @@ const PARTICLE =
 const AFTER_PARTICLE = new RegExp(`${PARTICLE}$`, 'u');
 const BEFORE_PARTICLE = new RegExp(`^${PARTICLE}`, 'u');
 
+const STRESSED = /^(?:不.{0,2}|必须|从来|绝对|非常|十分|特别|完全|一定|已经|真[的正]?|千万|立刻|马上)$/;
+
 /** "长*宽*高" and "王*和李*的", but not "这是*重点*内容". */
 const isFactor: Doubt = ({ before, words, after }) =>
   /[\p{L}\d]$/u.test(before) &&
   /^[\p{L}\d]/u.test(after) &&
-  (/^[和与或]/.test(words) || !(AFTER_PARTICLE.test(before) || BEFORE_PARTICLE.test(after)));
+  (/^[和与或]/.test(words) || !(AFTER_PARTICLE.test(before) || BEFORE_PARTICLE.test(after) || STRESSED.test(words)));
 
 /** "snake_case", "NEXT_DATA", "camelCase", and what Python and others write between double underscores. */
 const NAME =
-  /^(?:\w*_\w*|[A-Z]{2,}|[a-z]+[A-Z]\w*|all|author|call|class|debug|del|dict|dir(?:name)?|doc|enter|eq|exit|file(?:name)?|future|getattr|getitem|hash|import|init|iter|len|main|mocks|module|name|new|next|path|proto|pycache|repr|setattr|slots|snapshots|str|tests|typename|version)$/;
+  /^(?:(?=\w*_)\w+|[A-Z]{2,}|[a-z]+[A-Z]\w*|all|author|call|class|debug|del|dict|dir(?:name)?|doc|enter|eq|exit|file(?:name)?|future|getattr|getitem|hash|import|init|iter|len|main|mocks|module|name|new|next|path|proto|pycache|repr|setattr|slots|snapshots|str|tests|typename|version)$/;
 
-/** "2**8**2", but not "un**believ**able" at an end of a word. */
+/** "f**k", "b***h and a***" and "a**b**c", but not "un**believable**". */
 const isInWord: Doubt = ({ before, words, after }) =>
-  [before.at(-1), words[0], words.at(-1), after[0]].every((edge) => /[a-z\d]/i.test(edge ?? ''));
+  [before.at(-1), words[0], words.at(-1), /\s/.test(words) ? 'a' : after[0]].every((edge) =>
+    /[a-z\d]/i.test(edge ?? ''),
+  );
 
-/** "sql`a b`", "log(`a`, `b`)", "FILE=`date`", "`date`.log", "if [ `id` ]", "const a = `b`;" and "a ? `b` : `c`". */
-const isValue: Doubt = ({ before, words, after }) =>
-  (/\w$/.test(before) && /\s|\$\{/.test(words)) ||
-  /\w(?:=|\((?:[^()]*,\s*)?)$|\s\?\s(?:[^?]*\s:\s)?$|\bif\s\[\s$|\w=`[^`]*`\S*$/.test(before) ||
-  /^(?:[.@_][\w`]|;\sdo\s)/.test(after) ||
-  (/[\w\]]\s*=\s*$/.test(before) && /^\s*(?:[;,)]|$)/.test(after));
-
-/** As much of a text as tells what it is. */
-const LOOK_AT = { line: 100, statement: 500 };
-
-/** "SELECT `id` FROM `users`", but not "Select `Open` from the menu". */
-function isInQuery(source: string, [start, end]: Range): boolean {
-  const before = source.slice(Math.max(0, start - LOOK_AT.statement), start).split(/\n\s*\n|;\s*\n/);
-  const [after = ''] = source.slice(end, end + LOOK_AT.statement).split(/\n\s*\n|;\s*\n/, 1);
-  const statement = `${before.at(-1)} ${after}`;
-  const isQuery =
-    /\b(?:FROM|JOIN|WHERE|(?:GROUP|ORDER)\s+BY|(?:ALTER|CREATE|DROP|GRANT|INSERT|SHOW)\s+[A-Z]{3,}|UPDATE\s+\S*\s+SET)\s/.test(
-      statement,
-    ) ||
-    (/\b(?:delete|insert|select|update)\s/.test(statement) && /\s(?:where\s|values\s*\()/.test(statement));
-  return isQuery && !/\b(?:the|are|you|your|this|it|then|can|which|an)\b/.test(statement);
-}
+/** "周一~~周五，10点~~12点", but not "原价~~100元~~80元". */
+const isSpan: Doubt = ({ before, words, after }) =>
+  /[\p{L}\p{N}]$/u.test(before) && /[,，、;；\s]/.test(words) && /^[\p{L}\p{N}]/u.test(after);
 
 /** The doubts about each kind of mark. */
 const DOUBTS: Record<string, readonly Doubt[]> = {
-  '`': [isValue, isArgument],
-  '*': [isInString, isHiding, isInWord, isArgument, isInCode, isFactor],
-  '**': [isInString, isHiding, isInWord],
-  _: [isInString, isVariable, isArgument, isInCode, ({ words }) => words.includes('_') && NAME.test(words)],
-  __: [isInString, isVariable, ({ words }) => NAME.test(words)],
-  '~~': [isInString],
+  '*': [isInCommand, isInString, isHiding, isForm, isInWord, isArgument, isInCode, isFactor, isSecret],
+  '**': [isInString, isHiding, isForm, isInWord],
+  _: [
+    isInCommand,
+    isInString,
+    isVariable,
+    isArgument,
+    isInCode,
+    isSecret,
+    ({ words }) => words.includes('_') && NAME.test(words),
+  ],
+  __: [isInString, isVariable, isSecret, ({ words }) => NAME.test(words)],
+  '~~': [isInString, isSpan, isSecret],
 };
 const EDGES: Record<string, Edges> = { '**': DOUBLE, '~~': STRUCK };
 
 const MARKS = '*_~';
 
 /** Whether the stretch, which begins and ends with its marks, is formatted by them. */
-export function takeEffect(source: string, range: Range): boolean {
-  const [start, end] = range;
-  const sign = source.charAt(start);
+export function takeEffect(source: string, [start, end]: Range): boolean {
   // "***a***" has two pairs of marks, one in the other.
-  const isMark = (at: number) => sign !== '`' && MARKS.includes(source[at] ?? ' ');
+  const isMark = (at: number) => MARKS.includes(source[at] ?? ' ');
   let [from, to, first, last] = [start, end, start, end];
   while (isMark(from - 1)) from--;
   while (isMark(to)) to++;
   while (first < end && isMark(first)) first++;
   while (last > first && isMark(last - 1)) last--;
-  const [before = ''] = source
-    .slice(Math.max(0, from - LOOK_AT.line), from)
-    .split('\n')
-    .slice(-1);
-  const [after = ''] = source.slice(to, to + LOOK_AT.line).split('\n', 1);
-  const marked = { marks: source.slice(from, first), before, words: source.slice(first, last), after };
-
-  const isDouble = sign !== '`' && source[start + 1] === sign && source[end - 2] === sign;
-  const mark = isDouble ? sign + sign : sign;
+  const marked = {
+    marks: source.slice(from, first),
+    words: source.slice(first, last),
+    ...lineAround(source, [from, to]),
+  };
+  const sign = source.charAt(start);
+  const mark = source[start + 1] === sign && source[end - 2] === sign ? sign + sign : sign;
   if (DOUBTS[mark]?.some((isDoubtful) => isDoubtful(marked))) return false;
-  if (sign === '`') return !isInQuery(source, range);
   const edges = EDGES[mark] ?? SINGLE;
   return (
-    edges.before.test(before) &&
+    edges.before.test(marked.before) &&
     edges.first.test(marked.words) &&
     edges.last.test(marked.words.slice(-5)) &&
-    edges.after.test(after)
+    edges.after.test(marked.after)
   );
+}
+
+/** As much of a line as tells what it is. */
+const LOOK_AT = 100;
+
+export function lineAround(source: string, [start, end]: Range): Pick<Marked, 'before' | 'after'> {
+  const [before = ''] = source
+    .slice(Math.max(0, start - LOOK_AT), start)
+    .split('\n')
+    .slice(-1);
+  const [after = ''] = source.slice(end, end + LOOK_AT).split('\n', 1);
+  return { before, after };
 }

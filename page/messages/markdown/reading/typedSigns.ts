@@ -91,7 +91,7 @@ const PATH = /(?<![\w)\]\0\\])(?:[a-z]:|\.{1,2}|\0\\)[\0\\]/i;
 const ARGUMENT = new RegExp(`${COMMAND.source}${ESCAPE}`);
 /** Nor in the word of "^\d+\*", "'\*'" or "\(\*\)", where one stands before what is no mark, or among other signs. */
 const PATTERN =
-  /\\[\p{L}\p{N}]|(?<!^\d+)\0[.)]|\0(?:["'%(),/:;=?@^{|}]|.[{+]|\*(?:\/|\.\S))|[%^]\0|["']\0.["']|[.\])][*+]/u;
+  /\\[\p{L}\p{N}]|(?<!^\d+)\0[.)]|\0(?:["'%(),/:;=?@^{|}]|.[{+]|\*(?:\/|\.\S))|[%^]\0|\(\?[!:<=]|["']\0.["']|[.\])][*+]/u;
 
 /** Settles what was kept: an escape that is meant hides its backslash, and any other shows it. */
 export const settleSignsPlugin = () => (tree: Root) =>

@@ -1,3 +1,5 @@
+import { cutText } from './cutText';
+
 export interface Block {
   /** Offsets into the text. */
   start: number;
@@ -9,7 +11,7 @@ export interface Block {
 
 /**
  * Cuts a text into blocks that are drawn one by one, each ending with a line's end. A line longer than `maxLength` is cut
- * too, but never through a character.
+ * too, between two words where it has any, and never through a character.
  */
 export function cutIntoBlocks(text: string, maxLines: number, maxLength = Number.POSITIVE_INFINITY): Block[] {
   const blocks: Block[] = [];
@@ -23,7 +25,7 @@ export function cutIntoBlocks(text: string, maxLines: number, maxLength = Number
       end = lineEnd;
       lines++;
     }
-    if (lines === 0) end = start + maxLength - (isSecondHalf(text.charCodeAt(start + maxLength)) ? 1 : 0);
+    if (lines === 0) end = start + wholeWordsIn(text.slice(start, start + maxLength)).length;
     blocks.push({ start, end, firstLine, lines });
     firstLine += lines;
     start = end;
@@ -31,4 +33,7 @@ export function cutIntoBlocks(text: string, maxLines: number, maxLength = Number
   return blocks;
 }
 
-const isSecondHalf = (unit: number) => unit >= 0xdc00 && unit <= 0xdfff;
+function wholeWordsIn(piece: string): string {
+  const end = piece.lastIndexOf(' ') + 1;
+  return cutText(piece, end > 1 ? end : piece.length);
+}
