@@ -1,13 +1,14 @@
 // What a window shows follows what happens elsewhere, without a refusal to tell it.
+import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
 import { chooseInMenu } from '../base/steps';
 import { openSettings, setting } from '../channelSettings/steps';
-import { conversations, open, row, send, start, texts } from '../chat/steps';
+import { conversations, open, row, send, start, texts, unreadOf } from '../chat/steps';
 import { namesIn as foundIn, keywordField, openSearch, panel, segment } from '../globalSearch/steps';
 import { chooseTab } from '../search/channelSteps';
 import { choose, namesIn, section, tab } from '../sidebar/steps';
 import { test } from '../support/journey';
-import { press } from '../support/steps';
+import { press, shows, switcher } from '../support/steps';
 
 test('what the user pins and follows in one window shows in the other', async ({ newProfile }) => {
   const ann = await start(await newProfile({ user: 'ann' }));
@@ -59,4 +60,42 @@ test('a recalled message leaves every list that a search has filled', async ({ n
     .toBe(0);
   await chooseTab(bo, 'All');
   await expect.poll(() => segment(bo, 'Chat').count()).toBe(0);
+});
+
+test('the list of chats shows a message as its sender has edited it, also where the chat is closed', async ({
+  newProfile,
+  service,
+}) => {
+  const bo = await start(await newProfile({ user: 'bo' }));
+  const launch = { channel_id: 'launch', channel_type: 2 };
+  const { message_id } = await service.message({ ...launch, from: 'ann', payload: { type: 1, content: 'At then' } });
+  await row(bo, 'Launch').getByText('At then').waitFor();
+  await service.edit(message_id, { type: 1, content: 'At ten' });
+  await row(bo, 'Launch').getByText('At ten').waitFor();
+});
+
+test('whoever was removed from a group is told so in its chat, and has nothing left to read', async ({
+  newProfile,
+  service,
+}) => {
+  const bo = await start(await newProfile({ user: 'bo' }));
+  const launch = { channel_id: 'launch', channel_type: 2 };
+  await service.message({ ...launch, from: 'ann', payload: { type: 1, content: 'So long' } });
+  await service.call(await service.signIn('ann'), 'DELETE', 'groups/launch/members', { members: ['bo'] });
+  await expect.poll(() => unreadOf(bo, 'Launch')).toBe(2);
+  await row(bo, 'Launch').click();
+  await shows(bo, 'You have been removed from the group chat.');
+  await expect.poll(() => unreadOf(bo, 'Launch')).toBe(0);
+});
+
+test('whoever is removed from an organization moves to another one, or to where they can join one', async ({
+  newProfile,
+  service,
+}) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  const bo = await start(await newProfile({ user: 'bo' }));
+  await service.call(await service.signIn('ann'), 'DELETE', `space/${SAMPLE_SPACES.acme}`);
+  for (const page of [ann, bo]) await shows(page, 'You are no longer a member of Acme.');
+  await switcher(ann).getByText('Blue Lab').waitFor();
+  await press(bo, 'Join organization with invite code');
 });

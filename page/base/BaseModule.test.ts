@@ -94,6 +94,19 @@ test.each<[string, JsonObject, isListed: boolean, syncs: number]>([
   release();
 });
 
+test('a changed message is asked for only when it may be the one that the list of chats shows', async () => {
+  await session.settle();
+  const syncMessages = vi.fn(async () => []);
+  ZERuv.conversationProvider = { ...Object(), syncMessages };
+  const inGroup = { channel_id: 'edited', channel_type: 2 };
+  socket.deliver({ ...inGroup, message_seq: 7, from_uid: 'bo' });
+  for (const from_uid of ['chen', 'bo', 'bo']) command('syncMessageExtra', inGroup, { ...inGroup, from_uid });
+  await session.settle();
+  expect(syncMessages.mock.calls).toEqual([
+    [group('edited'), expect.objectContaining({ startMessageSeq: 7, limit: 1 })],
+  ]);
+});
+
 test.each<[string, Partial<WireMessage>, object]>([
   ['a group of another space', { channel_id: 'lab' }, { B: 1 }],
   ['a thread of it', { channel_id: 'lab____t', channel_type: 5 }, { B: 1 }],

@@ -2,7 +2,13 @@ import { storeOpenDrafts } from '@/conversation/drafts/Drafts';
 import { eraseKeptDrafts, keptDraftKeys } from '@/conversation/drafts/keptDrafts';
 import { adoptEarlierDrafts, hasDraftsHereOnly } from '@/conversation/drafts/ownDrafts';
 import { composeRecoveryKey } from '@/conversation/recovery/composeKey';
-import { eraseForgottenFiles, eraseKeptFiles, keepFiles } from '@/conversation/recovery/keptFiles';
+import {
+  eraseForgottenFiles,
+  eraseKeptFiles,
+  hasKeptFiles,
+  keepFiles,
+  lookForKeptFiles,
+} from '@/conversation/recovery/keptFiles';
 import { subscribeBus } from '@/framework/app/bus';
 import { wholePage } from '@/framework/leaving/places';
 import { UnsentStore } from '@/im/conversation/sending/unsentStore';
@@ -47,8 +53,12 @@ export function keepUnsentMessages(): void {
     isUnfinished: () => keptDraftKeys(uid).length > 0 || hasDraftsHereOnly(uid),
     outlives: 'page',
   });
+  // Of chats that weren't opened since.
+  wholePage.hold({ name: 'base.leaving.files', isUnfinished: () => hasKeptFiles(uid), outlives: 'page' });
   adoptEarlierDrafts(uid);
-  eraseForgottenFiles().catch(() => {});
+  eraseForgottenFiles()
+    .then(lookForKeptFiles)
+    .catch(() => {});
 
   subscribeBus('vz:signing-out', (deeds) => {
     store.erase();

@@ -48,9 +48,14 @@ export function InviteLanding({ inviteCode }: { inviteCode: string }) {
   return (
     <SpaceInvitation info={face.info} limitText="app.invite.memberCountWithLimit">
       {ZERuv.shared.isLogined() ? (
-        <VZButton variant="primary" size="lg" loading={vm.busy} disabled={full} onClick={() => void vm.join()}>
-          {t(full ? 'app.invite.spaceFull' : 'app.invite.joinSpace')}
-        </VZButton>
+        <>
+          <VZButton variant="primary" size="lg" loading={vm.busy} disabled={full} onClick={() => void vm.join()}>
+            {t(full ? 'app.invite.spaceFull' : 'app.invite.joinSpace')}
+          </VZButton>
+          <p className="vz-join__note">
+            {t('app.invite.signedInAs', { values: { name: ZERuv.loginInfo.selfDisplayName() } })}
+          </p>
+        </>
       ) : (
         <>
           <VZButton variant="primary" size="lg" data-testid="invite-landing-login-cta" onClick={() => vm.goToSignIn()}>

@@ -75,6 +75,7 @@ describe('the invite landing', () => {
   ])('joins once, and the window $sid goes on as $after', async ({ sessions, sid, after, token }) => {
     for (const [id, uid] of Object.entries(sessions)) storeSession(id, uid);
     const { requests, navigations } = await land({ 'space/join': {} }, `?invite=abc&sid=${sid}`);
+    await screen.findByText(`You are logged in as ${token.replace('token-of-', '').toUpperCase()}`);
     await press('Join Organization');
     await press('Join Organization');
     await vi.waitFor(() => expect(navigations).toEqual([`replace ${ORIGIN}/`]));

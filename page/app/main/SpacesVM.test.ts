@@ -102,6 +102,25 @@ it('lists a space that was added, also when the user stays with what is unfinish
   expect([ZERuv.shared.currentSpaceId, vm.allSpaces]).toEqual(['a', [a, b]]);
 });
 
+it('shows the new name of the space, and leaves one that is no longer the user’s, as soon as it hears of it', async () => {
+  const { vm, answer, changes } = open();
+  await answer(0, [a, b]);
+  const renamed = { ...a, name: 'Renamed' };
+  vm.renew();
+  await answer(1, [renamed, b]);
+  expect(changes).toEqual([a, renamed]);
+
+  vm.renew();
+  await answer(2, [b]);
+  await screen.findByText('You are no longer a member of Renamed.');
+  expect([ZERuv.shared.currentSpaceId, localStorage.getItem('zuno:last-space:ann')]).toEqual(['b', 'b']);
+  await answer(3, [b]);
+
+  vm.renew();
+  await answer(4, []);
+  expect([ZERuv.shared.currentSpaceId, localStorage.getItem('zuno:last-space:ann')]).toEqual(['', null]);
+});
+
 it('follows a named space only into one of the user’s own', async () => {
   const { vm, answer } = open();
   await answer(0, [a, b]);

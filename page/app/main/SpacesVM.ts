@@ -2,10 +2,12 @@ import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
+import { toast } from '@/framework/controls/toast';
 import { loadUntilDone } from '@/framework/im/loadUntilDone';
 import { rightPane } from '@/framework/leaving/places';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { safeLocalStorage } from '@/framework/session/safeStorage';
+import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { loadMySpaces, reloadMySpaces } from '@/im/spaces/mySpaces';
@@ -83,13 +85,28 @@ export class SpacesVM extends ProviderListener {
   /** Others let the user into spaces, rename them and fill them. After a failure the list stays as it was. */
   readonly refreshSpaces = (): Promise<void> => {
     const isCurrent = this.#captureContext();
+    const isHere = ({ space_id }: SpaceRecord) => space_id === ZERuv.shared.currentSpaceId;
     const show = (spaces: SpaceRecord[]) => {
       if (!isCurrent()) return;
+      // One that was joined just now may not be listed yet.
+      const known = this.allSpaces.find(isHere);
+      const listed = spaces.find(isHere);
       this.allSpaces = spaces;
       this.notifyListener();
+      if (known && !listed) this.#moveOut(known);
+      else if (known?.name !== listed?.name) ZERuv.mittBus.emit('space-changed', listed);
     };
-    return this.#refreshes.run(this.#load.first, show, () => {});
+    return this.#refreshes.run(this.#load.again, show, () => {});
   };
+
+  /** Somebody has removed the user from the space, or it is no more. */
+  #moveOut({ name }: SpaceRecord): void {
+    toast.warning(t('app.main.spaceLost', { values: { name } }));
+    const [next] = this.allSpaces;
+    const isCurrent = this.#captureContext();
+    if (next) this.#select(next.space_id);
+    else rightPane.leave(() => isCurrent() && this.#returnToGate());
+  }
 
   #select(spaceId: string, afterSwitch?: () => void): void {
     const isCurrent = this.#captureContext();
@@ -125,15 +142,20 @@ export class SpacesVM extends ProviderListener {
       persistActiveSpace(uid, space.space_id);
       applyImSpaceContext(space);
       ZERuv.mittBus.emit('space-ready', space);
+      ZERuv.shared.notifyListener();
     } else {
-      applyImSpaceContext(undefined);
-      ZERuv.shared.spaceChecked = false;
-      clearLastSpaceId(uid);
-      safeLocalStorage.removeItem(CURRENT_SPACE_STORAGE_KEY);
+      this.#returnToGate();
     }
     this.notifyListener();
-    ZERuv.shared.notifyListener();
     this.#showPostJoinToastIfPending();
+  }
+
+  #returnToGate(): void {
+    applyImSpaceContext(undefined);
+    ZERuv.shared.spaceChecked = false;
+    clearLastSpaceId(ZERuv.loginInfo.uid);
+    safeLocalStorage.removeItem(CURRENT_SPACE_STORAGE_KEY);
+    ZERuv.shared.notifyListener();
   }
 
   #showPostJoinToastIfPending(): void {

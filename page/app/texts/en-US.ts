@@ -24,6 +24,7 @@ export default {
   'invite.serverTerms.login': '登录',
   'invite.serverTerms.unauthorized': '未授权',
   'invite.sessionExpiredJoin': 'Your login has expired. Please log in again to join.',
+  'invite.signedInAs': 'You are logged in as {{name}}',
   'invite.spaceFull': 'Organization is full',
   'invite.spaceFullCannotJoin': 'Organization is full and cannot be joined.',
 
@@ -62,6 +63,7 @@ export default {
   'main.empty.hint': 'People and AI gather here ✦',
   'main.empty.title': 'Select a chat to activate the connection',
   'main.spaceListRefreshFailed': 'Failed to refresh organization list. Please refresh manually.',
+  'main.spaceLost': 'You are no longer a member of {{name}}.',
   'main.updateAlreadyLatest': 'You are already on the latest version.',
 
   'nav.chat': 'Chats',

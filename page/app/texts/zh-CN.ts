@@ -25,6 +25,7 @@ export default {
   'invite.serverTerms.login': '登录',
   'invite.serverTerms.unauthorized': '未授权',
   'invite.sessionExpiredJoin': '登录已过期，请重新登录后加入',
+  'invite.signedInAs': '当前登录账号：{{name}}',
   'invite.spaceFull': '组织已满',
   'invite.spaceFullCannotJoin': '组织已满，无法加入',
 
@@ -61,6 +62,7 @@ export default {
   'main.empty.hint': '人与 AI 在这里汇聚 ✦',
   'main.empty.title': '选择对话，激活连接',
   'main.spaceListRefreshFailed': '刷新组织列表失败，请手动刷新',
+  'main.spaceLost': '你已不再是「{{name}}」的成员',
   'main.updateAlreadyLatest': '已经是最新版本',
 
   'nav.chat': '会话',

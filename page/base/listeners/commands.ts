@@ -21,6 +21,7 @@ import { Channel, type CommandMessage, ConversationAction } from '@/imClient/rec
 import { playFriendRequestTone } from '../alerts/tone';
 import { quickMuteStore } from '../quickMute/quickMuteStore';
 import { inBackground, refetchChannelInfo, resyncMembers } from './backgroundWork';
+import { renewPreview } from './editedPreview';
 
 type Handler = (param: JsonObject, command: CommandMessage) => void;
 
@@ -41,6 +42,7 @@ const HANDLERS: Record<string, Handler> = {
   memberUpdate: (param) => resyncMembers(group(param.group_no)),
   onlineStatus,
   syncConversationExtra: () => inBackground('conversation extra sync', syncCurrentImConversationExtra()),
+  syncMessageExtra: (_, { channel, fromUID }) => inBackground('preview sync', renewPreview(channel, fromUID)),
   syncReminders: () => inBackground('reminder sync', currentImRuntime().reminderManager.sync()),
   messageRevoke,
   userAvatarUpdate,

@@ -3,6 +3,7 @@ import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 
 const MAX_NAME_LENGTH = 100;
@@ -18,6 +19,7 @@ export function TopicDialog({ proposal, onCreate, onClose }: TopicDialogProps) {
   const { t } = useI18n();
   const [text, setText] = useState(proposal);
   const [busy, setBusy] = useState(false);
+  const close = useUnfinishedForm(!busy && text !== proposal, onClose);
   const input = useRef<HTMLInputElement>(null);
 
   function create() {
@@ -42,9 +44,10 @@ export function TopicDialog({ proposal, onCreate, onClose }: TopicDialogProps) {
       visible
       title={t('base.module.createThread.title')}
       options={{ closable: false, maskClosable: false }}
-      onCancel={busy ? undefined : onClose}
+      onCancel={busy ? undefined : close}
       footerConfig={{
         onOk: create,
+        onCancel: onClose,
         okText: t('base.module.createThread.ok'),
         isOkLoading: busy,
         isCancelDisabled: busy,

@@ -29,7 +29,8 @@ export const revokeEntry: MenuEntry = (message, context) => {
     group: 'control',
     title: t('base.module.contextMenus.revoke'),
     icon: <Undo2 />,
-    onClick: () => context.revokeMessage(message).catch(beginDeed('base.module.contextMenus.revokeFailed')),
+    onClick: () =>
+      context.revokeMessage(message).catch(beginDeed('base.module.contextMenus.revokeFailed', message.clientMsgNo)),
   };
 };
 

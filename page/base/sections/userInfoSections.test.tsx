@@ -68,6 +68,21 @@ test('a removed friend’s chat goes although its history can’t be cleared', a
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
+test('a removed friend’s chat goes from the user’s other windows and devices too', async () => {
+  await showChen({ ...FROM_BLUE_LAB, follow: 1 });
+  const otherWindow = new BroadcastChannel('zuno-unread-conversations');
+  const cleared = new Promise<{ cleared: unknown }>((resolve) => {
+    otherWindow.onmessage = ({ data }) => 'cleared' in data && resolve(data);
+  });
+  await click('button', 'Remove friend');
+  await click('button', 'OK');
+  expect((await cleared).cleared).toMatchObject({ channelID: 'chen', channelType: 1 });
+  otherWindow.close();
+  await waitFor(async () =>
+    expect(await service().requests('conversations/chen')).toMatchObject([{ method: 'DELETE' }]),
+  );
+});
+
 test('blocking shows in the contacts of a space', async () => {
   await showChen(FROM_BLUE_LAB);
   await click('button', 'Add to blacklist');

@@ -1,7 +1,14 @@
 // @vitest-environment node
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
 import { expect, test, vi } from 'vitest';
-import { eraseForgottenFiles, eraseKeptFiles, keepFiles, restoreKeptFiles } from './keptFiles';
+import {
+  eraseForgottenFiles,
+  eraseKeptFiles,
+  hasKeptFiles,
+  keepFiles,
+  lookForKeptFiles,
+  restoreKeptFiles,
+} from './keptFiles';
 
 test('files come back once, each to its chat, until their user signs out or has been away for a month', async () => {
   vi.stubGlobal('indexedDB', new IDBFactory());
@@ -22,8 +29,11 @@ test('files come back once, each to its chat, until their user signs out or has 
   ]);
   await eraseKeptFiles('bo');
   await eraseForgottenFiles();
+  await lookForKeptFiles();
+  expect(['ann', 'bo'].map(hasKeptFiles)).toEqual([true, false]);
   expect([await restored('ann/acme/launch:2'), await restored('ann/acme/launch:2')]).toEqual([[1], []]);
   expect(await restored('ann/acme/bo:1')).toEqual([2]);
+  expect(hasKeptFiles('ann')).toBe(false);
 
   await keepFiles('ann/acme/bo:1', [new File(['3'], 'next')]);
   await eraseKeptFiles('ann');

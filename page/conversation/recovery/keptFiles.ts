@@ -7,8 +7,10 @@ const FORGOTTEN_AFTER_MS = 30 * 24 * 60 * 60 * 1000;
 /** A file that is just being handed over to its upload is named by both. */
 const kept = new WeakSet<File>();
 let lastPlace = 0;
-/** The chats that have some. They are few, so one look serves all that opens until another one is stored. */
-let chatsWithFiles: Promise<Set<string>> | undefined;
+/** They are few, so one look serves all that opens until another one is stored. */
+let look: Promise<unknown> | undefined;
+/** The chats that have some, as far as they are known. */
+let chatsWithFiles = new Set<string>();
 let writing: Promise<unknown> = Promise.resolve();
 
 /** Settles when the page may leave. A file that can't be stored costs no other. */
@@ -22,19 +24,30 @@ export async function keepFiles(channelKey: string, files: readonly File[]): Pro
       return inStore((store) => store.put(file, [channelKey, place]));
     });
   writing = Promise.allSettled([writing, ...writes]);
-  chatsWithFiles = undefined;
+  look = undefined;
   await writing;
 }
 
-export async function restoreKeptFiles(channelKey: string, composer: ChatComposerContext): Promise<void> {
-  chatsWithFiles ??= writing
+export function lookForKeptFiles(): Promise<unknown> {
+  look ??= writing
     .then(() => inStore((store) => store.getAllKeys()))
-    .then((keys) => new Set(keys.map(chatOf)));
-  if (!(await chatsWithFiles).has(channelKey)) return;
+    .then((keys) => {
+      chatsWithFiles = new Set(keys.map(chatOf));
+    });
+  return look;
+}
+
+/** Only known after a look. */
+export const hasKeptFiles = (uid: string) => [...chatsWithFiles].some((chat) => chat.startsWith(`${uid}/`));
+
+export async function restoreKeptFiles(channelKey: string, composer: ChatComposerContext): Promise<void> {
+  await lookForKeptFiles();
+  if (!chatsWithFiles.has(channelKey)) return;
   const ofChat = IDBKeyRange.bound([channelKey, 0], [channelKey, Number.POSITIVE_INFINITY]);
   const files: File[] = await inStore((store) => store.getAll(ofChat));
   if (files.length === 0 || !composer.isLive) return;
   await composer.addAttachment(files);
+  chatsWithFiles.delete(channelKey);
   await inStore((store) => store.delete(ofChat));
 }
 
