@@ -1,10 +1,14 @@
 import { cardPayload, formCard, inKilnLook } from '@service/bots/pilotCards';
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { log, open } from '../chat/steps';
 import { scrollBackTo } from '../messages/showcaseSteps';
 import { test } from '../support/journey';
 import { press, shows } from '../support/steps';
 import { askPilot, buttonIn, cardWith, IVY, openChat, pilotWrites, submissions } from './steps';
+
+const isLostWithPage = (page: Page) =>
+  page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
 
 test('a form keeps what was typed through all that happens around it, and is sent once', async ({
   newProfile,
@@ -15,6 +19,7 @@ test('a form keeps what was typed through all that happens around it, and is sen
   const title = form.getByRole('textbox', { name: 'Title' });
   await buttonIn(form, 'Send').click();
   await form.getByText('A task needs a title.').waitFor();
+  expect(await isLostWithPage(page)).toBe(false);
   await title.fill('Hello');
   // The browser's own menu, which pastes, is not prevented.
   const rightClick = (input: Element) =>
@@ -52,6 +57,7 @@ test('a form that fails says why and can be sent again, also after a silence', a
   const sendAndSee = async (complaint: string) => {
     await buttonIn(form, 'Send').press('Enter');
     await form.getByRole('alert').getByText(complaint).waitFor();
+    expect(await isLostWithPage(page)).toBe(true);
   };
   for (const status of [503, 400]) await service.fault({ path: 'message/card/action', status, times: 1 });
 
@@ -68,7 +74,7 @@ test('a form that fails says why and can be sent again, also after a silence', a
   await page.clock.runFor(10_000);
   await form.locator('[aria-busy=true]').waitFor({ state: 'detached' });
   expect(await form.getByRole('alert').count()).toBe(0);
-  expect(await title.inputValue()).toBe('Hello');
+  expect([await title.inputValue(), await isLostWithPage(page)]).toEqual(['Hello', false]);
   expect(new Set((await submissions(service)).map((body) => body.client_token)).size).toBe(3);
 });
 

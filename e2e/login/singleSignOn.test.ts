@@ -44,6 +44,12 @@ test('an invitation outlasts the way to the provider, also one that leads back t
   await shows(page, 'Dana Reyes');
   await page.reload();
   await press(page, 'Back to login');
+
+  await press(page, 'Login');
+  await press(page, 'Cancel');
+  await shows(page, 'Acme ID login failed. Please try again.');
+  await page.reload();
+  await page.getByText('You were invited to join').waitFor();
   await signInAtProvider(page, 'ann');
   await mainWindow(page).waitFor();
   expect((await service.requests('space/join')).map(({ body }) => body)).toEqual([{ invite_code: 'full-house' }]);

@@ -2,7 +2,7 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { SIGN_IN_SCRIPT_BUDGET_KB, signInScriptKB } from '../bench/pageStart';
-import { connected, start } from '../chat/steps';
+import { connected, open, start } from '../chat/steps';
 import { test } from '../support/journey';
 import { loginForm, mainWindow, press, recordPageLoads, signIn, storages } from '../support/steps';
 
@@ -156,6 +156,23 @@ for (const ending of ['expires', 'is kicked']) {
     expect(local['zuno:locale']).toBe('en-US');
   });
 }
+
+test('who types while their session ends writes nothing into the sign-in form', async ({ newProfile, service }) => {
+  const page = await start(await newProfile({ user: 'ann' }));
+  await open(page, 'Design');
+  await page.keyboard.type('Dear');
+  await service.im('kick', 'ann');
+  const account = page.locator('input[autocomplete=username]');
+  const inputMethod = await page.context().newCDPSession(page);
+  while (!(await account.isVisible())) await page.keyboard.type(' all');
+  await inputMethod.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', windowsVirtualKeyCode: 229 });
+  await inputMethod.send('Input.imeSetComposition', { text: '们', selectionStart: 1, selectionEnd: 1 });
+  await page.keyboard.type(' of you');
+  expect(await account.inputValue()).toBe('');
+  await account.click();
+  await page.keyboard.type('ann');
+  expect(await account.inputValue()).toBe('ann');
+});
 
 test('a busy, failing or silent service is reported and ends no session', async ({ newProfile, service }) => {
   const page = await newProfile({ user: 'nora' });

@@ -4,6 +4,7 @@ import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
 import type { ReactElement } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { keepUnsentMessages } from '@/base/unsentMessages';
+import { ChannelSettingInlineEditRow } from '@/contacts/channelSettings/rows/InlineEditRow';
 import { GroupMdEditor } from '@/contacts/group/GroupMdEditor';
 import { GroupMdVM } from '@/contacts/group/GroupMdVM';
 import { Conversation } from '@/conversation/Conversation';
@@ -122,6 +123,7 @@ function summary(draw: (actions: ReturnType<typeof createDetailActions>) => Reac
   };
 }
 
+const editor = { channel: chat, title: 'Notice', value: '', multiline: true, onSave: async () => true };
 const host = { onStored: close, onDone: close, onClose: close };
 const target = { pluginId: 'p', name: 'n', isUpgrade: true, loadSnapshot: () => new Promise<never>(close) };
 const skill = { id: 's', name: 's', displayName: 'S', tags: [] as string[], version: '1.0.0' } as Skill;
@@ -136,6 +138,13 @@ const HOLDERS: Record<string, () => Holder> = {
   'a skill': () => typedIn(() => <EditSkillModal skill={skill} categories={[]} {...skillHost} />, 1),
   'a new version': () => typedIn(() => <ReviewSubmitModal target={target} onSubmitted={close} onClose={close} />, 1),
   'GROUP.md': () => typedIn(() => <GroupMdEditor canEdit vm={new GroupMdVM(new Channel('launch', 2))} />),
+  'a notice': () => ({
+    ...typedIn(() => <ChannelSettingInlineEditRow {...editor} />),
+    open() {
+      render(<ChannelSettingInlineEditRow {...editor} />);
+      fireEvent.click(screen.getByRole('button'));
+    },
+  }),
   'an edited summary': () => typedIn(summary(() => <SummaryEditor />)),
   'feedback on a summary': () => typedIn(summary(({ regenerate }) => <RegenerateDialog regenerate={regenerate} />)),
 };
@@ -177,4 +186,15 @@ it.each(PAIRS)('%s: %s asks or brings it back', async (name, way) => {
   if (leave.mock.calls.length === 0) return;
   holder.open();
   await waitFor(() => expect(holder.isThere()).toBe(true));
+});
+
+it('shows a text that somebody else has changed in an editor where nobody has typed, and minds no way out', async () => {
+  const row = (value: string) => <ChannelSettingInlineEditRow {...editor} value={value} />;
+  const { rerender } = render(row('At ten'));
+  fireEvent.click(screen.getByRole('button'));
+  rerender(row('At noon'));
+  expect(fields().map(({ value }) => value)).toEqual(['At noon']);
+  const leave = vi.fn();
+  rightPane.leave(leave);
+  expect(leave).toHaveBeenCalledOnce();
 });

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Spinner } from '@/framework/controls/Spinner';
 import { VZButton } from '@/framework/controls/VZButton';
 import { lateView } from '@/framework/late/lateView';
+import { endInterruptedTyping } from '@/framework/session/interruptedTyping';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
@@ -29,6 +30,7 @@ export function Login() {
   useI18n();
   const vm = useViewModel(() => new LoginVM());
   const mode = useArrivedMode(vm.loginType);
+  useEffect(endInterruptedTyping, []);
 
   return (
     <LoginFrame cover={vm.oidc.oidcResuming && <OidcResumingOverlay vm={vm} />}>

@@ -4,7 +4,7 @@ import { toast } from '@/framework/controls/toast';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
 import { isInviteCode } from '@/spaces/inviteRules';
-import { removeFromAddress } from './addressQuery';
+import { putInAddress, removeFromAddress } from './addressQuery';
 import { Countdown } from './countdown';
 import { checkSpaceAndLogin } from './enterClient';
 import {
@@ -228,6 +228,7 @@ export class LoginVM extends ProviderListener {
       return;
     }
     savePendingInviteCode(code);
+    if (code !== asked) putInAddress({ invite: code, action: 'login' });
     const reply = await this.#requests.requestInviteInfo(code).catch(() => undefined);
     // A "need_space" reply names no space to show.
     if (reply?.space_name) this.inviteInfo = reply;

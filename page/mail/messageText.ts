@@ -1,5 +1,6 @@
 // Mails are shown as text. The HTML is never laid out: only tags, attributes and inline styles decide.
 import { parseForeignHtml } from '@/framework/format/foreignHtml';
+import { withoutPiles } from '@/imClient/foreignJson';
 import type { MailMessage } from './gateway/records';
 
 /** What becomes of blanks (tabs and spaces) and line feeds: collapsed, only the line feeds kept, or all kept. */
@@ -40,7 +41,7 @@ type MessageBodyFields = Pick<MailMessage, 'bodyText' | 'bodyHtml' | 'preview'>;
 /** The body as plain text, or the preview when nothing in it can be shown. */
 export function getMessageText({ bodyText, bodyHtml, preview }: MessageBodyFields): string {
   if (bodyText?.trim()) return bodyText;
-  const text = bodyHtml ? htmlToText(bodyHtml) : '';
+  const text = bodyHtml ? withoutPiles(htmlToText(bodyHtml)) : '';
   return text.trim() ? text : preview || '';
 }
 

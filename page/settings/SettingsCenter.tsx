@@ -5,6 +5,7 @@ import { MenuItem } from '@/framework/controls/Menu';
 import { usePage } from '@/framework/controls/usePage';
 import { VZModal } from '@/framework/controls/VZModal';
 import { lateView } from '@/framework/late/lateView';
+import { useInnerPlace } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useVoiceSettings } from '@/voice/settings/useVoiceSettings';
 import { detectRuntimeEnvironment } from './environment';
@@ -38,10 +39,14 @@ export function SettingsCenter({ onClose, onLogout, onSecretsClosed, ...inputs }
   const column = useRef<HTMLDivElement>(null);
   const columnKey = `${page} ${inputs.openSecretsRequest?.sequence}`;
   const columnPage = usePage(column, columnKey);
+  const place = useInnerPlace();
 
   function select(id: SettingsPageId) {
-    setChosen(id);
-    if (page === 'secrets') onSecretsClosed();
+    if (id === page) return;
+    place.leave(() => {
+      setChosen(id);
+      if (page === 'secrets') onSecretsClosed();
+    });
   }
 
   return (
@@ -51,6 +56,7 @@ export function SettingsCenter({ onClose, onLogout, onSecretsClosed, ...inputs }
       ariaLabel={settingsT('title')}
       width={1080}
       bodyStyle={{ display: 'flex', padding: 0 }}
+      place={place}
       onCancel={onClose}
     >
       <div className="vz-settings__side">

@@ -1,6 +1,5 @@
-import { useState } from 'react';
 import { VZModal } from '@/framework/controls/VZModal';
-import { Place, wholePage } from '@/framework/leaving/places';
+import { wholePage } from '@/framework/leaving/places';
 import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { MeInfo } from './MeInfo';
@@ -8,10 +7,8 @@ import { MeInfo } from './MeInfo';
 /** The Me panel as the main window shows it. It stays when another chat or menu is opened. */
 export function MeInfoModal({ onClose }: { onClose(): void }) {
   const { t } = useI18n();
-  const [place] = useState(() => new Place(wholePage));
-  const close = () => place.leave(onClose);
   return (
-    <PlaceContext value={place}>
+    <PlaceContext value={wholePage}>
       <VZModal
         visible
         width={420}
@@ -19,9 +16,9 @@ export function MeInfoModal({ onClose }: { onClose(): void }) {
         ariaLabel={t('base.meInfo.title')}
         options={{ mask: false, closable: false }}
         bodyStyle={{ padding: 0 }}
-        onCancel={close}
+        onCancel={onClose}
       >
-        <MeInfo onClose={close} />
+        <MeInfo onClose={onClose} />
       </VZModal>
     </PlaceContext>
   );

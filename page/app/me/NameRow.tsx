@@ -4,6 +4,7 @@ import { IconButton } from '@/framework/controls/IconButton';
 import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { MeEditVM } from './MeEditVM';
 import { MeInfoNavRow } from './MeInfoRows';
@@ -15,6 +16,7 @@ export function NameRow({ name, edit }: { name: string; edit: MeEditVM }) {
   const { t } = useI18n();
   const { nameDraft, savingName = false } = edit.state;
   const editing = nameDraft !== undefined;
+  useUnfinishedForm(editing && !savingName && nameDraft !== name);
   const input = useRef<HTMLInputElement>(null);
   const pen = useRef<HTMLButtonElement>(null);
   const hasEdited = useRef(false);

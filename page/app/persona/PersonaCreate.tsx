@@ -2,30 +2,27 @@ import { Bot, Check } from 'lucide-react';
 import { useLayoutEffect, useState } from 'react';
 import type { BotOption } from '@/contacts/persona/ownBots';
 import type { PersonaSettingsVM } from '@/contacts/persona/PersonaSettingsVM';
+import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { classNames } from '@/framework/controls/classNames';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { LetterAvatar } from '@/framework/controls/LetterAvatar';
 import { VZButton } from '@/framework/controls/VZButton';
-import { useUnfinishedPage } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useListener } from '@/framework/viewModel/useViewModel';
-import type { RouteContextConfig } from '@/framework/viewQueue/routeContext';
 import { PersonaLoading } from './PersonaLoading';
 import { PromptField } from './PromptField';
 
 interface PersonaCreateProps {
-  page: RouteContextConfig;
   vm: PersonaSettingsVM;
   onCreated(botUid: string, prompt: string): Promise<void>;
 }
 
-export function PersonaCreate({ page, vm, onCreated }: PersonaCreateProps) {
+export function PersonaCreate({ vm, onCreated }: PersonaCreateProps) {
   const { t } = useI18n();
   useListener(vm);
   const [selectedUid, setSelectedUid] = useState('');
-  const [prompt, setPrompt] = useState('');
   const [submitting, setSubmitting] = useState(false);
-  useUnfinishedPage(prompt !== '', page);
+  const [prompt, setPrompt] = useKeptText('persona', '', { isSaving: submitting });
   const { myBots, myBotsLoading } = vm;
 
   // Before the first paint, which would else say that there are no bots.

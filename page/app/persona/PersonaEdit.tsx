@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import { botNameOf, type OboGrant } from '@/contacts/persona/oboService';
 import { PersonaEditVM } from '@/contacts/persona/PersonaEditVM';
+import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { ListItem, ListItemButton, ListItemButtonType, ListItemSwitch } from '@/framework/controls/ListItem';
 import { toast } from '@/framework/controls/toast';
 import { VZButton } from '@/framework/controls/VZButton';
-import { useUnfinishedPage } from '@/framework/leaving/useUnfinishedWork';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import type { RouteContextConfig } from '@/framework/viewQueue/routeContext';
 import { PersonaScopes } from './PersonaScopes';
 import { PromptField } from './PromptField';
 import '@/framework/controls/Sections.css';
@@ -15,20 +15,19 @@ import '@/framework/controls/Sections.css';
 const DELETE_CONFIRMATION_MS = 5000;
 
 interface PersonaEditProps {
-  page: RouteContextConfig;
   grant: OboGrant;
   onDeleted(): void;
   onChange(): void;
 }
 
-export function PersonaEdit({ page, grant, onDeleted, onChange }: PersonaEditProps) {
+export function PersonaEdit({ grant, onDeleted, onChange }: PersonaEditProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new PersonaEditVM(grant));
-  const [prompt, setPrompt] = useState(grant.persona_prompt ?? '');
   const [active, setActive] = useState(Boolean(grant.active));
   const [saving, setSaving] = useState(false);
   const { grant: stored } = vm;
-  useUnfinishedPage(prompt !== (stored.persona_prompt ?? '') || active !== Boolean(stored.active), page);
+  const [prompt, setPrompt] = useKeptText(`persona:${grant.id}`, stored.persona_prompt ?? '', { isSaving: saving });
+  useUnfinishedForm(active !== Boolean(stored.active));
 
   async function save() {
     setSaving(true);

@@ -26,7 +26,7 @@ export function PersonaListBody({ vm, routeContext }: { vm: PersonaSettingsVM; r
       if (isOnTop(page)) routeContext.pop();
       reload();
     };
-    routeContext[how](<PersonaEdit page={page} grant={grant} onChange={reload} onDeleted={onDeleted} />, page);
+    routeContext[how](<PersonaEdit grant={grant} onChange={reload} onDeleted={onDeleted} />, page);
   }
 
   function showCreateForm() {
@@ -35,7 +35,7 @@ export function PersonaListBody({ vm, routeContext }: { vm: PersonaSettingsVM; r
       const grant = await vm.createGrant(botUid, prompt);
       if (grant && isOnTop(page)) showEditor('replace', grant);
     };
-    routeContext.push(<PersonaCreate page={page} vm={vm} onCreated={onCreated} />, page);
+    routeContext.push(<PersonaCreate vm={vm} onCreated={onCreated} />, page);
   }
 
   return (

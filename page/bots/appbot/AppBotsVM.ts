@@ -100,7 +100,7 @@ export class AppBotsVM extends ProviderListener {
   async selectBot(bot: AppBot): Promise<void> {
     if (this.openingUid) return;
     this.#set({ openingUid: bot.uid });
-    const complain = beginDeed('appbot.error.connectFailed');
+    const complain = beginDeed('appbot.error.connectFailed', bot.uid);
     await this.#latestOpening.run(
       () => this.#host.applyBot(bot.uid),
       () => {

@@ -27,6 +27,8 @@ const COLLABORATORS = { send: submitCardAction, askForReason: openDocsDenyReason
  */
 export class CardSubmitVM extends ProviderListener {
   submitting = false;
+  /** The service has all that was typed. */
+  isSent = false;
   error?: 'inputTooLong' | 'inputTooLarge' | 'submitRetry' | 'submitFailed';
   readonly #message: CardMessage;
   readonly #with: typeof COLLABORATORS;
@@ -86,7 +88,9 @@ export class CardSubmitVM extends ProviderListener {
     this.notifyListener();
     await this.#submission.run(
       () => this.#with.send({ messageId, channelId, channelType, actionId, inputs }),
-      () => {},
+      () => {
+        this.isSent = true;
+      },
       (failure) => this.#rest(isRetryableCardActionError(failure) ? 'submitRetry' : 'submitFailed'),
     );
   }

@@ -1,8 +1,9 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { t } from '@/framework/text/i18n';
 import { optionalTextOf, recordOf } from '@/messages/payload';
@@ -66,6 +67,8 @@ function DenyReasonBody({ request, given, onChange }: DenyReasonBodyProps) {
   const { t } = useI18n();
   const { requestNo, actorName: actor, docTitle: title } = request;
   const field = useRef<HTMLTextAreaElement>(null);
+  const [text, setText] = useState(given);
+  useUnfinishedForm(text !== given);
   // Later than the dialog, which gives the focus to its Cancel.
   useEffect(() => field.current?.focus(), []);
 
@@ -93,8 +96,11 @@ function DenyReasonBody({ request, given, onChange }: DenyReasonBodyProps) {
           maxRows={6}
           maxLength={MAX_REASON}
           placeholder={t('base.message.interactiveCard.denyDialog.placeholder')}
-          defaultValue={given}
-          onChange={onChange}
+          value={text}
+          onChange={(typed) => {
+            setText(typed);
+            onChange(typed);
+          }}
         />
       </Field>
     </div>

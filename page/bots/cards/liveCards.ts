@@ -1,6 +1,7 @@
 // Rows leave the document when they scroll away and when the chat changes. A drawing that the user has touched waits
 // here for its row's return, with what was typed and the submission under way.
 import { ZERuv } from '@/framework/app/ZERuv';
+import { wholePage } from '@/framework/leaving/places';
 import { messageKeyOf } from '@/im/conversation/list/messageOrder';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import { CardSubmitVM } from './CardSubmitVM';
@@ -20,6 +21,8 @@ export class LiveCard {
   readonly #place: string;
   readonly #drawingKey: string;
   #touched = false;
+  /** Present once something was typed. */
+  #letGo?: () => void;
   #onAction?: (action: CardAction) => void;
 
   /** The drawing that waits for this message if the card still reads the same, else a new one. Drawing may throw. */
@@ -42,6 +45,12 @@ export class LiveCard {
     });
     this.drawing.element.addEventListener('input', () => {
       this.#touched = true;
+      this.form.isSent = false;
+      this.#letGo ??= wholePage.hold({
+        name: 'base.leaving.form',
+        outlives: 'place',
+        isUnfinished: () => !this.form.isSent,
+      });
     });
   }
 
@@ -71,6 +80,7 @@ export class LiveCard {
   }
 
   end(): void {
+    this.#letGo?.();
     this.form.dispose();
     this.drawing.end();
   }

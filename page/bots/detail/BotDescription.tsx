@@ -5,6 +5,7 @@ import { classNames } from '@/framework/controls/classNames';
 import { onEscape, useFocusAfterEditing } from '@/framework/controls/inlineEditing';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { VoiceInputButton } from '@/voice/controls/VoiceInputButton';
 import { type BotDetailVM, MAX_DESCRIPTION_LENGTH } from './BotDetailVM';
@@ -36,7 +37,7 @@ export function BotDescription({ vm, profile }: { vm: BotDetailVM; profile: BotP
           )}
         </div>
         {editing ? (
-          <Editor vm={vm} draft={draft} />
+          <Editor vm={vm} stored={description} draft={draft} />
         ) : (
           <p className={classNames('vz-bot-detail__text', !description && 'vz-bot-detail__text--none')}>
             {description || t('base.botDetail.noDescription')}
@@ -47,11 +48,12 @@ export function BotDescription({ vm, profile }: { vm: BotDetailVM; profile: BotP
   );
 }
 
-function Editor({ vm, draft }: { vm: BotDetailVM; draft: string }) {
+function Editor({ vm, stored, draft }: { vm: BotDetailVM; stored: string; draft: string }) {
   const { t } = useI18n();
   const area = useRef<HTMLTextAreaElement>(null);
   const saving = vm.state.savingDescription;
-  const cancel = () => !saving && vm.setDescriptionDraft(undefined);
+  const close = useUnfinishedForm(!saving && draft !== stored, () => vm.setDescriptionDraft(undefined));
+  const cancel = () => !saving && close();
 
   // At the start, and after a failed save, whose button has lost the focus.
   useEffect(() => {

@@ -43,7 +43,7 @@ export function BotDetailModal({ uid, onClose, onChat }: BotDetailModalProps) {
         visible={dialog !== 'manage'}
         ariaLabel={t('base.vzBase.profile')}
         bodyStyle={{ padding: 0 }}
-        options={{ closable: false, maskClosable: !vm.isEditing }}
+        options={{ closable: false }}
         onCancel={onClose}
       >
         <ProfileDetailShell loading={!profile} footer={<BotFooter vm={vm} onChat={chat} />} onClose={onClose}>

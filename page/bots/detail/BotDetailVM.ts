@@ -66,11 +66,6 @@ export class BotDetailVM extends ProviderListener {
     return Boolean(creatorUid) && creatorUid === ZERuv.loginInfo.uid;
   }
 
-  get isEditing(): boolean {
-    const { remarkDraft, descriptionDraft, applyDraft } = this.state;
-    return (remarkDraft ?? descriptionDraft ?? applyDraft) !== undefined;
-  }
-
   override didMount(): void {
     this.#mounted = true;
     void this.#load();
@@ -122,10 +117,12 @@ export class BotDetailVM extends ProviderListener {
       },
     );
 
-  readonly startApply = (): void => {
+  get greeting(): string {
     const name = stripBotDetailDisplayName(this.state.profile?.name ?? '');
-    this.setApplyDraft(t('base.botDetail.apply.defaultMessage', { values: { name } }));
-  };
+    return t('base.botDetail.apply.defaultMessage', { values: { name } });
+  }
+
+  readonly startApply = (): void => this.setApplyDraft(this.greeting);
 
   readonly setApplyDraft = (applyDraft?: string): void => this.#patch({ applyDraft });
 

@@ -1,8 +1,10 @@
+import { useContext } from 'react';
 import { ProfileDetailFooter } from '@/contacts/profile/ProfileDetailShell';
 import { Field } from '@/framework/controls/Field';
 import { onEscape, useFocusAfterEditing } from '@/framework/controls/inlineEditing';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
+import { PlaceContext, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { BotDetailVM } from './BotDetailVM';
 
@@ -12,6 +14,8 @@ export function BotFooter({ vm, onChat }: { vm: BotDetailVM; onChat(): void }) {
   const { profile, applyDraft, applying } = vm.state;
   const isWriting = !profile?.isFriend && applyDraft !== undefined;
   const button = useFocusAfterEditing(isWriting);
+  const place = useContext(PlaceContext);
+  useUnfinishedForm(isWriting && !applying && applyDraft !== vm.greeting);
 
   const action = isWriting ? (
     <>
@@ -31,7 +35,7 @@ export function BotFooter({ vm, onChat }: { vm: BotDetailVM; onChat(): void }) {
       </VZButton>
     </>
   ) : (
-    <VZButton ref={button} variant="primary" onClick={profile?.isFriend ? onChat : vm.startApply}>
+    <VZButton ref={button} variant="primary" onClick={profile?.isFriend ? () => place.leave(onChat) : vm.startApply}>
       {t(profile?.isFriend ? 'base.botDetail.sendMessage' : 'base.botDetail.addFriend')}
     </VZButton>
   );

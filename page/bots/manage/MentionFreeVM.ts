@@ -85,7 +85,7 @@ export class MentionFreeVM extends ProviderListener {
   async toggleMentionFree(groupNo: string, enabled: boolean): Promise<void> {
     this.busyGroups.add(groupNo);
     this.notifyListener();
-    const complain = beginDeed('base.botManage.mentionFree.toggleFailed');
+    const complain = beginDeed('base.botManage.mentionFree.toggleFailed', groupNo);
     try {
       await this.#service.setMentionFree(this.#robotId, groupNo, enabled);
       this.#switched.set(groupNo, { noMention: enabled });

@@ -84,7 +84,7 @@ export class WebhookListVM extends ProviderListener {
     if (this.togglingId) return;
     const status = enabled ? IncomingWebhookStatus.enabled : IncomingWebhookStatus.disabled;
     this.#change({ togglingId: id });
-    const saved = await this.#ask('updateFailed', (group, thread) =>
+    const saved = await this.#ask('updateFailed', id, (group, thread) =>
       this.#service.update(group, id, { status }, thread),
     );
     if (saved) this.#show(this.items.map((item) => (item.webhook_id === id ? { ...item, status } : item)));
@@ -95,7 +95,7 @@ export class WebhookListVM extends ProviderListener {
     if (!this.canTest(webhook)) return;
     const id = webhook.webhook_id;
     this.#change({ testingId: id });
-    const sent = await this.#ask('testFailed', (group, thread) => this.#service.test(group, id, thread));
+    const sent = await this.#ask('testFailed', id, (group, thread) => this.#service.test(group, id, thread));
     if (!this.#mounted) return;
     if (sent) toast.success(t('base.channelWebhook.toast.testSent'));
     this.#change({ testingId: undefined, coolingTestId: id });
@@ -105,7 +105,9 @@ export class WebhookListVM extends ProviderListener {
 
   /** Answers whether it is done. */
   async regenerate({ webhook_id: id }: IncomingWebhook): Promise<boolean> {
-    const reset = await this.#ask('regenerateFailed', (group, thread) => this.#service.regenerate(group, id, thread));
+    const reset = await this.#ask('regenerateFailed', id, (group, thread) =>
+      this.#service.regenerate(group, id, thread),
+    );
     if (!reset) return false;
     this.#change({ pushUrls: reset.answer ?? {} });
     void this.#load({ silent: true });
@@ -114,7 +116,8 @@ export class WebhookListVM extends ProviderListener {
 
   /** Answers whether it is done. */
   async delete({ webhook_id: id }: IncomingWebhook): Promise<boolean> {
-    if (!(await this.#ask('deleteFailed', (group, thread) => this.#service.delete(group, id, thread)))) return false;
+    if (!(await this.#ask('deleteFailed', id, (group, thread) => this.#service.delete(group, id, thread))))
+      return false;
     toast.success(t('base.channelWebhook.toast.deleted'));
     this.#show(this.items.filter((item) => item.webhook_id !== id));
     return true;
@@ -141,9 +144,10 @@ export class WebhookListVM extends ProviderListener {
   /** Nothing after a failure, which it reports, and when the panel has gone meanwhile. */
   async #ask<Answer>(
     failure: `${'update' | 'regenerate' | 'delete' | 'test'}Failed`,
+    webhookId: string,
     request: (group: string, thread?: string) => Promise<Answer>,
   ): Promise<{ answer: Answer } | undefined> {
-    const complain = beginDeed(`base.channelWebhook.error.${failure}`);
+    const complain = beginDeed(`base.channelWebhook.error.${failure}`, webhookId);
     try {
       const answer = await request(this.#scope.channel.channelID, this.#scope.threadShortId);
       return this.#mounted ? { answer } : undefined;

@@ -3,6 +3,7 @@ import { Field } from '@/framework/controls/Field';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 
 interface Props {
@@ -18,6 +19,7 @@ export function CreateCategory({ existingNames, onConfirm, onCancel }: Props) {
   const [state, setState] = useState<'busy' | 'failed'>();
   const name = text.trim();
   const busy = state === 'busy';
+  const close = useUnfinishedForm(text !== '' && !busy, onCancel);
   // The new category may be listed before the dialog has closed.
   const isDuplicate = !busy && existingNames.includes(name);
   const canConfirm = name !== '' && !isDuplicate && !busy;
@@ -38,7 +40,7 @@ export function CreateCategory({ existingNames, onConfirm, onCancel }: Props) {
   );
   const failure = state === 'failed' && t('base.createCategory.error.createFailed');
   return (
-    <VZModal visible title={t('base.createCategory.title')} footer={footer} onCancel={onCancel}>
+    <VZModal visible title={t('base.createCategory.title')} footer={footer} onCancel={close}>
       <Field
         label={t('base.createCategory.name')}
         hint={t('base.createCategory.help')}

@@ -5,7 +5,7 @@ import type { TextKey } from '@/framework/text/i18n';
 import { parentGroupOf } from '@/im/model/quietChannels';
 import type { SidebarTarget } from '@/im/sidebar/sidebarRecords';
 import { CategoryService, FollowService } from '@/im/sidebar/sidebarServices';
-import { CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, type ChannelRef } from '@/imClient/channelIds';
+import { CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, type ChannelRef, channelKeyOf } from '@/imClient/channelIds';
 import { attempt } from '../sidebar/attempt';
 import { CategoryStore } from '../sidebar/CategoryStore';
 import { FollowStore } from '../sidebar/FollowStore';
@@ -79,11 +79,11 @@ export class FollowVM {
 
   /** A thread takes its group along. */
   followInto(channel: ChannelRef, category_id: string): Promise<void> {
-    const failure = 'base.chatSidebar.error.followFailed';
-    if (channel.channelType === CHANNEL_TYPE_PERSON) return this.#change(failure, () => file(channel, category_id));
+    const deed = ['base.chatSidebar.error.followFailed', channelKeyOf(channel)] as const;
+    if (channel.channelType === CHANNEL_TYPE_PERSON) return this.#change(...deed, () => file(channel, category_id));
     const group = parentGroupOf(channel) ?? channel;
     return this.#change(
-      failure,
+      ...deed,
       () => FollowService.refollowChannel({ group_no: group.channelID }),
       () => file(group, category_id),
       () => group !== channel && FollowService.followThread({ thread_channel_id: channel.channelID }),
@@ -91,18 +91,19 @@ export class FollowVM {
   }
 
   /** For a thread whose group is followed. */
-  followThread({ channelID }: ChannelRef): Promise<void> {
-    return this.#change('base.chatSidebar.error.followFailed', () =>
-      FollowService.followThread({ thread_channel_id: channelID }),
+  followThread(thread: ChannelRef): Promise<void> {
+    return this.#change('base.chatSidebar.error.followFailed', channelKeyOf(thread), () =>
+      FollowService.followThread({ thread_channel_id: thread.channelID }),
     );
   }
 
   moveTo(channel: ChannelRef, categoryId: string): Promise<void> {
-    return this.#change('base.chatSidebar.error.moveFailed', () => file(channel, categoryId));
+    return this.#change('base.chatSidebar.error.moveFailed', channelKeyOf(channel), () => file(channel, categoryId));
   }
 
-  unfollow({ channelID, channelType }: ChannelRef): Promise<void> {
-    return this.#change('base.chatSidebar.error.unfollowFailed', () => {
+  unfollow(channel: ChannelRef): Promise<void> {
+    const { channelID, channelType } = channel;
+    return this.#change('base.chatSidebar.error.unfollowFailed', channelKeyOf(channel), () => {
       if (channelType === CHANNEL_TYPE_PERSON) return FollowService.unfollowDM(channelID);
       if (channelType === CHANNEL_TYPE_THREAD) return FollowService.unfollowThread(channelID);
       return FollowService.unfollowChannel({ group_no: channelID });
@@ -118,6 +119,7 @@ export class FollowVM {
     list.applyOptimisticSort(order);
     const saved = await attempt(
       'base.chatSidebar.error.sortFailed',
+      'items',
       () =>
         send().catch((failure) => {
           conflict = extractErrorMsg(failure).includes('version conflict');
@@ -158,18 +160,18 @@ export class FollowVM {
 
   /** Answers whether the name was saved. */
   async renameCategory(id: string, name: string): Promise<boolean> {
-    const saved = await attempt('base.chatSidebar.error.renameFailed', () => this.categories.rename(id, name));
+    const saved = await attempt('base.chatSidebar.error.renameFailed', id, () => this.categories.rename(id, name));
     // Another device may have deleted the category.
     if (!saved) void this.categories.reload({ silent: true });
     return saved;
   }
 
   deleteCategory(id: string): Promise<void> {
-    return this.#change('base.chatSidebar.error.deleteFailed', () => this.categories.delete(id));
+    return this.#change('base.chatSidebar.error.deleteFailed', id, () => this.categories.delete(id));
   }
 
   async sortCategories(ids: string[]): Promise<void> {
-    const saved = await attempt('base.chatSidebar.error.sortFailed', () => this.categories.sort(ids));
+    const saved = await attempt('base.chatSidebar.error.sortFailed', 'categories', () => this.categories.sort(ids));
     // Another device may have added one, which the order then fails to name.
     if (!saved) await this.categories.reload({ silent: true });
   }
@@ -186,8 +188,8 @@ export class FollowVM {
       ZERuv.endpoints.organizationalLayer(undefined, { keepSidebarTab: true, defaultCategoryId, onSuccess });
   }
 
-  async #change(failureText: TextKey, ...steps: (() => unknown)[]): Promise<void> {
-    const done = await attempt(failureText, ...steps);
+  async #change(failureText: TextKey, about: string, ...steps: (() => unknown)[]): Promise<void> {
+    const done = await attempt(failureText, about, ...steps);
     if (done) this.list.bumpVersion();
     // Also after a failure: the steps before it have changed something.
     this.reload({ silent: !done });

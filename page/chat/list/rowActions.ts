@@ -12,7 +12,7 @@ import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext'
 import { isMessageAuthorAi } from '@/im/services/messageClasses';
 import { adoptUnread, readUnreadClear } from '@/im/services/unreadClear';
 import { getBrowserUnreadConversationSync } from '@/im/services/unreadConversationSync';
-import { CHANNEL_TYPE_THREAD, stripSpacePrefix } from '@/imClient/channelIds';
+import { CHANNEL_TYPE_THREAD, channelKeyOf, stripSpacePrefix } from '@/imClient/channelIds';
 import { type Channel, type CommandMessage, ConversationAction, lastSeqOf, ReminderType } from '@/imClient/records';
 import { attempt } from '../sidebar/attempt';
 import {
@@ -37,6 +37,7 @@ export function trackOpening(channel: Channel): void {
 export function setPinned(channel: Channel, top: boolean): Promise<boolean> {
   return attempt(
     'base.conversationList.error.pinFailed',
+    channelKeyOf(channel),
     () => topChannelSetting({ channel, top }),
     () => {
       // The service announces every other pin as a change of the channel's information.
@@ -55,6 +56,7 @@ export function setPinned(channel: Channel, top: boolean): Promise<boolean> {
 export function setMuted(channel: Channel, mute: boolean): Promise<boolean> {
   return attempt(
     'base.channelSetting.toggleFailed',
+    `mute ${channelKeyOf(channel)}`,
     () => muteChannelSetting({ channel, mute }),
     () =>
       fetchCurrentImChannelInfo(channel).catch((error) => console.warn('[chat] no information after a mute', error)),
@@ -71,6 +73,7 @@ export function markAsRead({ channel, reminders }: ConversationWrap): Promise<bo
   };
   return attempt(
     'base.conversationList.error.clearUnreadFailed',
+    channelKeyOf(channel),
     () => {
       const stop = im.chatManager.addCommandListener(noteCommand);
       return overrule(channel, (clearUnread) => clearUnread()).finally(stop);
@@ -101,7 +104,12 @@ export function hideChat(channel: Channel): Promise<boolean> {
     updateFollowingUnread(channel);
     publishUnreadCleared(channel, upToSeq);
   };
-  return attempt('base.conversationList.error.hideFailed', () => overrule(channel, hide), reloadFollowingSidebar);
+  return attempt(
+    'base.conversationList.error.hideFailed',
+    channelKeyOf(channel),
+    () => overrule(channel, hide),
+    reloadFollowingSidebar,
+  );
 }
 
 /** The count with which the chat was closed may still be on its way, and the user in another space once it is there. */

@@ -5,6 +5,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
 import { withTranscription } from '@/framework/format/dictatedText';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { THREAD_NAME_MAX_LENGTH } from '@/im/model/threads';
@@ -24,6 +25,7 @@ export function ThreadCreateDialog({ onSubmit, onClose }: ThreadCreateDialogProp
   const [value, setValue] = useState('');
   const [loading, setLoading] = useState(false);
   const [error, setError] = useState<string>();
+  const close = useUnfinishedForm(value !== '' && !loading, onClose);
   const name = value.trim();
   const canSubmit = name !== '' && name.length <= THREAD_NAME_MAX_LENGTH && !loading;
 
@@ -60,7 +62,7 @@ export function ThreadCreateDialog({ onSubmit, onClose }: ThreadCreateDialogProp
   );
 
   return (
-    <VZModal visible title={t('base.module.createThread.title')} footer={footer} onCancel={onClose}>
+    <VZModal visible title={t('base.module.createThread.title')} footer={footer} onCancel={close}>
       <Field
         label={t('base.module.createThread.nameLabel')}
         aside={<NameCounter length={value.length} />}

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { VZInput } from '@/framework/controls/VZInput';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { THREAD_NAME_MAX_LENGTH } from '@/im/model/threads';
 import './threadName.css';
@@ -15,6 +16,7 @@ interface ThreadNameInputProps {
 export function ThreadNameInput({ ref, defaultValue, onEnter }: ThreadNameInputProps) {
   const { t } = useI18n();
   const [value, setValue] = useState(defaultValue);
+  useUnfinishedForm(value !== defaultValue);
   // After the dialog has given the focus to its button.
   useEffect(() => {
     ref.current?.focus();

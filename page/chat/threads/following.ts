@@ -13,7 +13,7 @@ export async function toggleFollow(list: ThreadListVM, thread: ListedThread): Pr
   const { short_id, channel_id, is_followed } = thread;
   if (list.isChanging(short_id, 'is_followed')) return;
   const request = is_followed ? () => FollowService.unfollowThread(channel_id) : () => follow(thread);
-  const complain = beginDeed(is_followed ? 'base.threadList.unfollowFailed' : 'base.threadList.followFailed');
+  const complain = beginDeed(is_followed ? 'base.threadList.unfollowFailed' : 'base.threadList.followFailed', short_id);
   try {
     await list.change(short_id, { is_followed: !is_followed }, request);
   } catch (error) {

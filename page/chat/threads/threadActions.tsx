@@ -52,7 +52,7 @@ export function askForNewName(shown: ThreadPanelVM, thread: ThreadRecord): void 
 
 async function rename(shown: ThreadPanelVM, thread: ThreadRecord, typed: string): Promise<void> {
   const name = typed.trim();
-  const complain = beginDeed('base.module.thread.saveFailedRetry');
+  const complain = beginDeed('base.module.thread.saveFailedRetry', thread.short_id);
   if (!name || typed.length > THREAD_NAME_MAX_LENGTH) {
     if (name) complain(t('base.threadCreate.nameMaxLength'), { tone: 'warning' });
     else complain(t('base.threadPanel.nameRequired'));
@@ -77,7 +77,7 @@ export function confirmDeleting(shown: ThreadPanelVM, thread: ThreadRecord, onDe
     okText: t('base.threadPanel.delete'),
     okType: 'danger',
     async onOk() {
-      const complain = beginDeed('base.threadPanel.deleteFailedRetry');
+      const complain = beginDeed('base.threadPanel.deleteFailedRetry', thread.short_id);
       try {
         await ZERuv.dataSource.channelDataSource.threadDelete(thread.group_no, thread.short_id);
       } catch (error) {

@@ -46,7 +46,7 @@ export class PersonaReplyVM extends ProviderListener {
     const needsScope = enabled !== Boolean(grant?.global_enabled);
     if (!grant || (!this.#scope && !needsScope)) return;
     const { channelID: channel_id, channelType: channel_type } = this.#channel;
-    const complain = beginDeed('base.channelSetting.toggleFailed');
+    const complain = beginDeed('base.channelSetting.toggleFailed', 'persona');
     try {
       if (this.#scope) await deleteOboScope(this.#scope.id);
       this.#scope = undefined;

@@ -1,36 +1,63 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, type Mock, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
 import { Channel } from '@/imClient/records';
 import { GroupMdVM } from './GroupMdVM';
 
-afterEach(() => resetApp());
+let stored = 'Be brief';
+let save: Mock;
 
-it.each([
-  ['fails', 'Be kind'],
-  ['works', 'Be brief'],
-])('a text whose save %s after its editor has closed', async (outcome, shownNext) => {
+beforeEach(() => {
   signInApp({ uid: 'ann', token: 't' });
   new DataSourceModule().init();
   const source = ZERuv.dataSource.channelDataSource;
-  vi.spyOn(source, 'getGroupMd').mockResolvedValue({ content: 'Be brief', version: 1 });
-  let answer = () => {};
-  const saved = new Promise<{ content: string; version: number }>((resolve, reject) => {
-    answer = () => (outcome === 'works' ? resolve({ content: 'Be kind', version: 2 }) : reject(new Error('offline')));
+  stored = 'Be brief';
+  vi.spyOn(source, 'getGroupMd').mockImplementation(async () => ({ content: stored, version: 1 }));
+  save = vi.spyOn(source, 'updateGroupMd').mockImplementation(async (_channel, content) => {
+    stored = content;
+    return { content, version: 2 };
   });
-  vi.spyOn(source, 'updateGroupMd').mockReturnValue(saved);
-  const open = async () => {
-    const vm = new GroupMdVM(new Channel('launch', 2));
-    await vm.load();
-    return vm;
-  };
+});
+afterEach(() => resetApp());
 
-  const first = await open();
-  first.setContent('Be kind');
-  const saving = first.save();
-  first.didUnMount();
-  answer();
-  await saving;
-  expect((await open()).content).toBe(shownNext);
+async function open() {
+  const vm = new GroupMdVM(new Channel('launch', 2));
+  await vm.load();
+  return vm;
+}
+
+it('keeps a text whose save fails after its editor has closed, and only that', async () => {
+  for (const isUnfinished of [true, false]) {
+    if (isUnfinished) save.mockRejectedValueOnce(new Error('offline'));
+    const vm = await open();
+    vm.setContent('Be kind');
+    const saving = vm.save();
+    vm.didUnMount();
+    await saving;
+    const next = await open();
+    expect([next.content, next.isUnfinished()]).toEqual(['Be kind', isUnfinished]);
+    next.didUnMount();
+  }
+});
+
+it('never writes over somebody else’s change unseen, nor drops a typed text for it', async () => {
+  const [vm, other] = [await open(), await open()];
+  vm.setContent('Be kind');
+  other.setContent('Be bold');
+  await other.save();
+  vm.renew();
+  await vm.save();
+  await screen.findByText(/Somebody else has changed GROUP.md/);
+  expect([stored, vm.content]).toEqual(['Be bold', 'Be kind']);
+  await vm.save();
+  expect([stored, vm.isUnfinished()]).toEqual(['Be kind', false]);
+
+  other.setContent('Be quiet');
+  other.keep();
+  expect((await open()).content).toBe('Be quiet');
+  other.setContent(other.originalContent);
+  other.renew();
+  await vi.waitFor(() => expect(other.content).toBe('Be kind'));
 });

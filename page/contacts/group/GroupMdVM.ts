@@ -87,31 +87,24 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
   override renew(): void {
     if (this.loading) return;
     void this.#latest.run(
-      () => documentOf(this.#channel).load(),
-      (stored) => {
-        const originalContent = normalizeGroupMdContent(stored?.content ?? '');
-        const content = this.content === this.originalContent ? originalContent : this.content;
-        this.#set({ content, originalContent, version: stored?.version || 0 });
-      },
-      (failure) => isNotFound(failure) && this.#set({ originalContent: '', version: 0 }),
+      () => storedIn(this.#channel),
+      // Somebody else's change can wait until a typed text is saved, and is noticed then.
+      (stored) => this.content === this.originalContent && this.#set({ ...stored, content: stored.originalContent }),
+      () => {},
     );
   }
 
   readonly load = (): Promise<void> => {
     this.#set({ loading: true, loadFailure: undefined });
     return this.#latest.run(
-      () => documentOf(this.#channel).load(),
+      () => storedIn(this.#channel),
       (stored) => {
-        const originalContent = normalizeGroupMdContent(stored?.content ?? '');
         const kept = this.#kept.read();
         this.#kept.forget();
-        // Somebody else's change since is newer.
-        const content = kept?.originalContent === originalContent ? kept.content : originalContent;
-        this.#set({ loading: false, content, originalContent, version: stored?.version || 0 });
+        const typed = kept?.content === stored.originalContent ? undefined : kept;
+        this.#set({ loading: false, ...stored, content: stored.originalContent, ...typed });
       },
-      (failure) => {
-        this.#set({ loading: false, loadFailure: isNotFound(failure) ? undefined : extractErrorMsg(failure) });
-      },
+      (failure) => this.#set({ loading: false, loadFailure: extractErrorMsg(failure) }),
     );
   };
 
@@ -123,6 +116,12 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
     const complain = beginDeed('base.groupMd.saveFailed');
     this.#set({ saving: true });
     try {
+      const { originalContent } = await storedIn(this.#channel);
+      if (![this.originalContent, content].includes(originalContent)) {
+        // Whoever saves once more has decided whose text counts.
+        this.#set({ originalContent, saving: false });
+        return complain(t('contacts.groupMd.changedElsewhere'));
+      }
       const reply = await documentOf(this.#channel).save(content);
       this.#keepStored(content, reply?.version || 0, isCurrent);
       this.#kept.forget();
@@ -160,6 +159,16 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
     Object.assign(this, change);
     this.notifyListener();
   }
+}
+
+/** A document that doesn't exist is empty. */
+async function storedIn(channel: Channel): Promise<Pick<GroupMdVM, 'originalContent' | 'version'>> {
+  const stored = await documentOf(channel)
+    .load()
+    .catch((failure: unknown) => {
+      if (!isNotFound(failure)) throw failure;
+    });
+  return { originalContent: normalizeGroupMdContent(stored?.content ?? ''), version: stored?.version || 0 };
 }
 
 function documentOf(channel: Channel) {

@@ -28,7 +28,8 @@ const ChannelQRCode = lateView(() => import('./ChannelQRCode').then((code) => co
 const GroupManagement = lateView(() => import('./GroupManagement').then((code) => code.GroupManagement));
 
 const isOwner = ({ subscriberOfMe }: ChannelSettingRouteData) => subscriberOfMe?.role === GroupRole.owner;
-const reported = (save: Promise<unknown>) => succeeds(save, 'base.module.channelSettings.saveFailedRetry');
+const reported = (save: Promise<unknown>, field: string) =>
+  succeeds(save, 'base.module.channelSettings.saveFailedRetry', field);
 
 export function groupInfoRows(data: ChannelSettingRouteData, route: SettingsRoute): Row[] {
   if (data.channel.channelType !== CHANNEL_TYPE_GROUP) return [];
@@ -53,6 +54,7 @@ function nameRow({ channel, channelInfo }: ChannelSettingRouteData): Row {
     </span>
   );
   return row('name', ChannelSettingInlineEditRow, {
+    channel,
     title: t('base.module.channelSettings.groupName'),
     value: name,
     displayValue: channelInfo?.orgData.is_external_group === 1 ? tagged : name,
@@ -60,7 +62,7 @@ function nameRow({ channel, channelInfo }: ChannelSettingRouteData): Row {
     maxCount: MAX_LENGTH.name,
     trackEvent: 'group_name_edit_opened',
     trackProps: trackedChannel(channel),
-    onSave: (text) => reported(updateChannelSettingField(channel, 'name', text)),
+    onSave: (text) => reported(updateChannelSettingField(channel, 'name', text), 'name'),
   });
 }
 
@@ -86,6 +88,7 @@ function qrCodeRow({ channel }: ChannelSettingRouteData, route: SettingsRoute): 
 function noticeRow({ channel, channelInfo, isManagerOrCreatorOfMe }: ChannelSettingRouteData): Row {
   const title = t('base.module.channelSettings.groupNotice');
   return row('notice', ChannelSettingInlineEditRow, {
+    channel,
     title,
     placeholder: title,
     value: textOf(channelInfo?.orgData.notice),
@@ -99,7 +102,7 @@ function noticeRow({ channel, channelInfo, isManagerOrCreatorOfMe }: ChannelSett
       if (!isManagerOrCreatorOfMe) complain(undefined, { tone: 'warning' });
       return isManagerOrCreatorOfMe;
     },
-    onSave: (text) => reported(updateChannelSettingField(channel, 'notice', text)),
+    onSave: (text) => reported(updateChannelSettingField(channel, 'notice', text), 'notice'),
   });
 }
 
@@ -129,6 +132,7 @@ function managementRows(data: ChannelSettingRouteData, route: SettingsRoute): Ro
 function remarkRow({ channel, channelInfo }: ChannelSettingRouteData): Row {
   const remark = textOf(channelInfo?.orgData.remark);
   return row('remark', ChannelSettingInlineEditRow, {
+    channel,
     title: t('base.module.channelSettings.remark'),
     value: remark,
     displayValue: remark || t('base.common.notSet'),
@@ -137,6 +141,6 @@ function remarkRow({ channel, channelInfo }: ChannelSettingRouteData): Row {
     allowEmpty: true,
     trackEvent: 'conversation_remark_edit_opened',
     trackProps: trackedChannel(channel),
-    onSave: (text) => reported(remarkChannelSetting({ channel, remark: text })),
+    onSave: (text) => reported(remarkChannelSetting({ channel, remark: text }), 'remark'),
   });
 }

@@ -1,7 +1,6 @@
 // The rows that a group and its threads both have. Each leads to a page.
 import { ZERuv } from '@/framework/app/ZERuv';
 import { lateView } from '@/framework/late/lateView';
-import { closeWork } from '@/framework/leaving/places';
 import type { Row } from '@/framework/registry/sectionManager';
 import { I18nText } from '@/framework/text/I18nProvider';
 import { type TextKey, t } from '@/framework/text/i18n';
@@ -28,10 +27,8 @@ export function groupMdRow(route: SettingsRoute, state: GroupMdState, trackEvent
     ? t('base.module.channelSettings.configuredVersion', { values: { version: Number(version) || 0 } })
     : t('base.module.channelSettings.notConfigured');
   const onClick = () => {
-    const leave = () => route.pop();
-    const vm = new GroupMdVM(channel, leave);
-    const onBack = () => (vm.isUnfinished() ? closeWork(vm, () => {}) : leave());
-    route.push(<GroupMdEditor vm={vm} canEdit={canEdit} />, { title: GROUP_MD, onBack });
+    const vm = new GroupMdVM(channel, () => route.pop());
+    route.push(<GroupMdEditor vm={vm} canEdit={canEdit} />, { title: GROUP_MD });
   };
   return row('groupMd', ChannelSettingIconRow, { title: GROUP_MD, icon, onClick }, trackEvent);
 }

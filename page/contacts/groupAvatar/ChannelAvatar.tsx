@@ -5,6 +5,7 @@ import { IconButton } from '@/framework/controls/IconButton';
 import { Notice } from '@/framework/controls/Notice';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { AvatarCropDialog } from '../profile/avatar/AvatarCropDialog';
@@ -29,6 +30,7 @@ interface ChannelAvatarProps {
 export function ChannelAvatar({ values, target, canClearUploadedAvatar, onClose }: ChannelAvatarProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new ChannelAvatarVM(values, target, onClose));
+  const close = useUnfinishedForm(!vm.busy && (vm.hasNewDesign || vm.hasNewFile), vm.cancel);
   const fileInput = useRef<HTMLInputElement>(null);
   const channel = 'channel' in target ? target.channel : undefined;
   const isLocked = values.isUploadedAvatar && !canClearUploadedAvatar;
@@ -54,7 +56,7 @@ export function ChannelAvatar({ values, target, canClearUploadedAvatar, onClose 
       visible
       width={600}
       title={t('base.module.channelSettings.groupAvatar')}
-      onCancel={vm.cancel}
+      onCancel={close}
       footerConfig={{
         okText: t('base.common.save'),
         onOk: () => void vm.save(),

@@ -38,17 +38,23 @@ export class ChannelAvatarVM extends ProviderListener {
   readonly #values: GroupAvatarValues;
   readonly #target: AvatarTarget;
   readonly #onClose: () => void;
+  readonly #initialFile: File | undefined;
 
   constructor(values: GroupAvatarValues, target: AvatarTarget, onClose: () => void) {
     super();
     this.#values = values;
     this.#target = target;
     this.#onClose = onClose;
-    this.edit = { ...startOfEdit(values), file: 'channel' in target ? undefined : target.initialUploadFile };
+    this.#initialFile = 'channel' in target ? undefined : target.initialUploadFile;
+    this.edit = { ...startOfEdit(values), file: this.#initialFile };
   }
 
   get hasNewDesign(): boolean {
     return customAvatarChange(this.#values, this.edit) !== undefined;
+  }
+
+  get hasNewFile(): boolean {
+    return this.edit.file !== this.#initialFile;
   }
 
   readonly changeForm = (change: Partial<AvatarEdit>): void => {

@@ -4,6 +4,7 @@ import { Field } from '@/framework/controls/Field';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
@@ -20,6 +21,7 @@ const PREVIEW_SIZE = 48;
 export function GroupCreateDialog(options: GroupCreateOptions) {
   const { t } = useI18n();
   const vm = useViewModel(() => new GroupCreateVM(options));
+  const close = useUnfinishedForm(vm.isChanged && !vm.isSubmitting, vm.cancel);
   const creates = options.action === 'createGroup';
   const addTitle = options.channel?.channelType === CHANNEL_TYPE_PERSON ? 'createGroup' : 'selectContacts';
   const nameField = useRef<HTMLInputElement>(null);
@@ -36,10 +38,11 @@ export function GroupCreateDialog(options: GroupCreateOptions) {
       className="vz-group-create"
       title={t(creates ? 'contacts.groupCreate.title' : `contacts.groupNew.title.${addTitle}`)}
       options={{ closable: creates && !vm.isSubmitting, maskClosable: false }}
-      onCancel={vm.cancel}
+      onCancel={close}
       footerConfig={{
         okText: t('contacts.common.confirm'),
         onOk: submit,
+        onCancel: vm.cancel,
         isOkLoading: vm.isSubmitting,
         isCancelDisabled: vm.isSubmitting,
       }}

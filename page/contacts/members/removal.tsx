@@ -48,7 +48,7 @@ function ask(title: string, content: string, onOk: () => Promise<void>): void {
 /** Passes its failure on, which keeps the question open. */
 async function remove(channel: Channel, members: Subscriber[]): Promise<void> {
   const uids = members.map(({ uid }) => uid);
-  const complain = beginDeed('base.subscribers.removeFailed');
+  const complain = beginDeed('base.subscribers.removeFailed', uids.join());
   try {
     await removeChannelSettingSubscribers(channel, uids);
   } catch (failure) {

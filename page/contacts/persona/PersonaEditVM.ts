@@ -48,13 +48,13 @@ export class PersonaEditVM extends PersonaVM {
 
   async addScope(channel_id: string, channel_type: number): Promise<boolean> {
     const scope = { grant_id: this.grant.id, channel_id, channel_type, enabled: true };
-    const added = await succeeds(createOboScope(scope), 'base.persona.addConversationFailed');
+    const added = await succeeds(createOboScope(scope), 'base.persona.addConversationFailed', channel_id);
     if (added) await this.loadScopes();
     return added;
   }
 
   async removeScope(id: OboId): Promise<boolean> {
-    const removed = await succeeds(deleteOboScope(id), 'base.persona.removeConversationFailed');
+    const removed = await succeeds(deleteOboScope(id), 'base.persona.removeConversationFailed', String(id));
     if (removed) await this.loadScopes();
     return removed;
   }

@@ -1,8 +1,9 @@
 // The frame that the cards of people, bots and groups share.
 import { X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useContext } from 'react';
 import { IconButton } from '@/framework/controls/IconButton';
 import { Spinner } from '@/framework/controls/Spinner';
+import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import './ProfileDetailShell.css';
 
@@ -23,6 +24,7 @@ interface ShellProps {
 export function ProfileDetailShell(props: ShellProps) {
   const { t } = useI18n();
   const { onClose } = props;
+  const place = useContext(PlaceContext);
   return (
     <div className="vz-profile">
       {onClose && (
@@ -31,7 +33,7 @@ export function ProfileDetailShell(props: ShellProps) {
           tooltip={false}
           icon={<X />}
           label={t('base.common.close')}
-          onClick={onClose}
+          onClick={() => place.leave(onClose)}
         />
       )}
       {props.loading ? (

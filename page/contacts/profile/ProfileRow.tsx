@@ -5,6 +5,7 @@ import { IconButton } from '@/framework/controls/IconButton';
 import { onEscape, useFocusAfterEditing } from '@/framework/controls/inlineEditing';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import '@/framework/controls/Sections.css';
 import './ProfileRow.css';
@@ -42,6 +43,7 @@ interface ProfileRemarkRowProps {
 export function ProfileRemarkRow({ texts, remark, editing, draft, saving, ...on }: ProfileRemarkRowProps) {
   const { t } = useI18n();
   const editButton = useFocusAfterEditing(editing);
+  useUnfinishedForm(editing && !saving && draft !== remark);
   const cancelOnEscape = onEscape(() => !saving && on.onCancel());
 
   if (!editing) {

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useContext, useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { useRemoteConfig } from '@/framework/config/useRemoteConfig';
 import { AiBadge } from '@/framework/controls/AiBadge';
@@ -8,6 +8,7 @@ import { Sections } from '@/framework/controls/Sections';
 import { toast } from '@/framework/controls/toast';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { VZButton } from '@/framework/controls/VZButton';
+import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
 import { isRealnameVerified } from '@/framework/people/displayName';
 import type { UserInfoTarget } from '@/framework/registry/endpointCommon';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -165,6 +166,7 @@ function ContactRows({ vm: { isSelf, profileContactData: profile } }: { vm: User
 function Footer({ vm, route, onClose }: PanelProps) {
   const { t } = useI18n();
   const { footer } = vm;
+  const place = useContext(PlaceContext);
   if (footer === 'none') return null;
   if (footer === 'externalHint') return <ProfileDetailFooter hint={t('base.userInfo.externalOnlyGroup')} />;
 
@@ -175,7 +177,7 @@ function Footer({ vm, route, onClose }: PanelProps) {
 
   const action =
     footer === 'sendMessage' ? (
-      <VZButton variant="primary" onClick={sendMessage}>
+      <VZButton variant="primary" onClick={() => place.leave(sendMessage)}>
         {t('base.userInfo.sendMessage')}
       </VZButton>
     ) : (

@@ -30,6 +30,8 @@ export default {
   'groupCreate.nobodyLeft': 'There is nobody to add',
   'groupCreate.selectedCount': '{{count}} selected',
   'groupCreate.title': 'New group chat',
+  'groupMd.changedElsewhere':
+    'Somebody else has changed GROUP.md meanwhile. Copy your text to look at theirs first, or save again to replace it.',
   'groupMd.discard': 'Discard',
   'groupMd.discardContent': 'What you changed in GROUP.md isn’t saved yet.',
   'groupMd.discardTitle': 'Discard your changes?',

@@ -26,6 +26,7 @@ export default {
   'groupCreate.nobodyLeft': '没有可添加的人',
   'groupCreate.selectedCount': '已选{{count}}人',
   'groupCreate.title': '发起群聊',
+  'groupMd.changedElsewhere': '其他人刚刚修改了GROUP.md。你可以先复制自己的内容再查看对方的修改，或再次保存以覆盖它。',
   'groupMd.discard': '放弃',
   'groupMd.discardContent': '你对GROUP.md的修改还没有保存。',
   'groupMd.discardTitle': '放弃修改？',

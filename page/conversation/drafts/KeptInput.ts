@@ -8,23 +8,23 @@ import { forgetDraft, keepDraft, keptDraft } from './keptDrafts';
  */
 export class KeptInput<Input> {
   /** Made while the user and the space are still those of the page. */
-  readonly #key: string;
+  readonly key: string;
 
   constructor(kind: string, channel?: ChannelRef) {
     const place = [ZERuv.loginInfo.uid, ZERuv.shared.currentSpaceId, channel?.channelType, channel?.channelID];
-    this.#key = [kind, ...place].join(':');
+    this.key = [kind, ...place].join(':');
   }
 
   read(): Input | undefined {
-    const kept = keptDraft(this.#key);
+    const kept = keptDraft(this.key);
     return kept && JSON.parse(kept.draft);
   }
 
   keep(input: Input): void {
-    keepDraft(this.#key, { draft: JSON.stringify(input), replaces: '' });
+    keepDraft(this.key, { draft: JSON.stringify(input), replaces: '' });
   }
 
   forget(): void {
-    forgetDraft(this.#key);
+    forgetDraft(this.key);
   }
 }

@@ -7,6 +7,7 @@ import {
 } from '../desktop/desktopBridge';
 import { replaceWithShellDocument, runLogoutCleanup } from '../desktop/shellDocument';
 import type { APIClient } from '../rest/apiClient';
+import { noticeTyping } from '../session/interruptedTyping';
 import type { LoginInfo } from '../session/loginInfo';
 import { performOidcUserInitiatedLogout } from '../session/oidcLogout';
 import { erasePrivateValues, eraseSessionValues } from '../session/ownership';
@@ -53,8 +54,9 @@ export class Logout {
   async full(): Promise<void> {
     if (this.#leaving) return;
     this.#leaving = true;
+    const tellNextPage = noticeTyping();
     const listeners = this.#tellListeners('vz:session-ended');
-    await this.#clearAndLeave(this.#with.wayBack(), listeners);
+    await this.#clearAndLeave(this.#with.wayBack(), listeners.then(tellNextPage));
   }
 
   /**

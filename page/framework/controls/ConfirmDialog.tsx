@@ -74,7 +74,7 @@ export function ConfirmDialog({ options, onClose }: { options: ConfirmOptions; o
       width={options.width}
       className={classNames('vz-modal-confirm', options.className)}
       options={{ closable, mask, maskClosable, closeOnEsc }}
-      onCancel={() => run('onCancel')}
+      onCancel={pending ? undefined : () => run('onCancel')}
       footer={footer}
     >
       {typeof content === 'string' ? <p className="vz-modal-confirm__text">{content}</p> : content}

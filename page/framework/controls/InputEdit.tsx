@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { useUnfinishedForm } from '../leaving/useUnfinishedWork';
 import { useI18n } from '../text/I18nProvider';
 import { classNames } from './classNames';
 import { IconButton } from './IconButton';
@@ -28,6 +29,7 @@ export function InputEdit({
   const { t } = useI18n();
   const area = useRef<HTMLTextAreaElement>(null);
   const [text, setText] = useState(defaultValue);
+  useUnfinishedForm(text !== defaultValue);
   const exceeds = (value: string) => !!maxCount && value.length > maxCount;
   const exceeded = exceeds(text);
 

@@ -1,5 +1,7 @@
 import { X } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useId } from 'react';
+import type { Place } from '../leaving/places';
+import { PlaceContext, useInnerPlace } from '../leaving/useUnfinishedWork';
 import { useI18n } from '../text/I18nProvider';
 import { classNames } from './classNames';
 import { DialogLayer } from './DialogLayer';
@@ -19,6 +21,8 @@ export interface ModalOptions {
 
 interface FooterConfig {
   onOk?: () => void;
+  /** For a “Cancel” that loses too little for a question. */
+  onCancel?: () => void;
   okText?: ReactNode;
   cancelText?: ReactNode;
   isOkLoading?: boolean;
@@ -29,7 +33,10 @@ interface FooterConfig {
 export interface VZModalProps {
   /** The caller owns it: the modal never hides itself. */
   visible?: boolean;
+  /** Called only after the user has agreed to lose what is unfinished in the dialog. */
   onCancel?: () => void;
+  /** Of an owner that has further ways out of the dialog. */
+  place?: Place;
   title?: ReactNode;
   /** Replaces the title row. */
   header?: ReactNode;
@@ -51,12 +58,13 @@ export interface VZModalProps {
 export function VZModal(props: VZModalProps) {
   const { t } = useI18n();
   const titleId = useId();
+  const ownPlace = useInnerPlace();
   if (!props.visible) return null;
 
-  const { onCancel, title, header, size = 'md', width = SIZE_MAP[size] } = props;
+  const { onCancel, place = ownPlace, title, header, size = 'md', width = SIZE_MAP[size] } = props;
   const { closable = true, mask = true, maskClosable = true, closeOnEsc = true } = props.options ?? {};
   const showsTitle = header == null && title != null;
-  const cancel = () => onCancel?.();
+  const cancel = () => onCancel && place.leave(onCancel);
 
   return (
     <DialogLayer
@@ -90,7 +98,7 @@ export function VZModal(props: VZModalProps) {
               header
             )}
             <div className="vz-modal-body" style={props.bodyStyle}>
-              {props.children}
+              <PlaceContext value={place}>{props.children}</PlaceContext>
             </div>
             {resolveFooter(props.footer, props.footerConfig, cancel)}
           </div>
@@ -101,7 +109,7 @@ export function VZModal(props: VZModalProps) {
 }
 
 function resolveFooter(footer: ReactNode, config: FooterConfig | undefined, onCancel: () => void): ReactNode {
-  const content = footer === undefined && config?.onOk ? <FooterButtons {...config} onCancel={onCancel} /> : footer;
+  const content = footer === undefined && config?.onOk ? <FooterButtons onCancel={onCancel} {...config} /> : footer;
   return content == null ? null : <div className="vz-modal-footer">{content}</div>;
 }
 

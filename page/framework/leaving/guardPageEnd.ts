@@ -1,5 +1,8 @@
 import { subscribeBus } from '../app/bus';
-import { wholePage } from './places';
+import { lateCode } from '../late/lateCode';
+import { askBy, wholePage } from './places';
+
+askBy(lateCode(() => import('./askToLeave')));
 
 /** Has the browser ask before the page takes unfinished work along. A session that ends can't wait: there it is kept. */
 export function guardPageEnd(): void {

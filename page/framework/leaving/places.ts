@@ -1,7 +1,6 @@
 // What the user has begun and not finished, and the one question that every way out asks about it.
 import type { ConfirmOptions } from '../controls/ConfirmDialog';
 import type { ConfirmHandle } from '../controls/vzConfirm';
-import { lateCode } from '../late/lateCode';
 import type { TextKey } from '../text/i18n';
 
 /** The work alone is closed, or the place around it is left, or the user signs out, which erases all that was kept. */
@@ -24,7 +23,14 @@ export interface UnfinishedWork {
   keep?(loss: Loss): unknown;
 }
 
-const questionCode = lateCode(() => import('./askToLeave'));
+type AskToLeave = (losses: readonly UnfinishedWork[], way: WayOut, leave: () => void) => ConfirmHandle | undefined;
+
+let questionCode: { whenLoaded(): Promise<{ askToLeave: AskToLeave }> } | undefined;
+
+/** The question is a dialog, and so stands in a place itself. Its code is therefore handed in from above. */
+export function askBy(code: typeof questionCode): void {
+  questionCode = code;
+}
 
 /** In the order of their beginning. What was given up or kept is no longer there. */
 const held = new Map<UnfinishedWork, Place>();
@@ -113,7 +119,7 @@ function settle(losses: readonly UnfinishedWork[], way: WayOut, proceed: () => v
     }
     proceed();
   };
-  void questionCode.whenLoaded().then(({ askToLeave }) => {
+  void questionCode?.whenLoaded().then(({ askToLeave }) => {
     if (wish === own) own.question = askToLeave(losses, way, leave);
   });
 }

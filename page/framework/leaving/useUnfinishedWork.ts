@@ -1,9 +1,11 @@
 import { createContext, useContext, useEffect, useState } from 'react';
 import { useLatest } from '../viewModel/useLatest';
-import type { RouteContextConfig } from '../viewQueue/routeContext';
-import { closeWork, rightPane, type UnfinishedWork } from './places';
+import { closeWork, Place, rightPane, type UnfinishedWork } from './places';
 
-/** The place in which a view stands. Dialogs belong to the place from which they were opened. */
+/**
+ * The place in which a view stands. Each dialog and each pushed page is one, so whoever closes it is asked about
+ * whatever is unfinished there.
+ */
 export const PlaceContext = createContext(rightPane);
 
 /**
@@ -18,17 +20,15 @@ export function useUnfinishedWork(first: UnfinishedWork): (close: () => void) =>
 }
 
 /** The same for a form whose view knows whether the user has changed it. Answers its one way to close. */
-export function useUnfinishedForm(isChanged: boolean, close: () => void): () => void {
+export function useUnfinishedForm(isChanged: boolean, close = () => {}): () => void {
   const isUnfinished = useLatest(isChanged);
   const leave = useUnfinishedWork({ name: 'base.leaving.form', isUnfinished });
   return () => leave(close);
 }
 
-/** The same for a form that is a page of its own on a panel, and is left by "Back". */
-export function useUnfinishedPage(isChanged: boolean, page: RouteContextConfig): void {
-  const isUnfinished = useLatest(isChanged);
-  const leave = useUnfinishedWork({ name: 'base.leaving.form', isUnfinished });
-  useEffect(() => {
-    page.onBack = leave;
-  });
+/** A place within that of the view, for what is closed as a whole. */
+export function useInnerPlace(): Place {
+  const outer = useContext(PlaceContext);
+  const [place] = useState(() => new Place(outer));
+  return place;
 }

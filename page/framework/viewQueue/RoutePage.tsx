@@ -3,6 +3,7 @@ import { type ReactNode, useLayoutEffect, useRef, useState, useSyncExternalStore
 import { classNames } from '../controls/classNames';
 import { IconButton } from '../controls/IconButton';
 import { useFocusRescue } from '../controls/useFocusRescue';
+import { rightPane } from '../leaving/places';
 import { useI18n } from '../text/I18nProvider';
 import { FinishButton } from './FinishButton';
 import { RouteContext } from './routeContext';
@@ -32,10 +33,11 @@ export function RoutePage<Data = unknown>({ title, onClose, className, render }:
   const panel = useFocusRescue(back);
 
   function goBack() {
-    const leave = () => route.pop();
-    if (!pushed) onClose?.();
-    else if (pushed.onBack) pushed.onBack(leave);
-    else leave();
+    const leave = () => {
+      if (!pushed) onClose?.();
+      else if (pushed === route.topConfig()) route.pop();
+    };
+    (route.stack.place ?? rightPane).leave(leave);
   }
 
   return (

@@ -11,6 +11,7 @@ import {
 } from 'react';
 import { classNames } from '../controls/classNames';
 import { usePage } from '../controls/usePage';
+import { PlaceContext, useInnerPlace } from '../leaving/useUnfinishedWork';
 import { ViewStack, VZViewQueueStatus } from './viewStack';
 import './VZViewQueue.css';
 
@@ -59,12 +60,15 @@ export function VZViewQueue({ onContext, animateFirstRoute, stack: given, childr
   return (
     <div className="vz-viewqueue">
       <div className="vz-viewqueue-route">
-        <Layer inFront={frontIndex < 0}>{children}</Layer>
+        <Layer stack={stack} inFront={frontIndex < 0}>
+          {children}
+        </Layer>
         {queues.map(({ key, view }, index) => {
           const isTop = index === queues.length - 1;
           return (
             <Layer
               key={key}
+              stack={stack}
               inFront={index === frontIndex}
               id={isTop ? 'vz-viewqueue-view-last' : undefined}
               className={isTop ? SLIDE_CLASSES[status] : undefined}
@@ -81,10 +85,16 @@ export function VZViewQueue({ onContext, animateFirstRoute, stack: given, childr
   );
 }
 
+interface LayerProps extends ComponentProps<'div'> {
+  stack: ViewStack;
+  inFront: boolean;
+}
+
 /** A covered layer keeps its state but is out of the keyboard's reach; uncovered, it gets back the focus it lost. */
-function Layer({ inFront, className, ...attributes }: ComponentProps<'div'> & { inFront: boolean }) {
+function Layer({ stack, inFront, className, ...attributes }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null);
   const page = usePage(layer, inFront && identityOf(attributes.children));
+  const place = useInnerPlace();
   const focusedWhenCovered = useRef<HTMLElement | null>(null);
 
   useLayoutEffect(() => {
@@ -96,14 +106,20 @@ function Layer({ inFront, className, ...attributes }: ComponentProps<'div'> & { 
     }
   }, [inFront]);
 
+  useLayoutEffect(() => {
+    if (inFront) stack.place = place;
+  }, [stack, inFront, place]);
+
   return (
-    <div
-      ref={layer}
-      className={classNames('vz-viewqueue-view', className)}
-      inert={!inFront}
-      {...page}
-      {...attributes}
-    />
+    <PlaceContext value={place}>
+      <div
+        ref={layer}
+        className={classNames('vz-viewqueue-view', className)}
+        inert={!inFront}
+        {...page}
+        {...attributes}
+      />
+    </PlaceContext>
   );
 }
 

@@ -8,8 +8,6 @@ export interface RouteContextConfig {
   showFinishButton?: boolean;
   finishButtonClassName?: string;
   onFinish?: () => void;
-  /** Decides what "Back" does: `leave` takes the view away. */
-  onBack?: (leave: () => void) => void;
   /** Called when the view is pushed, so that it can set the Done button's state then and later. */
   onFinishContext?: (context: FinishButtonContext) => void;
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { Place } from '../leaving/places';
 import { ListenerList } from '../registry/listenerList';
 
 /** The transition that the top view is in. */
@@ -25,6 +26,8 @@ export class ViewStack {
   #lastKey = 0;
   readonly #listeners = new ListenerList();
   animateFirstRoute: boolean;
+  /** That of the view in front. */
+  place?: Place;
 
   constructor({ animateFirstRoute = false } = {}) {
     this.animateFirstRoute = animateFirstRoute;

@@ -149,6 +149,19 @@ it('sends the formatted body only while its text is untouched', async () => {
   ]);
 });
 
+it('tells when a draft of the user’s own was changed in another window, and replaces that text at the next try', async () => {
+  const opened = { to: ['a@x.test'], bodyText: 'Hi' };
+  const elsewhere = testMessage('m', { ...opened, bodyText: 'Hi there' });
+  const { vm, calls, answers } = mounted('edit-draft', opened, { getMessage: async () => elsewhere });
+  vm.edit({ body: 'Hi!' });
+  await expect(vm.save()).rejects.toMatchObject({ msg: expect.stringContaining('another window') });
+  vm.keep();
+  const { vm: again } = mounted('edit-draft', elsewhere, answers);
+  expect(again.texts.body).toBe('Hi!');
+  await vm.save();
+  expect(calls.filter(([name]) => name === 'updateDraft')).toMatchObject([['updateDraft', 'm', { text: 'Hi!' }]]);
+});
+
 it('lets nothing out before the files of a draft are there', async () => {
   const { vm, calls } = mounted('edit-draft', { ...draft, attachments: [attachment] });
   await vm.send();

@@ -2,14 +2,14 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import type { ConfirmOptions } from '@/framework/controls/ConfirmDialog';
 import { closeWork, rightPane, type UnfinishedWork, type WayOut } from '@/framework/leaving/places';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
-import type { TextKey } from '@/framework/text/i18n';
+import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { ComposerProps } from '../composing';
 import { resolveDraftId, resolveDraftVersion } from '../drafts';
 import { splitAddresses } from '../format';
-import { isAmbiguousDraftSendFailure, isDraftConflict } from '../gateway/failures';
+import { DRAFT_CONFLICT, isAmbiguousDraftSendFailure, isDraftConflict } from '../gateway/failures';
 import { MailService } from '../gateway/mailService';
-import type { OutgoingMail, OutgoingReply } from '../gateway/records';
+import type { MailMessage, OutgoingMail, OutgoingReply } from '../gateway/records';
 import { blobToAttachment, fileToAttachment, type MailComposerAttachment } from './attachments';
 import {
   type AttachmentObstacle,
@@ -58,6 +58,8 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
   readonly #draftDownload = new LatestAnswer();
   #isReadingFiles = false;
   #draft: { id: string; version?: number };
+  /** What the stored draft said when this window last heard of it. */
+  #storedTexts: ComposerTexts;
   /** Sent, saved or given up. */
   #isDone = false;
   #removals?: (() => void)[];
@@ -71,11 +73,13 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
     this.#props = props;
     this.#gateway = gateway;
     this.#initialTexts = initialTexts(mode, source);
-    this.#keptTexts = new KeptTexts(props, this.#initialTexts);
-    this.texts = this.#keptTexts.read() ?? this.#initialTexts;
+    this.#keptTexts = new KeptTexts(props);
+    const kept = this.#keptTexts.read();
+    this.texts = kept?.texts ?? this.#initialTexts;
+    this.#storedTexts = kept?.storedTexts ?? this.#initialTexts;
     this.attachments = this.#keptTexts.files ?? [];
     this.showsCopies = this.texts.cc !== '' || this.texts.bcc !== '';
-    this.#draft = source ? { id: resolveDraftId(source), version: resolveDraftVersion(source) } : { id: '' };
+    this.#draft = kept?.draft ?? draftOf(source);
     if (mode === 'edit-draft' && source?.attachmentsTruncated) this.#draftObstacle = 'incomplete';
     else if (mode === 'edit-draft' && source?.attachments.length) this.#draftObstacle = 'loading';
     if (this.#draftObstacle === 'incomplete') this.failure = { fallback: OBSTACLE_TEXTS.incomplete };
@@ -241,15 +245,22 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
   async #updateDraft(): Promise<void> {
     const { id, version } = this.#draft;
     const { mailboxContextId } = this.#props;
+    const getStored = () => this.#gateway.getMessage(mailboxContextId, id);
     try {
+      // Without a version, the gateway would write over the text of another window.
+      if (version === undefined && hasComposerChanges(initialTexts('edit-draft', await getStored()), this.#storedTexts))
+        throw { status: DRAFT_CONFLICT, msg: t('mail.compose.draftChanged') };
       const draft = { ...this.#mail(), draftVersion: version };
       const answer = await this.#gateway.updateDraft(mailboxContextId, id, draft);
       this.#draft = { id: answer.id, version: answer.draftVersion };
     } catch (error) {
       // Told that the draft has changed, the user may decide that the text here is the one to keep.
       if (isDraftConflict(error)) {
-        const stored = await this.#gateway.getMessage(mailboxContextId, id).catch(() => undefined);
-        if (stored) this.#draft = { id: resolveDraftId(stored), version: resolveDraftVersion(stored) };
+        const stored = await getStored().catch(() => undefined);
+        if (stored) {
+          this.#draft = draftOf(stored);
+          this.#storedTexts = initialTexts('edit-draft', stored);
+        }
       }
       throw error;
     }
@@ -328,7 +339,10 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
 
   readonly keep = (): void => {
     if (!this.#isDone && this.activity !== 'sent' && this.#hasChanged)
-      this.#keptTexts.keep(this.texts, this.obstacle ? undefined : this.attachments);
+      this.#keptTexts.keep(
+        { texts: this.texts, storedTexts: this.#storedTexts, draft: this.#draft },
+        this.obstacle ? undefined : this.attachments,
+      );
   };
 
   #tell(status: TextKey): void {
@@ -343,3 +357,6 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
     this.notifyListener();
   }
 }
+
+const draftOf = (message?: MailMessage) =>
+  message ? { id: resolveDraftId(message), version: resolveDraftVersion(message) } : { id: '' };

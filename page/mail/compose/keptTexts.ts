@@ -1,41 +1,36 @@
-// What was typed outlives a reload, a session that expires and a mailbox that is switched off, as it does in the chats:
-// the same composer has it again afterwards. Files last no longer than the page, for they are too large to be stored.
-import { forgetDraft, keepDraft, keptDraft } from '@/conversation/drafts/keptDrafts';
-import { ZERuv } from '@/framework/app/ZERuv';
+import { KeptInput } from '@/conversation/drafts/KeptInput';
 import type { ComposerProps } from '../composing';
 import type { MailComposerAttachment } from './attachments';
 import type { ComposerTexts } from './composerRules';
 
+/** They last no longer than the page, for they are too large to be stored. */
 const keptFiles = new Map<string, readonly MailComposerAttachment[]>();
 
-export class KeptTexts {
-  /** Made while the user is still known. */
-  readonly #key: string;
-  /** Once the stored draft says something else, that is newer. */
-  readonly #replaces: string;
+interface KeptMail {
+  texts: ComposerTexts;
+  /** What the texts were to replace. Somebody may have changed that meanwhile. */
+  draft: { id: string; version?: number };
+  storedTexts: ComposerTexts;
+}
 
-  constructor({ mode, mailboxContextId, source }: ComposerProps, initial: ComposerTexts) {
-    this.#key = ['mail', ZERuv.loginInfo.uid, mailboxContextId, mode, source?.id].join(':');
-    this.#replaces = JSON.stringify(initial);
-  }
-
-  read(): ComposerTexts | undefined {
-    const kept = keptDraft(this.#key);
-    return kept?.replaces === this.#replaces ? JSON.parse(kept.draft) : undefined;
+/** What was typed and attached, for the next composer of the same mail. */
+export class KeptTexts extends KeptInput<KeptMail> {
+  constructor({ mode, mailboxContextId, source }: ComposerProps) {
+    super(['mail', mailboxContextId, mode, source?.id].join(':'));
   }
 
   get files(): readonly MailComposerAttachment[] | undefined {
-    return this.read() && keptFiles.get(this.#key);
+    return this.read() && keptFiles.get(this.key);
   }
 
   /** The files are missing while they are still being read. */
-  keep(texts: ComposerTexts, files?: readonly MailComposerAttachment[]): void {
-    if (files) keptFiles.set(this.#key, files);
-    keepDraft(this.#key, { draft: JSON.stringify(texts), replaces: this.#replaces });
+  override keep(mail: KeptMail, files?: readonly MailComposerAttachment[]): void {
+    if (files) keptFiles.set(this.key, files);
+    super.keep(mail);
   }
 
-  forget(): void {
-    keptFiles.delete(this.#key);
-    forgetDraft(this.#key);
+  override forget(): void {
+    keptFiles.delete(this.key);
+    super.forget();
   }
 }

@@ -25,9 +25,11 @@ export function isAmbiguousDraftSendFailure(error: unknown): boolean {
   return status === undefined || status === 408 || status >= 500;
 }
 
+export const DRAFT_CONFLICT = 409;
+
 /** Whether another window or the agent has changed or sent the draft meanwhile. */
 export function isDraftConflict(error: unknown): boolean {
-  return statusOf(error) === 409;
+  return statusOf(error) === DRAFT_CONFLICT;
 }
 
 function statusOf(error: unknown): number | undefined {

@@ -106,6 +106,7 @@ export default {
   'attachment.incompleteDraft':
     'The complete attachment list is unavailable, so this draft cannot be edited here. Send it unchanged from the message view or discard these edits.',
 
+  'compose.draftChanged': 'This draft was changed in another window meanwhile. Save it again to replace that text.',
   'compose.title': 'New message',
   'compose.replyTitle': 'Reply',
   'compose.replyAllTitle': 'Reply all',

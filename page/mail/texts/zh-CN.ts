@@ -102,6 +102,7 @@ export default {
   'attachment.incompleteDraft':
     '无法获取完整的附件列表，因此不能在这里编辑该草稿。请在邮件详情中原样发送，或放弃本次修改。',
 
+  'compose.draftChanged': '这份草稿刚刚在另一个窗口中被修改。再次保存会覆盖那边的内容。',
   'compose.title': '新邮件',
   'compose.replyTitle': '回复',
   'compose.replyAllTitle': '回复全部',

@@ -5,6 +5,7 @@ import { Skeleton } from '@/framework/controls/Skeleton';
 import { Spinner } from '@/framework/controls/Spinner';
 import { Tag } from '@/framework/controls/Tag';
 import { Tooltip } from '@/framework/controls/Tooltip';
+import { cutIntoBlocks } from '@/framework/format/textBlocks';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { formatFileSize, formatMessageDate } from '../format';
 import type { MailMessage } from '../gateway/records';
@@ -48,14 +49,14 @@ export function MessageCard({ vm, message, isDraft }: MessageCardProps) {
 }
 
 /** A long text is laid out piece by piece, as it comes into view. */
-const PIECES = /(?:[^\n]*\n){200}|[\s\S]+$/g;
+const PIECE = { lines: 200, length: 20_000 };
 
 export function MessageBody({ message: { bodyText, bodyHtml, preview } }: { message: MailMessage }) {
   // A long HTML body takes a moment to read, and every refresh and every star brings a new record of the same mail.
-  const pieces = useMemo(
-    () => getMessageText({ bodyText, bodyHtml, preview }).match(PIECES) ?? [],
-    [bodyText, bodyHtml, preview],
-  );
+  const pieces = useMemo(() => {
+    const text = getMessageText({ bodyText, bodyHtml, preview });
+    return cutIntoBlocks(text, PIECE.lines, PIECE.length).map(({ start, end }) => text.slice(start, end));
+  }, [bodyText, bodyHtml, preview]);
   return (
     <div className="vz-mail-body">
       {pieces.map((piece, index) => (

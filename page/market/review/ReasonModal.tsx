@@ -1,9 +1,9 @@
 import { TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
+import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { Notice } from '@/framework/controls/Notice';
 import { VZModal } from '@/framework/controls/VZModal';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import './review.css';
 
@@ -21,10 +21,9 @@ interface ReasonModalProps {
 /** Asks why a plugin is turned down or taken off the market. Mount it for one question. */
 export function ReasonModal({ deed, pluginName, onConfirm, onClose }: ReasonModalProps) {
   const { t } = useI18n();
-  const [reason, setReason] = useState('');
   const [isBusy, setBusy] = useState(false);
+  const [reason, setReason, leave] = useKeptText(`${deed}:${pluginName}`, '');
   const [error, setError] = useState('');
-  const close = useUnfinishedForm(reason !== '', onClose);
   const texts = {
     reject: {
       title: t('skillMarket.review.rejectModalTitle'),
@@ -62,7 +61,7 @@ export function ReasonModal({ deed, pluginName, onConfirm, onClose }: ReasonModa
       visible
       width={460}
       title={texts.title}
-      onCancel={() => isBusy || close()}
+      onCancel={() => isBusy || leave(onClose)}
       footerConfig={{
         onOk: () => void confirm(),
         okText: texts.confirm,

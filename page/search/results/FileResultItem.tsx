@@ -68,7 +68,7 @@ function FileMenu({ item, onLocate }: Pick<ResultRowProps, 'item' | 'onLocate'>)
   });
 
   function download() {
-    const complain = beginDeed('base.channelSearch.downloadFailed');
+    const complain = beginDeed('base.channelSearch.downloadFailed', url);
     if (!url) complain(t('base.channelSearch.downloadUnavailable'), { tone: 'warning' });
     else actions.download().catch(() => complain());
   }

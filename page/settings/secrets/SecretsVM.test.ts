@@ -18,3 +18,17 @@ it('counts a secret as deleted that another device has deleted before', async ()
   fireEvent.click(await screen.findByRole('button', { name: 'Delete' }));
   await vi.waitFor(() => expect(vm.secrets).toEqual([]));
 });
+
+it('keeps its list when it can’t be read anew', async () => {
+  const stored = { secret_id: 'one', display_name: 'Build key', kind: 'llm' };
+  const answers = [Response.json([stored]), new Response(null, { status: 503 })];
+  const fetch = vi.fn(async () => answers.shift());
+  vi.stubGlobal('fetch', fetch);
+  connectApp('http://service.test/v1/');
+  const vm = new SecretsVM();
+  await vm.load();
+  vm.renew();
+  await vi.waitFor(() => expect(fetch.mock.results).toHaveLength(2));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([vm.secrets?.length, vm.hasFailed]).toEqual([1, false]);
+});

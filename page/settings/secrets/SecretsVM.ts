@@ -36,26 +36,24 @@ export class SecretsVM extends ProviderListener {
   }
 
   override renew(): void {
-    void this.load();
+    if (this.secrets) void this.#answers.run(SecretsService.list, this.#show, () => {});
   }
 
   async load(): Promise<void> {
     this.hasFailed = false;
     const complain = beginDeed('base.secrets.error.loadFailed');
     this.notifyListener();
-    await this.#answers.run(
-      SecretsService.list,
-      (secrets) => {
-        this.secrets = secrets;
-      },
-      (failure) => {
-        this.secrets = undefined;
-        this.hasFailed = true;
-        complain(failure);
-      },
-    );
-    this.notifyListener();
+    await this.#answers.run(SecretsService.list, this.#show, (failure) => {
+      this.hasFailed = true;
+      this.#show(undefined);
+      complain(failure);
+    });
   }
+
+  readonly #show = (secrets: SecretListItem[] | undefined): void => {
+    this.secrets = secrets;
+    this.notifyListener();
+  };
 
   showEditor(editor: SecretEditorState | undefined): void {
     this.editor = editor;
@@ -78,7 +76,7 @@ export class SecretsVM extends ProviderListener {
 
   /** Rejects when it fails, which keeps the question open. */
   async #delete({ secret_id }: SecretListItem): Promise<void> {
-    const complain = beginDeed('base.secrets.error.deleteFailed');
+    const complain = beginDeed('base.secrets.error.deleteFailed', secret_id);
     try {
       await SecretsService.remove(secret_id);
     } catch (failure) {

@@ -2,6 +2,7 @@ import { Field } from '@/framework/controls/Field';
 import { Switch } from '@/framework/controls/Switch';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { useVoiceSettings } from '@/voice/settings/useVoiceSettings';
@@ -22,6 +23,7 @@ export function LocalVoiceSettings() {
   const text = useSettingsT();
   const { localEnabled } = useVoiceSettings();
   const vm = useViewModel(() => new LocalVoiceVM());
+  useUnfinishedForm(vm.isDirty);
   const { draft, testStatus } = vm;
   const [label, tone] = TEST_TAGS[testStatus];
 

@@ -53,7 +53,7 @@ export class SpaceListVM extends RequestVM {
   async invite({ space_id, name }: SpaceRecord): Promise<void> {
     if (this.inviteLoading) return;
     this.inviteLoading = space_id;
-    const complain = beginDeed('base.spaceList.createInviteFailed');
+    const complain = beginDeed('base.spaceList.createInviteFailed', space_id);
     this.notifyListener();
     await this.settle(
       this.#service.createInvite(space_id),

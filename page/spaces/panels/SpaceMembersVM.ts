@@ -157,7 +157,7 @@ export class SpaceMembersVM extends ProviderListener {
     this.changing = true;
     this.notifyListener();
 
-    const complain = beginDeed(change.failedText);
+    const complain = beginDeed(change.failedText, uid);
     const isSent = await change.send(this.#host().space.space_id).then(
       () => true,
       () => false,

@@ -4,6 +4,7 @@ import { Select } from '@/framework/controls/Select';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { cutText } from '@/framework/format/cutText';
+import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { SourceSelector } from '../selectors/SourceSelector';
 import { getModeLabel, getTimeRangeTypeOptions } from '../service/labels';
@@ -32,11 +33,14 @@ interface ScheduleFormProps {
 export function ScheduleForm({ schedule, saving, onSubmit, onCancel }: ScheduleFormProps) {
   const { t } = useI18n();
   const [rhythm, setRhythm] = useState<Rhythm>(() => scheduleItemToConfig(schedule));
+  const [initialRhythm] = useState(rhythm);
   const [fields, setFields] = useState(() => {
     const { title = '', summary_mode = SummaryMode.BY_GROUP, sources = [] } = schedule;
     const { time_range_type = TimeRangeType.LAST_7_DAYS } = schedule;
     return { title, summary_mode, time_range_type, sources };
   });
+  const [initialFields] = useState(fields);
+  const close = useUnfinishedForm(!saving && (fields !== initialFields || rhythm !== initialRhythm), onCancel);
   const [error, setError] = useState<string>();
   const change = (changed: Partial<typeof fields>) => setFields({ ...fields, ...changed });
   const isTitleFull = fields.title.length >= MAX_TITLE_LENGTH;
@@ -80,7 +84,7 @@ export function ScheduleForm({ schedule, saving, onSubmit, onCancel }: ScheduleF
         <SourceSelector value={fields.sources} onChange={(sources) => change({ sources })} />
       </section>
       <footer className="vz-schedule-form__actions">
-        <VZButton onClick={onCancel}>{t('summary.common.cancel')}</VZButton>
+        <VZButton onClick={close}>{t('summary.common.cancel')}</VZButton>
         <VZButton variant="primary" disabled={fields.sources.length === 0} loading={saving} onClick={submit}>
           {t('summary.common.save')}
         </VZButton>

@@ -53,7 +53,7 @@ export class ScheduleListVM extends ProviderListener {
   readonly edit = (editing: ScheduleItem | undefined): void => this.#update({ editing });
 
   toggle({ schedule_id, is_active }: ScheduleItem): Promise<void> {
-    return this.#change('summary.common.operationFailed', async () => {
+    return this.#change('summary.common.operationFailed', `toggle ${schedule_id}`, async () => {
       await toggleSchedule(schedule_id, !is_active);
       const toggled = (item: ScheduleItem) =>
         item.schedule_id === schedule_id ? { ...item, is_active: !is_active } : item;
@@ -63,7 +63,7 @@ export class ScheduleListVM extends ProviderListener {
   }
 
   remove({ schedule_id }: ScheduleItem): Promise<void> {
-    return this.#change('summary.common.operationFailed', async () => {
+    return this.#change('summary.common.operationFailed', `remove ${schedule_id}`, async () => {
       await deleteSchedule(schedule_id);
       this.#update({ schedules: this.schedules.filter((item) => item.schedule_id !== schedule_id) });
       return 'summary.schedule.deleted';
@@ -75,7 +75,7 @@ export class ScheduleListVM extends ProviderListener {
     fields: ScheduleFields,
     rhythm: ScheduleConfig,
   ) {
-    return this.#change('summary.common.updateFailed', async () => {
+    return this.#change('summary.common.updateFailed', String(schedule_id), async () => {
       const policy = participants.length > 1 ? { confirm_policy } : {};
       await updateSchedule(schedule_id, { ...fields, ...policy }, rhythm);
       this.#update({ editing: undefined });
@@ -85,10 +85,10 @@ export class ScheduleListVM extends ProviderListener {
   }
 
   /** The change answers what to say when it is done. */
-  async #change(failed: TextKey, change: () => Promise<TextKey>): Promise<void> {
+  async #change(failed: TextKey, about: string, change: () => Promise<TextKey>): Promise<void> {
     if (this.isBusy) return;
     this.#update({ isBusy: true });
-    const complain = beginDeed(failed);
+    const complain = beginDeed(failed, about);
     try {
       const done = await change();
       if (this.#isOpen) toast.success(t(done));

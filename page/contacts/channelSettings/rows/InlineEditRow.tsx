@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } from 'react';
+import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { Zoz } from '@/framework/analytics/zoz';
 import { classNames } from '@/framework/controls/classNames';
 import { IconButton } from '@/framework/controls/IconButton';
@@ -7,10 +8,12 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { useI18n } from '@/framework/text/I18nProvider';
+import type { ChannelRef } from '@/imClient/channelIds';
 import { ChannelSettingInfoRow } from './settingRows';
 import './rows.css';
 
 interface FieldProps {
+  channel: ChannelRef;
   title: string;
   placeholder?: string;
   /** A longer text is marked and can't be saved; it is never cut. */
@@ -78,18 +81,25 @@ interface EditorProps extends FieldProps {
   onCancel(): void;
 }
 
-function Editor({ title, placeholder, maxCount, allowEmpty, multiline, initial, onSave, onCancel }: EditorProps) {
+function Editor({
+  channel,
+  title,
+  placeholder,
+  maxCount,
+  allowEmpty,
+  multiline,
+  initial,
+  onSave,
+  onCancel,
+}: EditorProps) {
   const { t } = useI18n();
   const id = useId();
   const input = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
-  const [draft, setDraft] = useState({ text: initial, isDirty: false });
   const [saving, setSaving] = useState(false);
-  const { text, isDirty } = draft;
+  const [text, setText, leave] = useKeptText(`setting:${title}`, initial, { isSaving: saving, channel });
   const isTooLong = maxCount !== undefined && text.length > maxCount;
-  const canSave = isDirty && !saving && !isTooLong && (allowEmpty || text.trim() !== '');
+  const canSave = text !== initial && !saving && !isTooLong && (allowEmpty || text.trim() !== '');
   useEditorFocus(input, saving);
-
-  const type = (typed: string) => setDraft({ text: typed, isDirty: true });
 
   async function save() {
     if (!canSave) return;
@@ -98,7 +108,7 @@ function Editor({ title, placeholder, maxCount, allowEmpty, multiline, initial, 
   }
 
   function clear() {
-    type('');
+    setText('');
     input.current?.focus();
   }
 
@@ -114,7 +124,7 @@ function Editor({ title, placeholder, maxCount, allowEmpty, multiline, initial, 
     suffix,
     error: isTooLong,
     disabled: saving,
-    onChange: type,
+    onChange: setText,
   };
   return (
     <div className="vz-inline-edit">
@@ -124,7 +134,7 @@ function Editor({ title, placeholder, maxCount, allowEmpty, multiline, initial, 
         <span className={classNames('vz-setting-count', isTooLong && 'vz-setting-count--exceeded')}>
           {maxCount !== undefined && `${text.length} / ${maxCount}`}
         </span>
-        <VZButton size="sm" disabled={saving} onClick={onCancel}>
+        <VZButton size="sm" disabled={saving} onClick={() => (multiline ? leave(onCancel) : onCancel())}>
           {t('base.common.cancel')}
         </VZButton>
         <VZButton size="sm" variant="primary" loading={saving} disabled={!canSave} onClick={save}>

@@ -32,6 +32,7 @@ export function nicknameRows(data: ChannelSettingRouteData): Row[] {
 
   return [
     row('nickname', ChannelSettingInlineEditRow, {
+      channel: data.channel,
       title: t('base.module.channelSettings.myGroupNickname'),
       value: nickname,
       displayValue: nickname || t('base.common.notSet'),
@@ -40,7 +41,7 @@ export function nicknameRows(data: ChannelSettingRouteData): Row[] {
       allowEmpty: true,
       trackEvent: 'group_nickname_edit_opened',
       trackProps: trackedChannel(data.channel),
-      onSave: (remark) => succeeds(save(remark), 'base.module.channelSettings.saveFailedRetry'),
+      onSave: (remark) => succeeds(save(remark), 'base.module.channelSettings.saveFailedRetry', 'nickname'),
     }),
   ];
 }

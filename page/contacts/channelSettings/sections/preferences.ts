@@ -11,6 +11,8 @@ import {
   CHANNEL_TYPE_CUSTOMER_SERVICE,
   CHANNEL_TYPE_GROUP,
   CHANNEL_TYPE_THREAD,
+  type ChannelRef,
+  channelKeyOf,
   owningGroupOf,
 } from '@/imClient/channelIds';
 import { muteChannelSetting, saveChannelSetting, topChannelSetting } from '../../operations/settingOperations';
@@ -18,7 +20,8 @@ import type { PersonaReplyVM } from '../PersonaReplyVM';
 import type { ChannelSettingRouteData } from '../routeData';
 import { ChannelSettingInfoRow, ChannelSettingToggleRow, row } from '../rows/settingRows';
 
-const reported = (change: Promise<unknown>) => succeeds(change, 'base.channelSetting.toggleFailed');
+const reported = (change: Promise<unknown>, setting: string, channel: ChannelRef) =>
+  succeeds(change, 'base.channelSetting.toggleFailed', `${setting} ${channelKeyOf(channel)}`);
 
 export function preferenceRows(data: ChannelSettingRouteData): Row[] {
   const { channel, channelInfo: info } = data;
@@ -30,7 +33,7 @@ export function preferenceRows(data: ChannelSettingRouteData): Row[] {
       settingKey,
       title: t(title),
       checked: Boolean(on),
-      onChange: (checked) => reported(change(checked)),
+      onChange: (checked) => reported(change(checked), settingKey, channel),
     });
   const isGroup = channel.channelType === CHANNEL_TYPE_GROUP;
   return [
@@ -60,7 +63,7 @@ function threadMuteRows({ channel, channelInfo }: ChannelSettingRouteData): Row[
       title,
       subTitle: t('base.module.thread.muteInheritHint'),
       checked: isEffectivelyMuted({ isThread: true, channelInfo, parentChannelInfo }),
-      onChange: (mute) => reported(muteChannelSetting({ channel, mute })),
+      onChange: (mute) => reported(muteChannelSetting({ channel, mute }), 'mute', channel),
     }),
   ];
 }

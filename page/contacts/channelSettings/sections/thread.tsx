@@ -52,6 +52,7 @@ function nameRow({ channel, channelInfo }: ChannelSettingRouteData): Row {
   const id = parseThreadChannelId(channel.channelID);
   const title = t('base.module.thread.name');
   return row('name', ChannelSettingInlineEditRow, {
+    channel,
     title,
     placeholder: title,
     value: channelInfo?.title,

@@ -2,6 +2,7 @@ import { onTestFinished } from 'vitest';
 import { rightPane } from '../places';
 // Fetched beforehand, so that no test waits for late code.
 import '../askToLeave';
+import '../guardPageEnd';
 
 /**
  * Leaves something unfinished in the right pane for the length of the test. Answers the ways out that wait for it, which

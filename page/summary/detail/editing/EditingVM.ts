@@ -1,4 +1,4 @@
-import { forgetDraft, keepDraft, keptDraft } from '@/conversation/drafts/keptDrafts';
+import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
 import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
@@ -20,13 +20,13 @@ export class EditingVM implements UnfinishedWork {
   readonly name = 'base.leaving.window';
   readonly outlives = 'place';
   readonly #vm: SummaryDetailVM;
-  readonly #key: string;
+  readonly #kept: KeptInput<SummaryEdit>;
 
   constructor(vm: SummaryDetailVM) {
     this.#vm = vm;
-    this.#key = `summary-edit:${vm.state.uid}:${vm.props.taskId}`;
-    const kept = keptDraft(this.#key);
-    if (kept) vm.patch({ edit: JSON.parse(kept.draft) });
+    this.#kept = new KeptInput(`summary-edit:${vm.props.taskId}`);
+    const edit = this.#kept.read();
+    if (edit) vm.patch({ edit });
   }
 
   isUnfinished(): boolean {
@@ -61,7 +61,7 @@ export class EditingVM implements UnfinishedWork {
   }
 
   cancel(): void {
-    forgetDraft(this.#key);
+    this.#kept.forget();
     this.#vm.patch({ edit: undefined });
   }
 
@@ -70,7 +70,7 @@ export class EditingVM implements UnfinishedWork {
     const { taskId, state } = this.#vm;
     const { edit } = state;
     if (taskId === undefined || !edit || edit.isSaving) return;
-    forgetDraft(this.#key);
+    this.#kept.forget();
     this.#vm.patch({ edit: { ...edit, isSaving: true } });
     const complain = beginDeed('summary.editor.saveFailed');
     // A session that has expired may take the page away before the failure arrives here.
@@ -96,7 +96,7 @@ export class EditingVM implements UnfinishedWork {
   }
 
   #keep(edit: SummaryEdit): void {
-    keepDraft(this.#key, { draft: JSON.stringify(edit), replaces: '' });
+    this.#kept.keep(edit);
     this.#vm.patch({ edit });
   }
 }

@@ -55,7 +55,7 @@ function AddMemberDialog({ vm, task }: AddMemberProps) {
       onCancel={close}
       footer={
         <>
-          <VZButton disabled={task.isBusy} onClick={close}>
+          <VZButton disabled={task.isBusy} onClick={task.closeAddMember}>
             {t('summary.common.cancel')}
           </VZButton>
           <VZButton

@@ -1,4 +1,4 @@
-import { forgetDraft, keepDraft, keptDraft } from '@/conversation/drafts/keptDrafts';
+import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { Zoz } from '@/framework/analytics/zoz';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
@@ -59,7 +59,7 @@ export class RegenerateVM extends ProviderListener implements UnfinishedWork {
   isSubmitting = false;
 
   readonly #vm: SummaryDetailVM;
-  readonly #key: string;
+  readonly #kept: KeptInput<Partial<Record<RegenerateMode, string>>>;
   /** Typed and not carried out yet. Neither closing the dialog nor a failure or a reload loses it. */
   #unsent: Partial<Record<RegenerateMode, string>>;
   /** In which a dictation began: the text belongs there, whatever is chosen meanwhile. */
@@ -68,9 +68,8 @@ export class RegenerateVM extends ProviderListener implements UnfinishedWork {
   constructor(vm: SummaryDetailVM) {
     super();
     this.#vm = vm;
-    this.#key = `summary-regenerate:${vm.state.uid}:${vm.props.taskId}`;
-    const kept = keptDraft(this.#key);
-    this.#unsent = kept ? JSON.parse(kept.draft) : {};
+    this.#kept = new KeptInput(`summary-regenerate:${vm.props.taskId}`);
+    this.#unsent = this.#kept.read() ?? {};
   }
 
   isUnfinished(): boolean {
@@ -150,13 +149,13 @@ export class RegenerateVM extends ProviderListener implements UnfinishedWork {
   #setText(text: string, mode = this.form?.mode): void {
     if (!this.form || !mode) return;
     this.#unsent = { ...this.#unsent, [mode]: text };
-    keepDraft(this.#key, { draft: JSON.stringify(this.#unsent), replaces: '' });
+    this.#kept.keep(this.#unsent);
     this.#set({ form: { ...this.form, texts: { ...this.form.texts, [mode]: text } } });
   }
 
   #forgetTexts(): void {
     this.#unsent = {};
-    forgetDraft(this.#key);
+    this.#kept.forget();
   }
 
   /** The agent's own requests may be long, and the service counts them by characters. */

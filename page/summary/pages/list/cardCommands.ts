@@ -94,7 +94,7 @@ export class CardCommands {
     if (this.#busyTasks.has(task.task_id)) return;
     this.#busyTasks.add(task.task_id);
     const { send, done, failed = 'summary.common.operationFailed' }: Change = CHANGES[command];
-    const complain = beginDeed(failed);
+    const complain = beginDeed(failed, `${command} ${task.task_id}`);
     try {
       await send(task);
       toast.success(t(done));

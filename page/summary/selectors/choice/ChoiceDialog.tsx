@@ -70,7 +70,7 @@ export function ChoiceDialog<Tab extends string>({
       onCancel={close}
       footer={
         <>
-          <VZButton onClick={close}>{t('summary.common.cancel')}</VZButton>
+          <VZButton onClick={onCancel}>{t('summary.common.cancel')}</VZButton>
           <VZButton variant="primary" disabled={!canConfirm} onClick={onConfirm}>
             {t('summary.common.confirm')}
           </VZButton>

@@ -49,6 +49,7 @@ function DocumentSelector({ selected, onConfirm, onCancel }: DocumentSelectorPro
         okText: t('summary.common.confirm'),
         cancelText: t('summary.common.cancel'),
         onOk: () => onConfirm([...vm.chosen]),
+        onCancel,
       }}
     >
       <Search
