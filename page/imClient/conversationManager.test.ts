@@ -70,6 +70,7 @@ describe('conversations', () => {
     ['one here after it', [1, 2, 3], [3, undefined]],
     ['an own one that the server has put before it', [1, 'send', 4, { stored: 3 }], [4, 3]],
     ['an own one that waits after it', [1, 2, 'send'], [0, 1]],
+    ['an own one that waits, and one elsewhere after it', [1, 'send', 4], [0, 1]],
     ['a deletion of the last one here', [1, 3, 4, { deleted: 3, left: 1 }], [4, 1]],
     ['a deletion of the only one here', [1, 2, { deleted: 1 }], [2, undefined]],
     ['a clearing of what was here', [1, 2, { cleared: 1 }], [2, undefined]],

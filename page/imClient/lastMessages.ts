@@ -24,7 +24,7 @@ export function endWithUnsent(conversation: ImConversation, message: Message): v
 
 /**
  * Takes in a message that was received or acknowledged. The server may have put it before those that are known, and the
- * user may have written another since.
+ * user may have written another since, which only an answer in the same space passes.
  */
 export function endWithStored(
   conversation: ImConversation,
@@ -39,7 +39,7 @@ export function endWithStored(
     extra.spaceLastMessage = older;
   }
 
-  const isFollowed = message.send && last !== message && last?.messageSeq === 0;
+  const isFollowed = last !== message && last?.messageSeq === 0 && (message.send || !isHere(message));
   conversation.lastStored = isFollowed ? newest : undefined;
   if (isFollowed) return;
   conversation.lastMessage = newest;

@@ -131,7 +131,8 @@ export class SyncJournal {
       const conversation = byKey.get(key);
       if (!conversation) return beginAnew({ live, knownSeq: lastSeqOf(live), counted: [], changed: new Set() });
       const isAnswered = conversation.lastMessage?.clientMsgNo === unsent.clientMsgNo;
-      const isPassed = unsent.status === MessageStatus.failed && lastSeqOf(conversation) > lastSeqOf(live);
+      const { messageSeq = 0 } = lastStoredInSpace(conversation, this.#scope) ?? {};
+      const isPassed = unsent.status === MessageStatus.failed && messageSeq > lastSeqOf(live);
       if (conversation === live || isAnswered || isPassed) return [];
       endWithUnsent(conversation, unsent);
       return [];

@@ -30,5 +30,6 @@ export function endInterruptedTyping(): void {
     if (belongsToInputMethod(event) && document.activeElement instanceof HTMLElement) document.activeElement.blur();
   };
   window.addEventListener('keydown', drop, listen);
-  window.addEventListener('pointerdown', () => end.abort(), listen);
+  // Whoever fills in the form without the keys, as password managers do, means it.
+  for (const type of ['pointerdown', 'input']) window.addEventListener(type, () => end.abort(), listen);
 }
