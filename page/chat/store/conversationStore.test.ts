@@ -201,12 +201,14 @@ describe('syncing', () => {
     expect([syncs.length, store.conversations[0]?.unread]).toEqual([2, 1]);
   });
 
-  test('a sync that knows a history which was cleared meanwhile is made again', async () => {
+  test.for(['cleared', 'deleted'])('a sync that knows what was %s meanwhile is made again', async (how) => {
     const { conversation, syncs, connect } = session;
     connect();
     store.retain();
-    forgetHistory({ ...group('g1'), upToSeq: 5 }, pageScope);
-    await syncs[0]?.answer([conversation(group('g1'), { unread: 3 })]);
+    const lastMessage = Object.assign(new Message(group('g1')), { messageID: 'id1', messageSeq: 5 });
+    if (how === 'cleared') forgetHistory({ ...group('g1'), upToSeq: 5 }, pageScope);
+    else ZERuv.shared.notifyMessageDeleteListener(lastMessage);
+    await syncs[0]?.answer([conversation(group('g1'), { unread: 3, lastMessage })]);
     await syncs[1]?.answer([conversation(group('g1'))]);
     expect([syncs.length, store.conversations[0]?.unread]).toEqual([2, 0]);
   });

@@ -27,8 +27,8 @@ const CHANGES = ['messageRevoke', 'unreadClear', 'conversationDeleted'];
 
 /**
  * One try to replace the IM client's conversations by the service's, together with what has arrived in the meantime.
- * False when it was overtaken, or has brought a conversation about which a command went by or that was cleared meanwhile:
- * it has to be made again.
+ * False when it was overtaken, or has brought a conversation about which a command went by or that was cleared meanwhile,
+ * or a message that was deleted: it has to be made again.
  */
 export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise<boolean> {
   const authorityRevision = spaceUnreadStore.getAuthorityRevision();
@@ -36,6 +36,7 @@ export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise
   const newerInfos = new Map<string, ChannelInfo>();
   const missed = new Set<string>();
   const revoked = new Set<string>();
+  const deleted = new Set<string>();
   const noteCommand = (command: CommandMessage) => {
     const { cmd, param } = command.content;
     if (!CHANGES.includes(cmd)) return;
@@ -50,6 +51,7 @@ export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise
     im.chatManager.addCommandListener(noteCommand),
     im.conversationManager.addConversationListener(journal.note),
     onClearChannelMessages((cleared) => missed.add(channelKeyOf(cleared))),
+    ZERuv.shared.addMessageDeleteListener(({ messageID }) => messageID && deleted.add(messageID)),
     addImChannelInfoListener(im, (info) => newerInfos.set(info.channel.getChannelKey(), info)),
   ];
 
@@ -71,7 +73,8 @@ export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise
     if (result.spaceMemberships) spaceUnreadStore.replaceMemberships(result.spaceMemberships);
     if (result.spaceUnreads) spaceUnreadStore.replaceTotals(result.spaceUnreads, authorityRevision);
     onCommit(list);
-    const isOutdated = ({ remoteExtra, messageID }: Message) => !remoteExtra.revoke && revoked.has(messageID);
+    const isOutdated = ({ remoteExtra, messageID }: Message) =>
+      deleted.has(messageID) || (!remoteExtra.revoke && revoked.has(messageID));
     return !list.some((each) => missed.has(each.channel.getChannelKey()) || lastMessagesOf(each).some(isOutdated));
   } finally {
     for (const stop of stopNoting) stop();
