@@ -42,7 +42,7 @@ test('a pasted configuration becomes a draft that holds no secret', async ({ new
   await field(ann, 'Import from JSON').fill(JSON.stringify({ mcpServers: { 'Trail Db': server } }));
   await shows(ann, 'Env values were ignored — please fill them in the next step.');
   await press(ann, 'Parse and fill');
-  await shows(ann, 'Filled 6 field(s)');
+  await shows(ann, 'Filled 6 fields');
 
   await press(ann, 'Next');
   const switches = ann.getByRole('switch', { name: 'User fills locally' });
@@ -75,7 +75,7 @@ test('a connector takes its tools from the server, and one whose publication fai
   await field(ann, 'Service URL').fill(`${service.origin}/demo-mcp/notes`);
   await press(ann, 'Test / fetch tools');
   await shows(ann, 'Fetched 3 tools');
-  await shows(ann, 'Truncated description of 1 tool(s) to 500 characters — please review before saving');
+  await shows(ann, 'Truncated description of 1 tool to 500 characters — please review before saving');
   await field(ann, 'Service URL').fill(`${service.origin}/demo-mcp/empty`);
   await press(ann, 'Test / fetch tools');
   await shows(ann, 'This MCP does not expose a tool list.');

@@ -44,7 +44,7 @@ test('each kind opens in its own dialogs, and an expert’s content is changed b
   await dialog('Edit meeting-notes').waitFor();
   await ann.keyboard.press('Escape');
   await press(ann, 'Publish a new version of Gear Advisor');
-  await shows(ann, 'This submission freezes the current 1 item(s)');
+  await shows(ann, 'This submission freezes the current 1 item');
   await ann.keyboard.press('Escape');
 
   await press(ann, 'Edit Packing Coach');

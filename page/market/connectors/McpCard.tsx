@@ -1,9 +1,9 @@
 import { memo } from 'react';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { ownerOf } from '../parts/listedPlugin';
 import { MarketCard } from '../parts/MarketCard';
 import { PublisherLine } from '../parts/PublisherLine';
 import { ConnectorIcon } from './ConnectorIcon';
-import { ownerOf } from './owner';
 import type { McpListItem } from './records';
 import { ToolCount } from './ToolCount';
 

@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { ownerOf } from '../connectors/owner';
+import { ownerOf } from '../parts/listedPlugin';
 import { MarketCard } from '../parts/MarketCard';
 import { PublisherLine } from '../parts/PublisherLine';
 import { ExpertIcon } from './ExpertIcon';

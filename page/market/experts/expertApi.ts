@@ -12,8 +12,8 @@ import {
 import { withReviewInvalidation } from '../client/reviewChanges';
 import { SpaceCache } from '../client/SpaceCache';
 import type { MarketPlugin, PluginDetail, WireCategory, WireRelation } from '../records/plugins';
+import type { ReviewSnapshot } from '../records/reviews';
 import type { Visibility } from '../records/vocabulary';
-import type { ReviewSnapshot } from '../submission/ReviewSubmissionVM';
 import {
   type ExpertDetail,
   type ExpertKind,

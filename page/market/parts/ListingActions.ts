@@ -2,7 +2,8 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { cancelReview, publishPlugin } from '../client/reviewApi';
+import type { RequestScope } from '../client/marketRequest';
+import { cancelReview, type PublishInput, publishPlugin } from '../client/reviewApi';
 import { messageOf } from '../client/skillRequest';
 import type { ListingResult } from '../records/reviews';
 import { PageToast } from './PageToast';
@@ -11,6 +12,16 @@ import { PageToast } from './PageToast';
 export function publishedText({ displayStatus }: Pick<ListingResult, 'displayStatus'>): string {
   const isInReview = displayStatus === 'pending_review';
   return t(isInReview ? 'skillMarket.review.submittedToast' : 'skillMarket.plugin.publishedToast');
+}
+
+/** Publishes what a form has just saved. A failure says that the draft is there, so that nobody makes a second one. */
+export async function publishSaved(input: PublishInput, scope: RequestScope, publish = publishPlugin): Promise<string> {
+  try {
+    return publishedText(await publish(input, scope));
+  } catch (failure) {
+    const reason = messageOf(failure, t('skillMarket.review.submitFailed'));
+    throw new Error(`${reason} ${t('skillMarket.review.draftSavedHint')}`);
+  }
 }
 
 interface Collaborators {

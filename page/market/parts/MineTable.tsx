@@ -31,20 +31,44 @@ import {
 import { formatCount } from '../rules/formats';
 import './MineTable.css';
 
-type ActionName = 'Approve' | 'Reject' | 'Publish' | 'Upgrade' | 'CancelReview' | 'Delist' | 'Edit' | 'Delete';
+/** What can be done to a plugin in its row, in the order of the buttons. */
+const ACTIONS = [
+  { name: 'approve', text: 'skillMarket.review.approve', aria: 'skillMarket.plugin.ariaApprove', icon: Check },
+  { name: 'reject', text: 'skillMarket.review.reject', aria: 'skillMarket.plugin.ariaReject', icon: X },
+  { name: 'publish', text: 'skillMarket.plugin.actionPublish', aria: 'skillMarket.plugin.ariaPublish', icon: Upload },
+  { name: 'upgrade', text: 'skillMarket.plugin.actionUpgrade', aria: 'skillMarket.plugin.ariaUpgrade', icon: Upload },
+  {
+    name: 'cancelReview',
+    text: 'skillMarket.plugin.actionCancelReview',
+    aria: 'skillMarket.plugin.ariaCancelReview',
+    icon: Clock,
+  },
+  {
+    name: 'delist',
+    text: 'skillMarket.plugin.actionDelist',
+    aria: 'skillMarket.plugin.ariaDelist',
+    icon: ArrowDownToLine,
+  },
+  { name: 'edit', text: 'skillMarket.plugin.actionEdit', aria: 'skillMarket.plugin.ariaEdit', icon: Pencil },
+  { name: 'delete', text: 'skillMarket.plugin.actionDelete', aria: 'skillMarket.plugin.ariaDelete', icon: Trash2 },
+] as const satisfies readonly { name: string; text: TextKey; aria: TextKey; icon: LucideIcon }[];
 
-/** An action is shown exactly when its handler is given; its accessible name says what it is done to. */
-type RowHandlers = { [Name in ActionName as `on${Name}`]?: () => void } & {
-  [Name in ActionName as `${Uncapitalize<Name>}Aria`]?: string;
-};
+type ActionName = (typeof ACTIONS)[number]['name'];
 
-export interface MineTableRow extends RowHandlers {
+const PRIMARY: readonly ActionName[] = ['approve', 'publish', 'upgrade'];
+const DANGEROUS: readonly ActionName[] = ['delist', 'delete'];
+/** Known by their icon. */
+const WORDLESS: readonly ActionName[] = ['edit', 'delete'];
+
+export interface MineTableRow {
   id: string;
   type: RowType;
   /** The kind as the analytics name it. */
   trackItemType?: string;
   icon?: ReactNode;
   name: string;
+  /** Names the row and its buttons, where that isn't the shown name. */
+  spokenName?: string;
   description?: string;
   category?: string;
   version?: string;
@@ -60,10 +84,11 @@ export interface MineTableRow extends RowHandlers {
   rejectReason?: string;
   /** A second line under the name. */
   meta?: ReactNode;
-  ariaLabel?: string;
-  /** Disables the row's actions, but not its name. */
-  busy?: boolean;
   onOpen?: () => void;
+  /** There is a button for each that is given. */
+  actions?: { [Name in ActionName]?: () => void };
+  /** Disables the actions, but not the name. */
+  busy?: boolean;
 }
 
 const COLUMNS: readonly { key: string; label: TextKey }[] = [
@@ -109,7 +134,7 @@ function MineRow({ row }: { row: MineTableRow }) {
   const { name, description, category, visibility } = row;
   return (
     // biome-ignore lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: see the table
-    <div role="row" aria-label={row.ariaLabel ?? name} className="vz-mine__row">
+    <div role="row" aria-label={row.spokenName ?? name} className="vz-mine__row">
       <Cell column="name">
         <NameButton row={row} />
       </Cell>
@@ -226,73 +251,30 @@ function StatusBadge({ row }: { row: MineTableRow }) {
 
 const isRejected = ({ status, statusTone }: MineTableRow) => status === 'rejected' || statusTone === 'rejected';
 
-function RowActions({ row }: { row: MineTableRow }) {
+function RowActions({ row: { name, spokenName = name, actions = {}, busy } }: { row: MineTableRow }) {
   const { t } = useI18n();
-  const { busy } = row;
-  const edit = t('skillMarket.plugin.actionEdit');
-  const remove = t('skillMarket.plugin.actionDelete');
-  return (
-    <>
-      <RowAction onClick={row.onApprove} busy={busy} aria={row.approveAria} primary icon={<Check />}>
-        {t('skillMarket.review.approve')}
-      </RowAction>
-      <RowAction onClick={row.onReject} busy={busy} aria={row.rejectAria} icon={<X />}>
-        {t('skillMarket.review.reject')}
-      </RowAction>
-      <RowAction onClick={row.onPublish} busy={busy} aria={row.publishAria} primary icon={<Upload />}>
-        {t('skillMarket.plugin.actionPublish')}
-      </RowAction>
-      <RowAction onClick={row.onUpgrade} busy={busy} aria={row.upgradeAria} primary icon={<Upload />}>
-        {t('skillMarket.plugin.actionUpgrade')}
-      </RowAction>
-      <RowAction onClick={row.onCancelReview} busy={busy} aria={row.cancelReviewAria} icon={<Clock />}>
-        {t('skillMarket.plugin.actionCancelReview')}
-      </RowAction>
-      <RowAction onClick={row.onDelist} busy={busy} aria={row.delistAria} danger icon={<ArrowDownToLine />}>
-        {t('skillMarket.plugin.actionDelist')}
-      </RowAction>
-      <RowAction onClick={row.onEdit} busy={busy} aria={row.editAria ?? edit} title={edit} icon={<Pencil />} />
-      <RowAction
-        onClick={row.onDelete}
-        busy={busy}
-        aria={row.deleteAria ?? remove}
-        title={remove}
-        danger
-        icon={<Trash2 />}
-      />
-    </>
-  );
-}
-
-interface RowActionProps {
-  /** Without it there is no button. */
-  onClick: (() => void) | undefined;
-  busy?: boolean;
-  aria?: string;
-  title?: string;
-  primary?: boolean;
-  danger?: boolean;
-  icon: ReactNode;
-  /** Without a word the button is only its icon. */
-  children?: string;
-}
-
-function RowAction({ onClick, busy, aria, title, primary, danger, icon, children }: RowActionProps) {
-  if (!onClick) return null;
-  return (
-    <VZButton
-      size="sm"
-      variant={children ? 'secondary' : 'ghost'}
-      danger={danger}
-      className={primary ? 'vz-mine__primary' : undefined}
-      iconOnly={!children}
-      icon={icon}
-      disabled={busy}
-      aria-label={aria}
-      title={title}
-      onClick={() => onClick()}
-    >
-      {children}
-    </VZButton>
-  );
+  return ACTIONS.map((action) => {
+    const run = actions[action.name];
+    const text = t(action.text);
+    const isWordless = WORDLESS.includes(action.name);
+    return (
+      run && (
+        <VZButton
+          key={action.name}
+          size="sm"
+          variant={isWordless ? 'ghost' : 'secondary'}
+          danger={DANGEROUS.includes(action.name)}
+          className={PRIMARY.includes(action.name) ? 'vz-mine__primary' : undefined}
+          iconOnly={isWordless}
+          icon={<action.icon />}
+          disabled={busy}
+          aria-label={t(action.aria, { values: { name: spokenName } })}
+          title={isWordless ? text : undefined}
+          onClick={() => run()}
+        >
+          {text}
+        </VZButton>
+      )
+    );
+  });
 }

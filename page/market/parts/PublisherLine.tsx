@@ -1,15 +1,16 @@
 import { Bot, ShieldCheck, UserRound } from 'lucide-react';
 
-interface PublisherLineProps {
+/** Who stands behind an asset. */
+export interface Publisher {
   /** The platform's own mark, which stands alone. */
-  official?: string | false;
+  official?: string;
   /** A bot that published for somebody. */
   bot?: string;
   person?: string;
 }
 
-/** Who stands behind an asset. Draws nothing when nobody is named. */
-export function PublisherLine({ official, bot, person }: PublisherLineProps) {
+/** Draws nothing when nobody is named. */
+export function PublisherLine({ official, bot, person }: Publisher) {
   if (!official && !bot && !person) return null;
   return (
     <div className="vz-publisher">

@@ -134,3 +134,9 @@ function TagPopover({ trigger, texts, query, options, selected, limit = Infinity
     bar,
   );
 }
+
+/** The selected tags first, then the others, as far as they hold the text. */
+export function tagOptions(selected: readonly string[], found: readonly string[], query: string): string[] {
+  const wanted = query.trim().toLowerCase();
+  return [...new Set([...selected, ...found])].filter((tag) => tag.toLowerCase().includes(wanted));
+}

@@ -1,3 +1,4 @@
+import { t } from '@/framework/text/i18n';
 import type { MarketPlugin } from '../records/plugins';
 import { normalizeTags } from '../records/skills';
 import {
@@ -8,6 +9,7 @@ import {
   toVisibility,
   type Visibility,
 } from '../records/vocabulary';
+import type { Publisher } from './PublisherLine';
 
 /** What a list shows of a connector as well as of an expert. */
 export interface ListedPlugin {
@@ -49,4 +51,17 @@ export function mapListedPlugin(plugin: MarketPlugin, categoryNames: ReadonlyMap
     installCount: plugin.install_count ?? 0,
     version: plugin.current_version ?? '',
   };
+}
+
+/** Who stands behind a connector or an expert. Nobody is named for an imported one. */
+export function ownerOf({
+  visibility,
+  createdByType,
+  createdByBotName,
+  creatorName,
+}: Pick<ListedPlugin, 'visibility' | 'createdByType' | 'createdByBotName' | 'creatorName'>): Publisher {
+  if (visibility === 'system') return { official: t('mcp.card.officialPublisher') };
+  if (createdByType === 'import') return {};
+  const person = creatorName || undefined;
+  return createdByType === 'bot' ? { bot: createdByBotName || t('mcp.source.bot'), person } : { person };
 }

@@ -1,4 +1,3 @@
-import { t } from '@/framework/text/i18n';
 import type { PluginReviewState } from '../records/reviews';
 import type { DisplayStatus } from '../records/vocabulary';
 import { resolveReviewRowState } from '../rules/rowActions';
@@ -14,6 +13,7 @@ export interface OwnPlugin
     | 'trackItemType'
     | 'icon'
     | 'name'
+    | 'spokenName'
     | 'description'
     | 'category'
     | 'version'
@@ -21,8 +21,6 @@ export interface OwnPlugin
     | 'views'
     | 'downloads'
   > {
-  /** Names the row and its buttons, where that isn't the shown name. */
-  spokenName?: string;
   listingState?: string;
   displayStatus?: DisplayStatus;
   reviewId?: string;
@@ -46,31 +44,25 @@ interface OwnRowActions {
 
 /** The row of a plugin of one's own, with just the actions that its state allows. */
 export function toOwnRow(
-  { spokenName, listingState, displayStatus, reviewId, ...plugin }: OwnPlugin,
+  { listingState, displayStatus, reviewId, ...plugin }: OwnPlugin,
   review: PluginReviewState | undefined,
-  actions: OwnRowActions,
+  on: OwnRowActions,
   busy = false,
 ): MineTableRow {
   const state = resolveReviewRowState(plugin.visibility, listingState, displayStatus, review);
   const openReview = reviewId?.trim() || state.pending?.id.trim();
-  const name = spokenName ?? plugin.name;
-  const values = { name };
   return {
     ...plugin,
-    ariaLabel: name,
     status: state.status,
     rejectReason: state.rejectReason,
+    onOpen: on.onOpen,
+    actions: {
+      publish: state.canPublish ? on.onPublish : undefined,
+      upgrade: state.canUpgrade ? on.onUpgrade : undefined,
+      cancelReview: state.canCancelReview && openReview ? () => on.onCancelReview(openReview) : undefined,
+      edit: state.canEdit ? on.onEdit : undefined,
+      delete: on.onDelete,
+    },
     busy,
-    onOpen: actions.onOpen,
-    onDelete: actions.onDelete,
-    deleteAria: t('skillMarket.plugin.ariaDelete', { values }),
-    onPublish: state.canPublish ? actions.onPublish : undefined,
-    publishAria: t('skillMarket.plugin.ariaPublish', { values }),
-    onUpgrade: state.canUpgrade ? actions.onUpgrade : undefined,
-    upgradeAria: t('skillMarket.plugin.ariaUpgrade', { values }),
-    onCancelReview: state.canCancelReview && openReview ? () => actions.onCancelReview(openReview) : undefined,
-    cancelReviewAria: t('skillMarket.plugin.ariaCancelReview', { values }),
-    onEdit: state.canEdit ? actions.onEdit : undefined,
-    editAria: t('skillMarket.plugin.ariaEdit', { values }),
   };
 }

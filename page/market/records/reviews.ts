@@ -157,3 +157,9 @@ export function deriveSkillReviewState(requests: readonly ReviewRequest[]): Map<
   for (const state of states.values()) if (state.pending) delete state.rejected;
   return states;
 }
+
+/** What the service stores of an asset now, which a request freezes. */
+export interface ReviewSnapshot {
+  relations: readonly PluginRelation[];
+  content: { manifestJson: unknown; pluginJson: unknown };
+}

@@ -65,14 +65,12 @@ export function ReviewQueue() {
 
   function toRow(request: ReviewRequest, queue: ReviewQueueVM): MineTableRow {
     const { id, status, pluginName: name, kind, currentVersion, submittedAt } = request;
-    const values = { name };
     return {
       id,
       type: rowTypeOf(request.pluginType),
       trackItemType: request.pluginType,
       icon: <PluginIcon icon={request.pluginIconUrl} name={name} size={32} />,
       name,
-      ariaLabel: name,
       description: request.changelog || undefined,
       version: request.version,
       versionFrom: kind === 'upgrade' ? currentVersion : undefined,
@@ -87,17 +85,14 @@ export function ReviewQueue() {
         </span>
       ),
       onOpen: () => queue.open('detail', request),
-      ...(status === 'pending' && {
-        onApprove: () => queue.approve(request),
-        approveAria: t('skillMarket.plugin.ariaApprove', { values }),
-        onReject: () => queue.open('reject', request),
-        rejectAria: t('skillMarket.plugin.ariaReject', { values }),
-      }),
-      ...(status === 'approved' &&
-        request.pluginListingState === 'published' && {
-          onDelist: () => queue.open('delist', request),
-          delistAria: t('skillMarket.plugin.ariaDelist', { values }),
+      actions: {
+        ...(status === 'pending' && {
+          approve: () => queue.approve(request),
+          reject: () => queue.open('reject', request),
         }),
+        ...(status === 'approved' &&
+          request.pluginListingState === 'published' && { delist: () => queue.open('delist', request) }),
+      },
     };
   }
 }

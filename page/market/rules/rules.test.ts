@@ -152,9 +152,9 @@ describe('formats', () => {
   it.each([
     [-hour, 'Just now'],
     [minute - 1, 'Just now'],
-    [minute, '1 minutes ago'],
+    [minute, '1 minute ago'],
     [hour - 1, '59 minutes ago'],
-    [day, '1 days ago'],
+    [day, '1 day ago'],
     [30 * day - hour, '29 days ago'],
     [30 * day, formatDate(ago(30 * day))],
   ])('names the time %i ms ago', (elapsed, text) => {
@@ -221,6 +221,16 @@ describe('front matter', () => {
       body: 'Body',
     });
     expect(stripFrontmatter(text)).toBe('Body');
+  });
+
+  it('reads texts of several lines and lists in brackets, and what is said of a skill before what is nested', () => {
+    const lines = ['description: >-', '  Reads tables', '  and charts.', 'metadata:', '  name: inner', '  author: Ann'];
+    expect(parseFrontmatter(['---', ...lines, 'tags: [a, "b"]', 'name: demo', '---'].join('\n')).rows).toEqual([
+      ['name', 'demo'],
+      ['description', 'Reads tables and charts.'],
+      ['tags', 'a, b'],
+      ['author', 'Ann'],
+    ]);
   });
 
   it.each(['no head', '---\n---\ntext', ' ---\na: b\n---\n', '---\na: b\n----\n'])('leaves %j whole', (text) => {

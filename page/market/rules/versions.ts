@@ -46,4 +46,13 @@ export function bumpPatch(version: string): string {
   return isValidVersion(version) ? nextPatch(version) : version;
 }
 
+/** The same for a connector or an expert, whose versions were never checked: "v1.2.3-rc" also counts on. */
+export function proposedVersion(current = ''): string {
+  const parts = current.trim().replace(/^v/i, '').split('.');
+  const numbers = parts.map((part) => Number.parseInt(part, 10));
+  if (numbers.length !== 3 || numbers.some((number) => !(number >= 0))) return '1.0.0';
+  const [major, minor, patch = 0] = numbers;
+  return [major, minor, patch + 1].join('.');
+}
+
 const numbersOf = (version: string): number[] => version.trim().split('.').map(Number);

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { getSkillTags } from '../client/skillApi';
-import { TagFilter } from '../parts/TagFilter';
+import { TagFilter, tagOptions } from '../parts/TagFilter';
 
 const PAUSE_MS = 160;
 
@@ -53,10 +53,4 @@ export function SkillTagFilter({ selected, onChange }: SkillTagFilterProps) {
       onChange={onChange}
     />
   );
-}
-
-/** The selected tags first, then the others, as far as they hold the text. */
-export function tagOptions(selected: readonly string[], found: readonly string[], query: string): string[] {
-  const wanted = query.trim().toLowerCase();
-  return [...new Set([...selected, ...found])].filter((tag) => tag.toLowerCase().includes(wanted));
 }

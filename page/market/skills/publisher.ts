@@ -1,11 +1,6 @@
 import { t } from '@/framework/text/i18n';
+import type { Publisher } from '../parts/PublisherLine';
 import { isPlatformPublishedSkill, type Skill } from '../records/skills';
-
-interface Publisher {
-  official?: string;
-  bot?: string;
-  person?: string;
-}
 
 /** Who stands behind a skill. A creator who isn't the owner is a bot that published it for them. */
 export function publisherOf(skill: Pick<Skill, 'visibility' | 'ownerName' | 'creatorName'>): Publisher {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
+import { tagOptions } from '../parts/TagFilter';
 import type { Skill } from '../records/skills';
 import { publisherOf, publisherText } from './publisher';
-import { tagOptions } from './SkillTagFilter';
 
 it.each<[Partial<Skill>, string]>([
   [{ visibility: 'public', ownerName: 'Ann', creatorName: 'Helper' }, 'Official'],

@@ -5,15 +5,8 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { failureText } from '../client/marketFailure';
 import { createReviewRequest } from '../client/reviewApi';
-import type { PluginRelation } from '../records/reviews';
-import { versionErrorKey } from '../rules/versions';
-import { proposedVersion } from './proposedVersion';
-
-/** What the service stores of an asset now, which a request freezes. */
-export interface ReviewSnapshot {
-  relations: readonly PluginRelation[];
-  content: { manifestJson: unknown; pluginJson: unknown };
-}
+import type { ReviewSnapshot } from '../records/reviews';
+import { proposedVersion, versionErrorKey } from '../rules/versions';
 
 export interface ReviewTarget {
   pluginId: string;

@@ -4,8 +4,8 @@ import { VZModal } from '@/framework/controls/VZModal';
 import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { SubmissionFields } from '../parts/SubmissionFields';
 import { ReviewSubmissionVM, type ReviewTarget } from './ReviewSubmissionVM';
-import { SubmissionFields } from './SubmissionFields';
 import './ReviewSubmitModal.css';
 
 interface ReviewSubmitModalProps {

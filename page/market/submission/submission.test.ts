@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
-import { proposedVersion } from './proposedVersion';
+import { proposedVersion } from '../rules/versions';
 import { ReviewSubmissionVM } from './ReviewSubmissionVM';
 
 beforeEach(() => signInApp({ uid: 'ann', token: 't' }));

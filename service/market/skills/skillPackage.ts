@@ -1,7 +1,7 @@
+import { readFrontMatter } from '@shared/frontMatter';
 import { Refusal } from '../../domain/Refusal';
 import { isSafeAttachmentPath, SKILL_MD, textFile } from '../attachments';
 import type { Content } from '../plugins';
-import { readFrontMatter } from './frontMatter';
 import { readZipDirectory, unpack, type ZipEntry } from './zipDirectory';
 
 const MAX_ENTRIES = 1000;
@@ -35,16 +35,17 @@ export function parseSkillPackage(zip: Buffer): ParsedSkill {
   if (!entry) throw fault('skill_md_missing', '压缩包中没有 SKILL.md', 'The package holds no SKILL.md.');
 
   const skillMd = readText(zip, entry);
-  const fields = readFrontMatter(skillMd);
-  const textOf = (key: string) => [fields.get(key) ?? ''].flat().join(', ').trim();
+  const { fields } = readFrontMatter(skillMd);
+  const valuesOf = (name: string) =>
+    [fields.findLast(({ key, isNested }) => key === name && !isNested)?.value ?? []].flat();
+  const textOf = (name: string) => valuesOf(name).join(', ');
   const name = textOf('name');
   if (!name) throw fault('name_missing', 'SKILL.md 缺少 name', 'SKILL.md states no name.');
   if (name.length > MAX_NAME_LENGTH) throw fault('name_too_long', 'name 过长', 'The name in SKILL.md is too long.');
   return {
     name,
     description: textOf('description'),
-    tags: [fields.get('tags') ?? []]
-      .flat()
+    tags: valuesOf('tags')
       .flatMap((tags) => tags.split(',').map((tag) => tag.trim()))
       .filter(Boolean),
     version: textOf('version') || undefined,

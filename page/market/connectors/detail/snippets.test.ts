@@ -87,7 +87,7 @@ it('finds the markers in a snippet', () => {
 
 it.each([
   ['2026-03-10T12:00:30Z', 'just now'],
-  ['2026-03-10T10:30:00Z', '1 hours ago'],
+  ['2026-03-10T10:30:00Z', '1 hour ago'],
   ['2026-02-10T12:00:00Z', '28 days ago'],
   [
     '2026-02-08T12:00:00Z',

@@ -32,7 +32,7 @@ export function BasicsStep({ vm }: { vm: ConnectorFormVM }) {
           {isReview && vm.editing ? (
             <ConnectorIcon connector={vm.editing} size={ICON_SIZE} />
           ) : (
-            <IconPicker address={vm.iconAddress} onPick={vm.pickIcon} onRemove={vm.removeIcon} />
+            <IconPicker address={vm.iconAddress} onPick={vm.icon.pick} onRemove={vm.removeIcon} />
           )}
           <Field label={<RequiredLabel>{t('mcp.create.name')}</RequiredLabel>}>
             <VZInput

@@ -1,7 +1,7 @@
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { SubmissionFields } from '../../submission/SubmissionFields';
+import { SubmissionFields } from '../../parts/SubmissionFields';
 import type { ConnectorFormVM } from './ConnectorFormVM';
 import { MAXLEN } from './connectorDraft';
 import { FormSection } from './FormSection';

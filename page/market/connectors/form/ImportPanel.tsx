@@ -10,7 +10,7 @@ const ROWS = 10;
 /** Starts a connector from a configuration that the user has already. */
 export function ImportPanel({ vm }: { vm: ConnectorFormVM }) {
   const { t } = useI18n();
-  const result = vm.importResult;
+  const { text, result, setText, format } = vm.pasted;
   const fills = result && !result.error && planImport(vm.draft, result.fields).count > 0;
   return (
     <div className="vz-connector-form__import">
@@ -20,9 +20,9 @@ export function ImportPanel({ vm }: { vm: ConnectorFormVM }) {
         minRows={ROWS}
         maxRows={ROWS}
         spellCheck={false}
-        value={vm.importText}
+        value={text}
         placeholder={t('mcp.create.import.placeholder')}
-        onChange={vm.setImportText}
+        onChange={setText}
       />
       {result?.error && <Notice tone="error">{t(result.error)}</Notice>}
       {!result?.error &&
@@ -32,7 +32,7 @@ export function ImportPanel({ vm }: { vm: ConnectorFormVM }) {
           </Notice>
         ))}
       <div className="vz-connector-form__deeds">
-        <VZButton disabled={!vm.importText.trim()} onClick={vm.formatImport}>
+        <VZButton disabled={!result} onClick={format}>
           {t('mcp.create.import.format')}
         </VZButton>
         <VZButton variant="primary" disabled={!fills} onClick={vm.applyImport}>

@@ -74,7 +74,7 @@ export function McpCreateModal({ editing, reviewMode, ...host }: McpCreateModalP
           <ImportPanel vm={vm} />
         ) : (
           <>
-            <StepBar current={vm.step} onSelect={(step) => vm.showStep(step)} />
+            <StepBar current={vm.step} onSelect={vm.showStep} />
             <div key={vm.step} ref={beginStep} className="vz-connector-form__step">
               <StepView vm={vm} />
             </div>

@@ -157,14 +157,14 @@ function tooLongEntry(entries: readonly KvEntry[]): string | undefined {
   return undefined;
 }
 
-/** Without an icon the stored one stays; an empty one removes it. */
-export function toInput(draft: ConnectorDraft, icon: string | undefined): McpInput {
+/** Without a new icon the stored one stays, unless the user has removed it. */
+export function toInput(draft: ConnectorDraft, newIcon: string | undefined): McpInput {
   const { argsText, envRows, headerRows, isSlugTyped, ...values } = draft;
   const env = entriesToWire(envRows);
   const headers = entriesToWire(headerRows);
   return {
     ...values,
-    icon,
+    icon: newIcon ?? (draft.icon ? undefined : ''),
     slug: slugifyServerName(draft.slug.trim() || draft.name),
     args: argumentsOf(draft),
     env: env.values,

@@ -24,6 +24,15 @@ describe('the rules', () => {
     expect(toInput(typed, undefined).slug).toBe('my-slug');
   });
 
+  it('leaves the stored icon alone, unless there is a new one or the user has removed it', () => {
+    const icons = [
+      toInput({ ...draftOf(), icon: '📝' }, undefined),
+      toInput(draftOf(), undefined),
+      toInput(draftOf(), 'x'),
+    ];
+    expect(icons.map(({ icon }) => icon)).toEqual([undefined, '', 'x']);
+  });
+
   it('publishes each name once, and never what a user is to supply without being asked', () => {
     const rows = [
       { key: ' X ', value: '1', userSupplied: true },

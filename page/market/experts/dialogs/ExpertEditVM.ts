@@ -7,7 +7,7 @@ import { publishedText } from '../../parts/ListingActions';
 import type { SaveOutcome } from '../../parts/saveOutcome';
 import type { ChosenVisibility } from '../../parts/VisibilityField';
 import type { Visibility } from '../../records/vocabulary';
-import { offersPublication } from '../../rules/publication';
+import { offersPublication, unlists } from '../../rules/publication';
 import { updateExpertVisibility } from '../expertApi';
 import type { ExpertListItem, ExpertRef } from '../records';
 
@@ -55,9 +55,8 @@ export class ExpertEditVM extends ProviderListener {
     return this.visibility !== undefined && this.visibility !== this.#stored.visibility;
   }
 
-  /** Another audience takes a listed expert off the market until it is published again. */
   get unlists(): boolean {
-    return this.isChanged && this.#stored.listingState === 'published';
+    return unlists(this.#stored, this.visibility);
   }
 
   get needsPublishing(): boolean {

@@ -3,9 +3,8 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
 import { readErrorKey } from '../../client/marketFailure';
-import { TagFilter } from '../../parts/TagFilter';
+import { TagFilter, tagOptions } from '../../parts/TagFilter';
 import { useSpaceChange } from '../../parts/useSpaceChange';
-import { tagOptions } from '../../skills/SkillTagFilter';
 import { listExpertTags } from '../expertApi';
 import type { ExpertKind } from '../records';
 

@@ -1,5 +1,6 @@
 import { t } from '@/framework/text/i18n';
 import { createSkill, updateSkill } from '../../client/skillApi';
+import { publishSaved } from '../../parts/ListingActions';
 import type { ParseResult } from '../../records/skills';
 import { DEFAULT_CREATE_VERSION, versionErrorKey } from '../../rules/versions';
 import { SkillDraft } from './SkillDraft';
@@ -73,7 +74,7 @@ export class CreateSkillVM extends SkillFormVM {
       this.#draftId = skill.id;
       keep(skill);
       if (!publishes) return t('skillMarket.plugin.draftSavedToast');
-      return this.publish({ pluginId: skill.id, version, changelog }, scope);
+      return publishSaved({ pluginId: skill.id, version, changelog }, scope);
     });
   }
 }

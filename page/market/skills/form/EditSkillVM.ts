@@ -1,7 +1,8 @@
 import { t } from '@/framework/text/i18n';
 import { updateSkill } from '../../client/skillApi';
+import { publishSaved } from '../../parts/ListingActions';
 import type { ParseResult, Skill } from '../../records/skills';
-import { offersPublication } from '../../rules/publication';
+import { offersPublication, unlists } from '../../rules/publication';
 import { bumpPatch, versionErrorKey } from '../../rules/versions';
 import { nameMismatch } from './nameMismatch';
 import { SkillDraft } from './SkillDraft';
@@ -50,9 +51,8 @@ export class EditSkillVM extends SkillFormVM {
     return offersPublication(this.#stored, this.draft.visibility);
   }
 
-  /** The choice takes the skill off the market until it is published again. */
   get unlists(): boolean {
-    return this.#stored.listingState === 'published' && this.offersPublication;
+    return unlists(this.#stored, this.draft.visibility);
   }
 
   get needsChangelog(): boolean {
@@ -103,7 +103,7 @@ export class EditSkillVM extends SkillFormVM {
       this.#stored = await updateSkill(id, { ...fields, ...(await this.draft.toInput(scope)) }, scope);
       keep(this.#stored);
       if (!publishes) return t('skillMarket.list.saved');
-      return this.publish({ pluginId: id, version, ...forSpace }, scope);
+      return publishSaved({ pluginId: id, version, ...forSpace }, scope);
     });
   }
 }

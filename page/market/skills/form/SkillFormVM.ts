@@ -1,12 +1,9 @@
 import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { beginDeed } from '@/framework/controls/deed';
 import type { Loss, UnfinishedWork } from '@/framework/leaving/places';
-import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { getCurrentSpaceId, type RequestScope } from '../../client/marketRequest';
-import { type PublishInput, publishPlugin } from '../../client/reviewApi';
 import { messageOf } from '../../client/skillRequest';
-import { publishedText } from '../../parts/ListingActions';
 import type { ParseResult, Skill } from '../../records/skills';
 import { type PackageForm, PackageUpload, type ReadPackage } from './PackageUpload';
 import type { SkillDraft } from './SkillDraft';
@@ -126,16 +123,6 @@ export abstract class SkillFormVM extends ProviderListener implements PackageFor
       return { stored };
     } finally {
       this.set({ saving: 'none' });
-    }
-  }
-
-  /** Answers the notice. A failure says that a draft is there, so that nobody makes a second one. */
-  protected async publish(input: PublishInput, scope: RequestScope): Promise<string> {
-    try {
-      return publishedText(await publishPlugin(input, scope));
-    } catch (failure) {
-      const reason = messageOf(failure, t('skillMarket.review.submitFailed'));
-      throw new Error(`${reason} ${t('skillMarket.review.draftSavedHint')}`);
     }
   }
 

@@ -90,7 +90,7 @@ export default {
     tags: 'Tags',
     tagPlaceholder: 'Type or select a tag',
     tagSuggestions: 'Tag suggestions',
-    tagLimit: 'Add up to {{count}} tags',
+    tagLimit: 'Add up to {{count}} {{count|tag|tags}}',
     tagLengthLimit: 'Each tag can be up to {{count}} characters',
     tagInvalidChars: 'Tags support letters, numbers, spaces, and - _ . / # +',
     tagDuplicate: 'Tag already exists',
@@ -149,9 +149,9 @@ export default {
   },
   time: {
     justNow: 'Just now',
-    minutesAgo: '{{count}} minutes ago',
-    hoursAgo: '{{count}} hours ago',
-    daysAgo: '{{count}} days ago',
+    minutesAgo: '{{count}} {{count|minute|minutes}} ago',
+    hoursAgo: '{{count}} {{count|hour|hours}} ago',
+    daysAgo: '{{count}} {{count|day|days}} ago',
   },
   mineTable: {
     ariaLabel: 'My publications',

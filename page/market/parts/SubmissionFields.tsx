@@ -1,5 +1,5 @@
 import { useI18n } from '@/framework/text/I18nProvider';
-import { VersionFields } from '../parts/VersionFields';
+import { VersionFields } from './VersionFields';
 
 const MAX_VERSION = 32;
 const MAX_CHANGELOG = 1000;
