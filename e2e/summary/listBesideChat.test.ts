@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { log, open, start } from '../chat/steps';
+import { log, message, open, start } from '../chat/steps';
 import { test } from '../support/journey';
-import { press } from '../support/steps';
+import { button, press } from '../support/steps';
 import { orderSummary } from './detailSteps';
 
 const panel = (page: Page) => page.getByRole('region', { name: 'Summaries in this chat' });
@@ -40,4 +40,30 @@ test('a chat has its summaries beside it, in a panel as wide as the user wants',
   await card.click();
   await ann.getByRole('heading', { name: 'Decisions' }).waitFor();
   expect(await notices.count()).toBe(1);
+});
+
+test('a citation leads to its message in the chat beside it, and the summary stays', async ({ newProfile }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await open(ann, 'Launch');
+  await ann.getByTestId('summary-chat-panel-header-btn').click();
+  await panel(ann).getByText('Launch status', { exact: true }).click();
+  const follow = async (badge: string) => {
+    await press(ann, badge);
+    await press(ann, 'Open original →');
+  };
+
+  for (const [badge, text] of [
+    ['[4]', 'The store has approved the build. 🚀'],
+    ['[3]', 'Deal. One thread for each, so this stays readable.'],
+  ] as const) {
+    await follow(badge);
+    await message(ann, text).waitFor();
+  }
+  await button(ann, '[3]').waitFor();
+
+  // In a narrow window the panel covers the chat, and makes way for the message.
+  await ann.setViewportSize({ width: 960, height: 600 });
+  await log(ann).waitFor({ state: 'hidden' });
+  await follow('[4]');
+  await message(ann, 'The store has approved the build. 🚀').waitFor();
 });

@@ -9,7 +9,7 @@ const schedule = (page: Page, title: string) => page.getByRole('article', { name
 test('schedules are paused, changed and deleted', async ({ newProfile, service }) => {
   const ann = await newProfile({ user: 'ann' });
   await ann.goto('/summary/schedules');
-  await schedule(ann, 'Route card decisions').getByText('Every 1 week(s) Monday 09:00').waitFor();
+  await schedule(ann, 'Route card decisions').getByText('Every 1 week Monday 09:00').waitFor();
   const launch = schedule(ann, 'Launch status');
   await launch.getByText('Workdays 09:00').waitFor();
 
@@ -21,12 +21,12 @@ test('schedules are paused, changed and deleted', async ({ newProfile, service }
 
   await launch.getByRole('button', { name: 'Edit scheduled summary' }).click();
   await ann.getByText(/This schedule uses a legacy custom cron/).waitFor();
-  await ann.getByRole('combobox', { name: 'Frequency' }).selectOption('week(s)');
+  await ann.getByRole('combobox', { name: 'Frequency' }).selectOption('weeks');
   await ann.getByRole('spinbutton', { name: 'Every' }).fill('522');
   await press(ann, 'Save');
   await shows(ann, 'Interval too large; cannot exceed 3650 days');
   await ann.getByRole('spinbutton', { name: 'Every' }).fill('1');
-  await ann.getByRole('combobox', { name: 'Frequency' }).selectOption('day(s)');
+  await ann.getByRole('combobox', { name: 'Frequency' }).selectOption('days');
   await press(ann, 'Save');
   await shows(ann, 'Scheduled summary updated');
   expect((await changes()).slice(1).map(({ body }) => body)).toEqual([

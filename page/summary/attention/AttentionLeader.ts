@@ -1,4 +1,5 @@
 import { readStoredJson, type SafeStorage, safeLocalStorage } from '@/framework/session/safeStorage';
+import { keepFresh } from '@/framework/timing/keepFresh';
 import { isJsonObject } from '@/imClient/frames';
 
 const HEARTBEAT_MS = 3000;
@@ -14,7 +15,8 @@ interface LeaderOptions {
 
 /**
  * Chooses one of the visible windows of a login, by a lease in the storage that all of them share. Two can believe
- * themselves chosen until the next heartbeat. Where nothing can be stored, each window is its own leader.
+ * themselves chosen until the next heartbeat. Where nothing can be stored, each window is its own leader. The lease of a
+ * window that is left alone grows old between its heartbeats, so one that is in use takes over.
  */
 export class AttentionLeader {
   readonly #id = `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 10)}`;
@@ -23,7 +25,7 @@ export class AttentionLeader {
   readonly #isVisible: () => boolean;
   readonly #storage: SafeStorage;
   #isLeader = false;
-  #heartbeat?: ReturnType<typeof setInterval>;
+  #endHeartbeat?: () => void;
 
   constructor({ scopeId, onChange, isVisible, storage = safeLocalStorage }: LeaderOptions) {
     this.#key = ['zuno:summary-attention-leader', scopeId].filter(Boolean).join(':');
@@ -33,7 +35,7 @@ export class AttentionLeader {
   }
 
   start(): void {
-    this.#heartbeat ??= setInterval(this.#decide, HEARTBEAT_MS);
+    this.#endHeartbeat ??= keepFresh(HEARTBEAT_MS, this.#decide);
     document.addEventListener('visibilitychange', this.#decide);
     window.addEventListener('pageshow', this.#decide);
     window.addEventListener('pagehide', this.#resign);
@@ -41,8 +43,8 @@ export class AttentionLeader {
   }
 
   stop(): void {
-    clearInterval(this.#heartbeat);
-    this.#heartbeat = undefined;
+    this.#endHeartbeat?.();
+    this.#endHeartbeat = undefined;
     document.removeEventListener('visibilitychange', this.#decide);
     window.removeEventListener('pageshow', this.#decide);
     window.removeEventListener('pagehide', this.#resign);

@@ -65,7 +65,7 @@ function TaskPage(props: SummaryDetailProps) {
 
 function LoadError({ children }: { children: string }) {
   const { t } = useI18n();
-  const { vm } = useDetail();
+  const { vm, state } = useDetail();
   const retry = (
     <VZButton size="sm" onClick={vm.loadDetail}>
       {t('summary.common.retry')}
@@ -74,7 +74,7 @@ function LoadError({ children }: { children: string }) {
   return (
     <Notice tone="warning" action={retry}>
       <b>{children}</b>
-      <p>{t('summary.detail.errorCause')}</p>
+      {!state.isRefused && <p>{t('summary.detail.errorCause')}</p>}
     </Notice>
   );
 }

@@ -6,9 +6,14 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { cutText } from '@/framework/format/cutText';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { DEFAULT_CONFIG, type ScheduleConfig, validateScheduleConfig } from '../service/scheduleRules';
+import {
+  DEFAULT_CONFIG,
+  type ScheduleConfig,
+  scheduleToParams,
+  validateScheduleConfig,
+} from '../service/scheduleRules';
 import { type Rhythm, RhythmFields, toScheduleConfig } from './RhythmFields';
 import './ScheduleConfigModal.css';
 
@@ -43,12 +48,12 @@ function OpenModal({
   onDisable,
 }: Omit<ScheduleConfigModalProps, 'visible'>) {
   const { t } = useI18n();
-  const [initial] = useState<Rhythm>({ ...DEFAULT_CONFIG, ...value });
-  const [rhythm, setRhythm] = useState(initial);
-  const close = useUnfinishedForm(rhythm !== initial, onCancel);
+  const [rhythm, setRhythm] = useState<Rhythm>({ ...DEFAULT_CONFIG, ...value });
+  const config = toScheduleConfig(rhythm);
+  const isChanged = useChanged([scheduleToParams(config), config.generationInstruction]);
+  const close = useUnfinishedForm(isChanged && !saving, onCancel);
 
   function confirm() {
-    const config = toScheduleConfig(rhythm);
     const problem = validateScheduleConfig(config);
     const complain = beginDeed('summary.common.operationFailed');
     if (problem) complain(problem);

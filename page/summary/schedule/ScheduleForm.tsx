@@ -4,7 +4,7 @@ import { Select } from '@/framework/controls/Select';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { cutText } from '@/framework/format/cutText';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { SourceSelector } from '../selectors/SourceSelector';
 import { getModeLabel, getTimeRangeTypeOptions } from '../service/labels';
@@ -15,6 +15,7 @@ import {
   scheduleToParams,
   validateScheduleConfig,
 } from '../service/scheduleRules';
+import { toSourceRefs } from '../service/sources';
 import { type Rhythm, RhythmFields, toScheduleConfig } from './RhythmFields';
 import './ScheduleForm.css';
 
@@ -33,23 +34,23 @@ interface ScheduleFormProps {
 export function ScheduleForm({ schedule, saving, onSubmit, onCancel }: ScheduleFormProps) {
   const { t } = useI18n();
   const [rhythm, setRhythm] = useState<Rhythm>(() => scheduleItemToConfig(schedule));
-  const [initialRhythm] = useState(rhythm);
   const [fields, setFields] = useState(() => {
     const { title = '', summary_mode = SummaryMode.BY_GROUP, sources = [] } = schedule;
     const { time_range_type = TimeRangeType.LAST_7_DAYS } = schedule;
     return { title, summary_mode, time_range_type, sources };
   });
-  const [initialFields] = useState(fields);
-  const close = useUnfinishedForm(!saving && (fields !== initialFields || rhythm !== initialRhythm), onCancel);
+  const config = toScheduleConfig(rhythm);
+  const saved = { ...fields, title: fields.title.trim(), ...scheduleToParams(config) };
+  const isChanged = useChanged({ ...saved, sources: toSourceRefs(fields.sources) });
+  const close = useUnfinishedForm(isChanged && !saving, onCancel);
   const [error, setError] = useState<string>();
   const change = (changed: Partial<typeof fields>) => setFields({ ...fields, ...changed });
   const isTitleFull = fields.title.length >= MAX_TITLE_LENGTH;
 
   function submit() {
-    const config = toScheduleConfig(rhythm);
     const problem = validateScheduleConfig(config);
     setError(problem);
-    if (!problem) onSubmit({ ...fields, title: fields.title.trim(), ...scheduleToParams(config) }, config);
+    if (!problem) onSubmit(saved, config);
   }
 
   return (

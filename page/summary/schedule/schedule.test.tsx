@@ -1,6 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
+import type { ScheduleItem } from '../service/records';
 import { ScheduleConfigModal } from './ScheduleConfigModal';
+import { ScheduleForm } from './ScheduleForm';
 
 const legacy = {
   unit: 'day',
@@ -49,5 +51,24 @@ it('a press beside the dialog closes it, but doesn’t cost a change', () => {
   pressBeside();
   choose('Every', '3');
   pressBeside();
+  expect(onCancel).toHaveBeenCalledOnce();
+  choose('Every', '1');
+  pressBeside();
+  expect(onCancel).toHaveBeenCalledTimes(2);
+});
+
+it('a schedule whose fields are all as they were isn’t unfinished', () => {
+  const onCancel = vi.fn();
+  const source = { source_type: 1, source_id: 'launch', source_name: 'Launch' } as const;
+  const schedule = { schedule_id: 3, title: 'Weekly', interval_days: 7, run_time: '09:00', sources: [source] };
+  render(<ScheduleForm schedule={schedule as ScheduleItem} saving={false} onSubmit={vi.fn()} onCancel={onCancel} />);
+  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+  press('Remove Launch');
+  press('Cancel');
+  expect(onCancel).not.toHaveBeenCalled();
+  press('Add source');
+  fireEvent.change(screen.getByPlaceholderText('Source ID'), { target: { value: 'launch' } });
+  press('Add');
+  press('Cancel');
   expect(onCancel).toHaveBeenCalledOnce();
 });

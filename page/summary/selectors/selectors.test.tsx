@@ -53,6 +53,9 @@ it('a press beside the dialog closes it, but doesn’t cost a choice', async () 
   await userEvent.click(await box('Design'));
   pressBeside();
   expect(onCancel).toHaveBeenCalledOnce();
+  fireEvent.click(await box('Design'));
+  pressBeside();
+  expect(onCancel).toHaveBeenCalledTimes(2);
 });
 
 it('members that the caller loads can be confirmed once they are there, and strangers are dropped', async () => {

@@ -8,6 +8,11 @@ export function supportsGenerationConfig({ generation_requirement }: SummaryTask
   return typeof generation_requirement === 'string';
 }
 
+/** For an agent's task to be written anew or repeated. */
+export function needsServiceUpgrade(task: SummaryTask | undefined): boolean {
+  return task?.trigger_type === TriggerType.AGENT && !supportsGenerationConfig(task);
+}
+
 export function savedGenerationRequirement(task: SummaryTask | null | undefined): string {
   if (!task) return '';
   const { generation_requirement: saved, trigger_type, topic, title } = task;

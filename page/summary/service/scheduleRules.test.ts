@@ -88,10 +88,10 @@ describe('a schedule in words', () => {
   });
 
   test.each<[Partial<ScheduleItem>, string, string]>([
-    [{ interval_days: 14, day_of_week: 1 }, 'Every 2 week(s) Monday 09:00', 'Every 2 weeks Monday 09:00'],
-    [{ interval_days: 7, day_of_week: 1 }, 'Every 1 week(s) Monday 09:00', 'Every week Monday 09:00'],
-    [{ interval_days: 3 }, 'Every 3 day(s) 09:00', 'Every 3 days 09:00'],
-    [{ interval_months: 1, day_of_month: 5 }, 'Every 1 month(s) Day 5 09:00', 'Every month Day 5 09:00'],
+    [{ interval_days: 14, day_of_week: 1 }, 'Every 2 weeks Monday 09:00', 'Every 2 weeks Monday 09:00'],
+    [{ interval_days: 7, day_of_week: 1 }, 'Every 1 week Monday 09:00', 'Every week Monday 09:00'],
+    [{ interval_days: 3 }, 'Every 3 days 09:00', 'Every 3 days 09:00'],
+    [{ interval_months: 1, day_of_month: 5 }, 'Every 1 month Day 5 09:00', 'Every month Day 5 09:00'],
     [{ cron_expr: '0 9 * * 1-5', run_time: '' }, 'Workdays 09:00', 'Workdays 09:00'],
   ])('is %o', (fields, inList, underTitle) => {
     expect(describeSchedule(item(fields))).toBe(inList);

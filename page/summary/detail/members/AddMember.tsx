@@ -45,7 +45,7 @@ function AddMemberDialog({ vm, task }: AddMemberProps) {
       }),
   );
   const uids = people.chosen.map(({ chat_id }) => chat_id);
-  const close = useUnfinishedForm(uids.length > 0, task.closeAddMember);
+  const close = useUnfinishedForm(people.isChanged && !task.isBusy, task.closeAddMember);
   return (
     <VZModal
       visible

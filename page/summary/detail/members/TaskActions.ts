@@ -1,3 +1,4 @@
+import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
@@ -8,6 +9,7 @@ import { sendSummaryEvent } from '../../events';
 import { addMembers, leaveSummary, removeMember, respondToTask } from '../../service/calls/members';
 import { submitPersonalResult } from '../../service/calls/results';
 import { cancelSummary, deleteSummary } from '../../service/calls/tasks';
+import { isReferenceable } from '../../service/labels';
 import { isDocumentSummaryDetail } from '../model/detailRules';
 import type { SummaryDetailVM } from '../model/SummaryDetailVM';
 
@@ -80,6 +82,19 @@ export class TaskActions extends ProviderListener {
       toast.success(t('summary.list.deleteSuccess'));
       this.#vm.closePage();
     });
+  }
+
+  /** Takes the summary along into a new conversation with the agent. */
+  continueRefine(): void {
+    const { detail } = this.#vm.state;
+    if (!detail || !isReferenceable(detail)) return;
+    Zoz.shared.track('smart_summary_continue_refine_clicked', { summary_id: detail.task_id });
+    const { task_id, title, trigger_type, status, creator_id, summary_mode, time_range_start, time_range_end } = detail;
+    const range = { time_range_start, time_range_end, sources: detail.sources ?? [] };
+    const task = { task_id, title, trigger_type, status, creator_id, summary_mode, ...range };
+    const { onContinueRefine } = this.#vm.props;
+    if (onContinueRefine) onContinueRefine(task);
+    else sendSummaryEvent('summary-open-chat-with-reference', task);
   }
 
   viewConfirm(): void {

@@ -25,12 +25,11 @@ import {
 } from '../../service/records';
 import type { SummaryStreamScope } from '../../service/streams';
 import { DetailStore } from './DetailStore';
-import { isInvited, isMultiPerson, taskHeading } from './detailRules';
+import { taskHeading } from './detailRules';
 import { failureText, isGone, isRefusal } from './failures';
 import { PersonalReport } from './PersonalReport';
-import { ResultStream, type StreamEnd } from './ResultStream';
+import { RunFollower } from './RunFollower';
 import { markRead } from './readMarks';
-import { StatusPoll } from './StatusPoll';
 import { NO_PROGRESS } from './state';
 import { VersionLoader } from './VersionLoader';
 
@@ -72,18 +71,11 @@ export class SummaryDetailVM extends DetailStore {
     onFinished: () => this.#noticeFinishedReport(),
   });
 
-  readonly #statusPoll = new StatusPoll(() => void this.#checkStatus());
-  readonly #streams = {
-    personal: new ResultStream('personal', {
-      onText: (streamingContent) => this.patch({ streamingContent }),
-      onStage: (stage) => this.#report.reachStage(stage),
-      onEnd: (end) => this.#endStream('personal', end),
-    }),
-    team: new ResultStream('team', {
-      onText: (teamStreamingContent) => this.patch({ teamStreamingContent }),
-      onEnd: (end) => this.#endStream('team', end),
-    }),
-  };
+  readonly #run = new RunFollower(this, {
+    onStage: (stage) => this.#report.reachStage(stage),
+    onEnd: () => void this.loadDetail(),
+    onCheck: () => void this.#checkStatus(),
+  });
 
   /** As the service last told it, whatever the page shows ahead of time. */
   #lastKnownStatus?: TaskStatus;
@@ -111,9 +103,9 @@ export class SummaryDetailVM extends DetailStore {
       listenToSummaryEvent('summary-status-change', ({ taskIds }) => this.#hearOfChange(taskIds)),
       listenToSummaryEvent(
         'summary-batch-heartbeat',
-        ({ taskIds }) => this.#isMeant(taskIds) && this.#statusPoll.hearList(),
+        ({ taskIds }) => this.#isMeant(taskIds) && this.#run.poll.hearList(),
       ),
-      listenToSummaryEvent('summary-list-unmount', () => this.#statusPoll.loseList()),
+      listenToSummaryEvent('summary-list-unmount', () => this.#run.poll.loseList()),
       // What a list's card can do may have changed this task.
       subscribeBus('summary-list-refresh-requested', () => !this.#isSpeaking && void this.loadDetail()),
       i18n.subscribe(() => this.#publishTitle()),
@@ -139,34 +131,38 @@ export class SummaryDetailVM extends DetailStore {
     void this.loadDetail();
   }
 
-  /** Loads the record and all that hangs on it. What the page shows stays until the answer is there. */
-  readonly loadDetail = async (): Promise<void> => {
+  /** For the user, who waits for the record and all that hangs on it. What the page shows stays until it is there. */
+  readonly loadDetail = (): Promise<void> => this.#readRecord(true);
+
+  /** Something has changed elsewhere. The user waits only for what an earlier load has failed to bring. */
+  #lookAgain(): Promise<void> {
+    return this.#readRecord(this.state.error !== undefined);
+  }
+
+  /** `loading` says whether the user waits for the newest answer, also when it has overtaken the one they asked for. */
+  async #readRecord(isAwaited: boolean): Promise<void> {
     const { taskId } = this.props;
     if (taskId === undefined || !this.isOpen) return;
-    this.patch({ loading: true, error: undefined });
+    if (isAwaited) this.patch({ loading: true, error: undefined });
     const askedAfter = countActs();
     await this.#record.run(
       () => getSummaryDetail(taskId),
       (detail) => {
+        const isNews = this.state.loading || detail.status !== this.#lastKnownStatus;
         this.#takeRecord(detail);
-        this.#publishTitle();
-        // Only now the id is known of a page that was opened by a number, and a list may have come since.
-        this.#announce('summary-detail-active');
-        this.#follow(detail);
-        this.#loadAround(detail);
-        const { status, result_id } = detail;
-        if (status === TaskStatus.COMPLETED && result_id) void markRead(detail.task_id, { team_result_id: result_id });
+        if (isNews) this.#loadAround(detail);
       },
       (failure) => {
-        this.patch({ loading: false, error: failureText(failure, 'summary.common.loadingFailed') });
-        if (isGone(failure)) {
-          this.#stopFollowing();
-          tellOutdated(askedAfter);
-        }
-        if (typeof taskId === 'number') consumeSummaryDetailAction(taskId, ZERuv.shared.currentSpaceId);
+        if (!this.state.loading) return;
+        const error = failureText(failure, 'summary.common.loadingFailed');
+        this.patch({ loading: false, error, isRefused: isRefusal(failure) });
+        if (this.taskId !== undefined) consumeSummaryDetailAction(this.taskId, ZERuv.shared.currentSpaceId);
+        if (!isGone(failure)) return;
+        this.#stopFollowing();
+        tellOutdated(askedAfter);
       },
     );
-  };
+  }
 
   readonly loadPersonalResult = (): Promise<void> => this.#withTask((taskId) => this.#report.load(taskId));
 
@@ -212,13 +208,20 @@ export class SummaryDetailVM extends DetailStore {
       ...(hasEnded && { workflow: NO_PROGRESS }),
       // Nothing will take the place of what a failed run has left.
       ...(hasEnded && detail.status !== TaskStatus.COMPLETED && { streamingContent: undefined }),
-      ...(!this.#streams.team.isOpen && { teamStreamingContent: undefined }),
     });
     if (previous !== undefined && previous !== detail.status) this.#trackCompletion(detail.status);
+    this.#publishTitle();
+    // Only now the id is known of a page that was opened by a number, and a list may have come since.
+    this.#announce('summary-detail-active');
+    this.#run.follow(detail);
   }
 
-  #loadAround({ task_id, status, result, schedule_id, summary_mode }: SummaryTask): void {
-    if (status === TaskStatus.COMPLETED && result) void this.#versions.load(task_id);
+  /** What hangs on the record. A result that the page shows counts as read. */
+  #loadAround({ task_id, status, result, result_id, schedule_id, summary_mode }: SummaryTask): void {
+    if (status === TaskStatus.COMPLETED) {
+      if (result_id) void markRead(task_id, { team_result_id: result_id });
+      if (result) void this.#versions.load(task_id);
+    }
     if (schedule_id) {
       void this.loadSchedule(schedule_id);
     } else {
@@ -233,7 +236,8 @@ export class SummaryDetailVM extends DetailStore {
 
   /** Without this part the page may be blank. What the service refuses isn't there for this user, such as a report before the invitation is accepted. */
   #tellOfGap(failure: unknown): void {
-    if (!isRefusal(failure)) this.patch({ error: failureText(failure, 'summary.common.loadingFailed') });
+    if (isRefusal(failure)) return;
+    this.patch({ error: failureText(failure, 'summary.common.loadingFailed'), isRefused: false });
   }
 
   /** Whoever waits for an action that can't happen now is told. */
@@ -245,44 +249,14 @@ export class SummaryDetailVM extends DetailStore {
 
   // Following a run
 
-  #follow({ task_id, status, summary_mode }: SummaryTask): void {
-    const { personal, team } = this.#streams;
-    if (isTerminalStatus(status)) {
-      this.#statusPoll.stop();
-      personal.close();
-      team.close();
-      this.patch({ teamStreamingContent: undefined });
-      return;
-    }
-    this.#statusPoll.start();
-    if (summary_mode !== SummaryMode.BY_PERSON) return;
-    // Who hasn't accepted yet has no report, and a stream that fails isn't tried again.
-    if (!isInvited(this.state)) personal.open(task_id);
-    if (isMultiPerson(this.state)) team.open(task_id);
-  }
-
   #stopFollowing(): void {
-    this.#statusPoll.stop();
+    this.#run.stop();
     this.#report.stop();
-    this.#streams.personal.close();
-    this.#streams.team.close();
-  }
-
-  #endStream(scope: SummaryStreamScope, end: StreamEnd): void {
-    // A finished text stays until the stored one takes its place.
-    if (end !== 'done') this.#clearStream(scope);
-    if (end === 'cut') this.#statusPoll.start();
-    else void this.loadDetail();
-  }
-
-  #clearStream(scope: SummaryStreamScope): void {
-    this.patch(scope === 'team' ? { teamStreamingContent: undefined } : { streamingContent: undefined });
   }
 
   /** A run that has just been ordered may be streamed again. */
   followNewRun(scope: SummaryStreamScope): void {
-    this.#clearStream(scope);
-    if (this.taskId !== undefined && this.isOpen) this.#streams[scope].startOver(this.taskId);
+    if (this.taskId !== undefined && this.isOpen) this.#run.startOver(this.taskId, scope);
   }
 
   /** The user's own report is written anew: the page shows its first stage at once. */
@@ -306,25 +280,6 @@ export class SummaryDetailVM extends DetailStore {
     // Of a task that is gone the service says nothing here. Its record's failure says it to the user.
     if (status === undefined) await this.loadDetail();
     else if (status !== this.#lastKnownStatus) await this.#lookAgain();
-  }
-
-  /** Reads the record because its status has changed elsewhere. Only opening the task marks its result as read. */
-  async #lookAgain(): Promise<void> {
-    const { taskId } = this;
-    const { detail, loading, error } = this.state;
-    // A load of the record that is out may have been answered before the change, and one that failed left a gap.
-    if (taskId === undefined || !detail || loading || error !== undefined) return this.loadDetail();
-    const before = this.#lastKnownStatus;
-    await this.#record.run(
-      () => getSummaryDetail(taskId),
-      (detail) => {
-        this.#takeRecord(detail);
-        if (isTerminalStatus(detail.status)) this.#statusPoll.stop();
-        else this.#statusPoll.start();
-        if (detail.status !== before) this.#loadAround(detail);
-      },
-      () => undefined,
-    );
   }
 
   #trackCompletion(status: TaskStatus): void {
@@ -355,7 +310,7 @@ export class SummaryDetailVM extends DetailStore {
   #hearOfChange(taskIds: number[]): void {
     // The page's own word isn't a list's: nobody else may be looking at the task.
     if (this.#isSpeaking || !this.#isMeant(taskIds)) return;
-    this.#statusPoll.hearList();
+    this.#run.poll.hearList();
     void this.#lookAgain();
   }
 

@@ -177,6 +177,14 @@ describe('the instruction of a schedule', () => {
       scheduleItem: { generation_instruction: 'Risks\nshorter' },
     });
     expect(appendInstruction(state, ' ')).toEqual({});
+    expect(appendInstruction(stateOf({ versions: history }), 'shorter')).toMatchObject({
+      pendingScheduleInstruction: 'Risks\nwith owners\nshorter',
+    });
+  });
+
+  it('of an agent’s task begins with what was saved for its runs', () => {
+    const detail = taskOf({ trigger_type: TriggerType.AGENT, generation_requirement: 'Growth' });
+    expect(defaultScheduleInstruction(stateOf({ detail, versions: history }))).toBe('Growth\nwith owners');
   });
 });
 

@@ -1,6 +1,6 @@
 // What a schedule asks for at every run: the request that the summary was made from, and the wishes voiced since.
 import { savedGenerationRequirement } from '../../service/generationConfig';
-import type { SummaryVersion } from '../../service/records';
+import { type SummaryVersion, TriggerType } from '../../service/records';
 import type { DetailState } from './state';
 
 const isReset = ({ operation_type = 'generate' }: SummaryVersion) =>
@@ -28,14 +28,18 @@ function feedbackIn(versions: SummaryVersion[]): string[] {
 }
 
 export function defaultScheduleInstruction(state: DetailState): string {
-  const pending = state.pendingScheduleInstruction.trim();
+  const { detail, pendingScheduleInstruction } = state;
+  const pending = pendingScheduleInstruction.trim();
   if (pending) return pending;
+  const saved = savedGenerationRequirement(detail).trim();
+  // The agent's versions say what came out. What its runs are asked for is saved with the task.
+  const isSavedFirst = detail?.trigger_type === TriggerType.AGENT && saved !== '';
   const versions = versionsInOrder(state);
   // A version that doesn't say how it came about says nothing of the request either.
   const isRequest = (version: SummaryVersion) => Boolean(version.operation_type) && isReset(version);
   const request = versions.filter(isRequest).map(noteOf).findLast(Boolean);
   const feedback = feedbackIn(versions.slice(versions.findLastIndex(isRequest) + 1));
-  return lines(request ?? savedGenerationRequirement(state.detail).trim(), ...feedback);
+  return lines(isSavedFirst ? saved : (request ?? saved), ...feedback);
 }
 
 /** Completes a schedule's own instruction by what was asked for since. */
@@ -49,17 +53,17 @@ type InstructionChange = Pick<DetailState, 'pendingScheduleInstruction' | 'sched
 
 /** After a refinement: later runs heed it too. */
 export function appendInstruction(state: DetailState, note: string): Partial<InstructionChange> {
-  const { scheduleItem, pendingScheduleInstruction, detail } = state;
+  const { scheduleItem } = state;
   if (!note.trim()) return {};
-  const base = scheduleItem?.generation_instruction || pendingScheduleInstruction || detail?.title;
-  const instruction = lines(base?.trim() ?? '', note.trim());
+  const base = scheduleItem?.generation_instruction || defaultScheduleInstruction(state);
+  const instruction = lines(base.trim(), note.trim());
   return {
     pendingScheduleInstruction: instruction,
     scheduleItem: scheduleItem && { ...scheduleItem, generation_instruction: instruction },
   };
 }
 
-/** After writing from scratch: the new request is all that counts. */
+/** After another request, for a text from scratch or for a schedule: it is all that counts. */
 export function resetInstruction({ scheduleItem }: DetailState, text: string): Partial<InstructionChange> {
   const instruction = text.trim();
   if (!instruction) return {};

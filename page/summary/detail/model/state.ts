@@ -53,6 +53,8 @@ export interface DetailState {
   loading: boolean;
   /** Why the last load of the record failed. */
   error?: string;
+  /** The service itself has said no, so neither it nor the line is to blame. */
+  isRefused?: boolean;
 
   /** The user's own report, in a task by person. */
   personalResult?: PersonalSummaryResult;

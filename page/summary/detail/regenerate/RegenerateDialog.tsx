@@ -42,7 +42,7 @@ function OpenDialog({ regenerate }: { regenerate: RegenerateVM }) {
   }
 
   const isForSchedule = form.onCompleted !== undefined;
-  const action = form.mode === 'refine' ? 'summary.detail.refineAction' : 'summary.detail.regenerate';
+  const action = regenerate.mode === 'refine' ? 'summary.detail.refineAction' : 'summary.detail.regenerate';
   return (
     <VZModal
       visible
@@ -85,8 +85,8 @@ function ModeChoice({ regenerate }: { regenerate: RegenerateVM }) {
           disabled: needsServiceUpgrade,
         },
       ]}
-      value={regenerate.form?.mode}
-      onChange={(mode) => regenerate.edit({ mode })}
+      value={regenerate.mode}
+      onChange={regenerate.chooseMode}
     />
   );
 }
@@ -122,7 +122,7 @@ function MissingSettings({ regenerate, onChooseChats }: { regenerate: Regenerate
 function RequestField({ regenerate }: { regenerate: RegenerateVM }) {
   const { t } = useI18n();
   const area = useRef<HTMLTextAreaElement>(null);
-  const isFeedback = regenerate.form?.mode === 'refine';
+  const isFeedback = regenerate.mode === 'refine';
   return (
     <Field
       label={t(isFeedback ? 'summary.detail.refineFeedbackLabel' : 'summary.detail.regenerateTopicLabel')}

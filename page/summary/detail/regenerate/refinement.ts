@@ -1,3 +1,6 @@
+import { toast } from '@/framework/controls/toast';
+import { t } from '@/framework/text/i18n';
+import { SummaryFailure } from '../../service/httpClient';
 import { type SummaryStreamEvent, streamRefinePersonalSummary, streamRefineSummary } from '../../service/streams';
 import { isByPerson, shouldOperateOnTeamSummary } from '../model/detailRules';
 import type { SummaryDetailVM } from '../model/SummaryDetailVM';
@@ -5,14 +8,15 @@ import { appendInstruction } from '../model/scheduleInstruction';
 import type { DetailState, RefineTarget } from '../model/state';
 import { StreamedText } from '../model/streamedText';
 
-function refineTargetOf(state: DetailState): RefineTarget {
+/** Which text a refinement or another run is about. */
+export function targetOf(state: DetailState): RefineTarget {
   if (shouldOperateOnTeamSummary(state)) return 'team';
   return isByPerson(state) ? 'personal' : 'summary';
 }
 
 /** Whether there is a text that feedback could be about. */
 export function hasRefineBase(state: DetailState): boolean {
-  return Boolean(refineTargetOf(state) === 'personal' ? state.personalResult?.id : state.detail?.result_id);
+  return Boolean(targetOf(state) === 'personal' ? state.personalResult?.id : state.detail?.result_id);
 }
 
 const OUTCOME_FIELDS = [
@@ -31,32 +35,32 @@ function isOutcome(event: SummaryStreamEvent): boolean {
 
 /**
  * Has the service rewrite a result. The new text grows over the stored one, which is replaced only by a whole outcome.
- * Answers the new version's number; fails when the service gave none, also when the stream merely broke off.
+ * It fails when the service gave none, also when the stream merely broke off.
  */
-export async function refine(vm: SummaryDetailVM, taskId: number, feedback: string): Promise<number | undefined> {
-  const target = refineTargetOf(vm.state);
+export async function refine(vm: SummaryDetailVM, taskId: number, feedback: string): Promise<void> {
+  const target = targetOf(vm.state);
   const text = new StreamedText((content) => vm.patch({ refinement: { target, content } }));
   let outcome: SummaryStreamEvent | undefined;
   vm.patch({ refinement: { target } });
   try {
     await requestRefinement(vm, taskId, feedback, (event) => {
-      if (event.type === 'error') throw new RefinementFailure(event.message);
+      if (event.type === 'error') throw noText(event.message);
       text.take(event);
       if (isOutcome(event)) outcome = event;
     });
-    if (!outcome) throw new RefinementFailure();
+    if (!outcome) throw noText();
     vm.patch({ ...applyOutcome(vm.state, target, { ...outcome, content: outcome.content || text.text }, feedback) });
-    return outcome.version;
+    toast.success(t('summary.detail.refineSuccess', { values: { version: outcome.version ?? '' } }));
   } finally {
     text.stop();
     vm.patch({ refinement: undefined });
   }
+  // The outcome tells of its text only. The load also marks it as read, for the user has been watching.
+  void vm.loadDetail();
 }
 
-/** Carries the service's own words, if it had any. */
-export class RefinementFailure extends Error {
-  override readonly name = 'RefinementFailure';
-}
+/** With the service's own words, if it had any. */
+const noText = (message = '') => new SummaryFailure(message, {});
 
 async function requestRefinement(
   { state, signal }: SummaryDetailVM,
@@ -65,7 +69,7 @@ async function requestRefinement(
   onEvent: (event: SummaryStreamEvent) => void,
 ): Promise<void> {
   const { personalResult, detail } = state;
-  if (refineTargetOf(state) === 'personal') {
+  if (targetOf(state) === 'personal') {
     const { id = 0, version = 0 } = personalResult ?? {};
     const body = { feedback, base_result_id: id, base_version: version };
     await streamRefinePersonalSummary(taskId, body, { signal, onEvent });

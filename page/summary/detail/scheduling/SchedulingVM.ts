@@ -8,8 +8,8 @@ import { refreshSummaryAttentionBadge } from '../../attention/readAttention';
 import { confirmSchedule, createSchedule, toggleSchedule, updateSchedule } from '../../service/calls/schedules';
 import {
   hasGenerationTimeRange,
+  needsServiceUpgrade,
   savedGenerationRequirement,
-  supportsGenerationConfig,
 } from '../../service/generationConfig';
 import { requestSummaryScheduleOpen } from '../../service/pendingActions';
 import { type SummaryTask, TimeRangeType, TriggerType } from '../../service/records';
@@ -30,14 +30,10 @@ import {
 import type { SummaryDetailVM } from '../model/SummaryDetailVM';
 import { defaultScheduleInstruction, scheduleInstructionForConfig } from '../model/scheduleInstruction';
 import type { DetailState } from '../model/state';
+import type { RegenerateVM } from '../regenerate/RegenerateVM';
 
 /** Each person confirms a recurring team summary once. */
 const EVERYBODY_CONFIRMS = 1;
-
-interface SchedulingHost {
-  /** An agent's task may have kept too little to be run again. */
-  completeForSchedule(onCompleted: () => void): void;
-}
 
 /** The schedule that writes the summary again and again. */
 export class SchedulingVM extends ProviderListener {
@@ -48,12 +44,12 @@ export class SchedulingVM extends ProviderListener {
   isConfirming = false;
 
   readonly #vm: SummaryDetailVM;
-  readonly #host: SchedulingHost;
+  readonly #regenerate: RegenerateVM;
 
-  constructor(vm: SummaryDetailVM, host: SchedulingHost) {
+  constructor(vm: SummaryDetailVM, regenerate: RegenerateVM) {
     super();
     this.#vm = vm;
-    this.#host = host;
+    this.#regenerate = regenerate;
   }
 
   readonly open = (): void => {
@@ -73,7 +69,7 @@ export class SchedulingVM extends ProviderListener {
       return;
     }
     if (!scheduleItem && lacksSettings(detail)) {
-      this.#host.completeForSchedule(this.open);
+      this.#regenerate.open('full', this.open);
       return;
     }
     Zoz.shared.track('smart_summary_timer_dialog_opened', { summary_id: taskId });
@@ -179,8 +175,7 @@ function findRefusal(state: DetailState, detail: SummaryTask): TextKey | undefin
   if (isDocumentSummaryDetail(state)) return 'summary.detail.documentScheduleUnsupported';
   if (!detail.permissions?.can_schedule) return 'summary.generation.schedulePermissionDenied';
   if (!detail.sources?.length && !state.scheduleItem) return 'summary.generation.scheduleSourceFixed';
-  const isAgent = detail.trigger_type === TriggerType.AGENT;
-  return isAgent && !supportsGenerationConfig(detail) ? 'summary.generation.serviceUpgradeRequired' : undefined;
+  return needsServiceUpgrade(detail) ? 'summary.generation.serviceUpgradeRequired' : undefined;
 }
 
 function lacksSettings(detail: SummaryTask): boolean {

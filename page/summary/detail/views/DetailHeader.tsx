@@ -55,7 +55,7 @@ function HeaderActions() {
   return (
     <>
       {isCompleted && isReferenceable(detail) && (
-        <HeaderAction variant="primary" icon={<Sparkles />} onClick={() => actions.regenerate.continueRefine()}>
+        <HeaderAction variant="primary" icon={<Sparkles />} onClick={() => actions.task.continueRefine()}>
           {t('summary.detail.continueRefine')}
         </HeaderAction>
       )}

@@ -22,10 +22,10 @@ export class ListStatusPoll {
     this.#onAnswer = onAnswer;
   }
 
-  /** The rows are others now, or have other states. */
+  /** The rows are others now or have other states, or another menu is shown. */
   follow(tasks: readonly SummaryTask[]): void {
     this.#taskIds = tasks.filter(({ status }) => canCancel(status)).map(({ task_id }) => task_id);
-    if (this.#taskIds.length === 0) this.stop();
+    if (this.#taskIds.length === 0 || !this.#isShown()) this.stop();
     else this.#timer ??= setInterval(() => void this.#poll(), INTERVAL_MS);
   }
 
@@ -35,7 +35,7 @@ export class ListStatusPoll {
   }
 
   async #poll(): Promise<void> {
-    if (this.#isAsking || !this.#isShown()) return;
+    if (this.#isAsking) return;
     this.#isAsking = true;
     const taskIds = this.#taskIds;
     // A failure waits for the next time.

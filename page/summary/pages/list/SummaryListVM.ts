@@ -97,6 +97,7 @@ export class SummaryListVM extends ProviderListener {
       subscribeBus('summary-space-changed', () => this.#enterSpace()),
       subscribeBus('summary-list-refresh-requested', () => void this.load()),
       subscribeBus('vz:nav-menu-activated', ({ menuId }) => menuId === 'summary' && void this.load()),
+      subscribeBus('vz:active-menu-changed', () => this.#poll.follow(this.items)),
       listenToSummaryEvent('summary-task-regenerated', () => void this.load()),
       listenToSummaryEvent('summary-read', (read) => this.#patch(readPatch(read))),
       listenToSummaryEvent('summary-detail-active', ({ taskId }) => this.#update({ activeTaskId: taskId })),

@@ -156,9 +156,13 @@ describe('the list', () => {
       return requests.length - before;
     };
     expect(await pollsIn(4000)).toBe(2);
-    ZERuv.currentMenuId = 'contacts';
-    expect(await pollsIn(4000)).toBe(0);
-    ZERuv.currentMenuId = menuId;
+    const show = (shownId: string) => {
+      ZERuv.currentMenuId = shownId;
+      bus.emit('vz:active-menu-changed', { menuId: shownId });
+    };
+    show('contacts');
+    expect([await pollsIn(4000), vi.getTimerCount()]).toEqual([0, 0]);
+    show(menuId);
     expect(await pollsIn(2000)).toBe(1);
   });
 

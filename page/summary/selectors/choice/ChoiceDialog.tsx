@@ -1,5 +1,5 @@
 import { SearchX, Users, X } from 'lucide-react';
-import { type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
 import { AiBadge } from '@/framework/controls/AiBadge';
 import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
@@ -55,8 +55,7 @@ export function ChoiceDialog<Tab extends string>({
   children,
 }: ChoiceDialogProps<Tab>) {
   const { t } = useI18n();
-  const [initial] = useState(vm.chosen);
-  const close = useUnfinishedForm(vm.chosen !== initial, onCancel);
+  const close = useUnfinishedForm(vm.isChanged, onCancel);
   const search = useRef<HTMLInputElement>(null);
   const retry = <VZButton onClick={onRetry}>{t('summary.common.retry')}</VZButton>;
   const hasNothing = vm.rows.length === 0;

@@ -1,22 +1,17 @@
-import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { SearchPager } from '@/search/workspace/SearchPager';
+import { SelectionVM } from '../choice/SelectionVM';
 import type { ChosenDocument, DocSearchItem } from './documentRecords';
 import { type DocumentListSource, listDocuments } from './documentSource';
 
 const QUIET_MS = 250;
 
-/** One opening of the selector. */
-export class DocumentChoiceVM extends ProviderListener {
-  readonly maxSelect: number;
+export class DocumentChoiceVM extends SelectionVM<ChosenDocument> {
   readonly pager = new SearchPager<DocSearchItem>(({ docId }) => docId, QUIET_MS);
   source: DocumentListSource = 'recent';
   keyword = '';
-  chosen: readonly ChosenDocument[];
 
   constructor(chosen: readonly ChosenDocument[], maxSelect: number) {
-    super();
-    this.chosen = chosen;
-    this.maxSelect = maxSelect;
+    super(chosen, maxSelect);
     this.pager.addListener(() => this.notifyListener());
   }
 
@@ -28,12 +23,8 @@ export class DocumentChoiceVM extends ProviderListener {
     this.pager.stop();
   }
 
-  get isFull(): boolean {
-    return this.chosen.length >= this.maxSelect;
-  }
-
-  isChosen({ docId }: ChosenDocument): boolean {
-    return this.chosen.some((document) => document.docId === docId);
+  protected override idOf({ docId }: ChosenDocument): string {
+    return docId;
   }
 
   readonly selectSource = (source: DocumentListSource): void => {
@@ -45,12 +36,6 @@ export class DocumentChoiceVM extends ProviderListener {
   readonly search = (keyword: string): void => {
     this.keyword = keyword;
     this.#search();
-  };
-
-  readonly toggle = (document: ChosenDocument): void => {
-    if (this.isChosen(document)) this.chosen = this.chosen.filter(({ docId }) => docId !== document.docId);
-    else if (!this.isFull) this.chosen = [...this.chosen, document];
-    this.notifyListener();
   };
 
   #search(): void {

@@ -1,5 +1,4 @@
 import { FileText, SearchX } from 'lucide-react';
-import { useState } from 'react';
 import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Search } from '@/framework/controls/Search';
@@ -35,8 +34,7 @@ export function DocumentSelectorModal(props: DocumentSelectorProps) {
 function DocumentSelector({ selected, onConfirm, onCancel }: DocumentSelectorProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new DocumentChoiceVM(selected, MAX_DOCUMENTS));
-  const [initial] = useState(vm.chosen);
-  const close = useUnfinishedForm(vm.chosen !== initial, onCancel);
+  const close = useUnfinishedForm(vm.isChanged, onCancel);
   const count = { count: vm.chosen.length, max: MAX_DOCUMENTS };
   return (
     <VZModal
