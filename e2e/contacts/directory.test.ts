@@ -35,6 +35,13 @@ test('the directory lists a space by letter, keeps each filter’s place and fin
   await expect.poll(() => entry(page, '张三').boundingBox()).toEqual(place);
 
   const search = contacts(page).getByRole('searchbox');
+  await search.focus();
+  const inputMethod = await page.context().newCDPSession(page);
+  await inputMethod.send('Input.imeSetComposition', { text: "zhang'san", selectionStart: 9, selectionEnd: 9 });
+  await expect.poll(() => search.inputValue()).toBe("zhang'san");
+  expect(await page.getByText('No related contacts found').count()).toBe(0);
+  await inputMethod.send('Input.insertText', { text: '张三' });
+  await expect.poll(rows).toEqual(['Contacts 张三']);
   await search.fill('zhangsan');
   await expect.poll(rows).toEqual(['Contacts 张三']);
   await search.fill('zs');

@@ -10,6 +10,12 @@ test('no click elsewhere takes a typed mail away', async ({ newProfile, service 
   const question = ann.getByRole('dialog', { name: 'Save this draft?' });
   await menu(ann, 'Chats').click();
   await question.waitFor();
+  // A hasty Enter goes on writing.
+  await ann.keyboard.press('Enter');
+  await question.waitFor({ state: 'detached' });
+  expect(await writing(ann, 'Message').inputValue()).toBe('Hello');
+  await menu(ann, 'Chats').click();
+  await question.waitFor();
   await ann.keyboard.press('Escape');
   await service.fault({ method: 'POST', path: `${GATEWAY}drafts`, status: 503, times: 1 });
   await press(ann, 'Save draft');

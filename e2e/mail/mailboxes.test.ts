@@ -94,5 +94,5 @@ test('what a bot may do changes only with the owner’s word, and the sidebar fo
 
   await mailboxRow(ann, ALERTS).getByRole('button', { name: 'Delete mailbox' }).click();
   await ann.getByRole('dialog').getByRole('button', { name: 'Delete mailbox' }).click();
-  await shows(ann, '1 mailboxes');
+  await shows(ann, '1 mailbox');
 });

@@ -37,6 +37,10 @@ const CASES: [html: string, text: string][] = [
   ['a<br><br><br>b', 'a\n\nb'],
   ['<div>a<br></div><div>b</div>', 'a\nb'],
   ['  one \n two&nbsp; three  ', 'one two three'],
+  [
+    '10<sup>3</sup> or <math><msup><mn>10</mn><mrow><mo>−</mo><mn>3</mn></mrow></msup><mspace/><mfrac><mn>1</mn><mn>2</mn></mfrac></math>',
+    '10³ or 10⁻³1/2',
+  ],
   ['<ul><li>a</li>\n<li>b</li></ul><table><tr><td>c</td><td>d</td></tr></table>', 'a\nb\nc\nd'],
   ['<pre>  if (x)\n   y()</pre>', '  if (x)\n   y()'],
   ['<p>Run</p><pre>  a\n\n\n\n  b</pre><p>now</p>', 'Run\n  a\n\n\n\n  b\nnow'],

@@ -140,7 +140,7 @@ test('a mail leaves the junk or the mailbox only when that succeeds, and the nex
   await question.getByRole('button', { name: 'Delete' }).click();
   await question.getByRole('alert').waitFor();
   await question.getByRole('button', { name: 'Delete' }).click();
-  await reader(ann, 'Map tiles stay grey in the valley').waitFor();
+  await reader(ann, 'Is there a dark theme?').waitFor();
   expect(await mail(ann, 'You have won a mountain').count()).toBe(0);
 
   await ann.getByRole('button', { name: 'Switch active mailbox' }).click();

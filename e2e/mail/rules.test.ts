@@ -12,6 +12,11 @@ test('a rule forwards what it matches for as long as it is on', async ({ newProf
   const editor = ann.getByRole('dialog', { name: 'Create mail rule' });
   const save = editor.getByRole('button', { name: 'New rule' });
   const fill = (name: string, text: string) => editor.getByRole('textbox', { name, exact: true }).fill(text);
+  // What was emptied again is nothing to ask about.
+  for (const name of ['Lost things', '']) await fill('Name', name);
+  await ann.mouse.click(5, 5);
+  await editor.waitFor({ state: 'detached' });
+  await press(ann, 'New rule');
   await fill('Name', 'Lost things');
   await fill('Sender 1', 'lost@');
   await fill('Forward to fixed addresses 1', 'a@x.test, b@x.test');
@@ -46,7 +51,7 @@ test('a rule forwards what it matches for as long as it is on', async ({ newProf
 
   await press(ann, 'Back');
   await mailboxRow(ann, 'alerts@agents.acme.test').getByRole('button', { name: 'Switch to this mailbox' }).click();
-  await list(ann, 'Inbox').getByText('1 messages').waitFor();
+  await list(ann, 'Inbox').getByText('1 message').waitFor();
   await mail(ann, 'A red hat').waitFor();
   await sidebar(ann).getByText('alerts@agents.acme.test').first().waitFor();
 });

@@ -1,8 +1,10 @@
+import { subscribeBus } from '@/framework/app/bus';
+
 declare module '@/framework/app/bus' {
   interface BusEvents {
     /** Mail or mailboxes have changed by the user's hand: whoever shows them loads anew, with a spinner. */
     'mail-refresh': undefined;
-    /** The gateway has told of a change in the mailbox. Whoever shows its mail loads it anew, without a spinner. */
+    /** They may have changed elsewhere. Whoever shows them loads anew, without a spinner. */
     'mail-changed': undefined;
     /** The counts of the folders have changed. They load anew without a spinner. */
     'mail-navigation-refresh': undefined;
@@ -19,4 +21,10 @@ declare module '@/framework/app/bus' {
   }
 }
 
-export {};
+/** For all that shows mail, so that the sidebar, the list and the reader load anew together. Answers how to stop. */
+export function followMail(shown: { reload(): void; renew(): void }): () => void {
+  const stops = [subscribeBus('mail-refresh', () => shown.reload()), subscribeBus('mail-changed', () => shown.renew())];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

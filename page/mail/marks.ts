@@ -1,15 +1,20 @@
 import { FLAGGED, hasKeyword, SEEN } from './format';
 import type { MailMessage } from './gateway/records';
 
-export type Mark = 'read' | 'unread' | 'starred' | 'unstarred';
+export type Mark = 'read' | 'starred' | 'unstarred';
+
+/** What the gateway is told: the keywords to add, and those to remove. */
+export const KEYWORD_CHANGES: Record<Mark, [add: string[], remove: string[]]> = {
+  read: [[SEEN], []],
+  starred: [[FLAGGED], []],
+  unstarred: [[], [FLAGGED]],
+};
 
 export function withMark(message: MailMessage, mark: Mark): MailMessage {
   const without = (...removed: string[]) => message.keywords.filter((keyword) => !hasKeyword(removed, keyword));
   switch (mark) {
     case 'read':
       return { ...message, unread: false, keywords: [...without(SEEN), SEEN] };
-    case 'unread':
-      return { ...message, unread: true, keywords: without(SEEN) };
     case 'starred':
       return { ...message, keywords: [...without(FLAGGED), FLAGGED] };
     case 'unstarred':
@@ -20,36 +25,50 @@ export function withMark(message: MailMessage, mark: Mark): MailMessage {
 interface FreshMark {
   messageId: string;
   mark: Mark;
-  /** The page that had been asked for last when the gateway confirmed the mark. */
+  /** The list that had been asked for last when the gateway confirmed the mark. */
   confirmedAt?: number;
 }
 
-/** The user's latest marks. A page that was asked for before the gateway knew of them would undo them. */
-export class FreshMarks {
+/** What the user has just changed. It lies over the gateway's list for as long as that may not know of it. */
+export class FreshChanges {
   readonly #marks = new Set<FreshMark>();
+  readonly #removed = new Set<string>();
+  #lastList = 0;
 
-  add(messageId: string, mark: Mark): FreshMark {
+  putOnto(listed: readonly MailMessage[]): MailMessage[] {
+    return listed
+      .filter(({ id }) => !this.#removed.has(id))
+      .map((message) =>
+        [...this.#marks]
+          .filter(({ messageId }) => messageId === message.id)
+          .reduce((marked, { mark }) => withMark(marked, mark), message),
+      );
+  }
+
+  /** The mark shows until the gateway refuses it. */
+  async mark(messageId: string, mark: Mark, saving: Promise<unknown>): Promise<void> {
     const fresh: FreshMark = { messageId, mark };
     this.#marks.add(fresh);
-    return fresh;
+    try {
+      await saving;
+      fresh.confirmedAt = this.#lastList;
+    } catch (error) {
+      this.#marks.delete(fresh);
+      throw error;
+    }
   }
 
-  drop(fresh: FreshMark): void {
-    this.#marks.delete(fresh);
+  remove(messageId: string): void {
+    this.#removed.add(messageId);
   }
 
-  clear(): void {
-    this.#marks.clear();
-  }
-
-  /** Puts the marks onto the page with this number, and forgets those that it must know. */
-  putOnto(messages: MailMessage[], pageNumber: number): MailMessage[] {
-    for (const fresh of this.#marks) if (pageNumber > (fresh.confirmedAt ?? pageNumber)) this.#marks.delete(fresh);
-    if (this.#marks.size === 0) return messages;
-    return messages.map((message) =>
-      [...this.#marks]
-        .filter(({ messageId }) => messageId === message.id)
-        .reduce((marked, { mark }) => withMark(marked, mark), message),
-    );
+  /** For each list that is asked for. Its answer takes what has come, and forgets the changes that this must know. */
+  expectList(): (listed: readonly MailMessage[]) => void {
+    const number = ++this.#lastList;
+    return (listed) => {
+      for (const fresh of this.#marks) if (number > (fresh.confirmedAt ?? number)) this.#marks.delete(fresh);
+      // A mail that has gone may be listed for a while.
+      for (const id of this.#removed) if (!listed.some((message) => message.id === id)) this.#removed.delete(id);
+    };
   }
 }

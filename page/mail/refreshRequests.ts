@@ -1,36 +1,60 @@
 interface Load<Answer> {
   /** Without a spinner: a failure changes nothing. */
   silent: boolean;
-  request(): Promise<Answer>;
+  request(signal: AbortSignal): Promise<Answer>;
   onAnswer(answer: Answer): void;
-  onFailure(error: unknown): void;
+  onFailure?(error: unknown): void;
 }
 
-/** The loads of a screen, one of each kind: a newer one overtakes the one before. */
+/** The loads of a screen, one of each kind: a newer one ends the one before. */
 export class RefreshRequests<Kind extends string> {
-  readonly #newest = new Map<Kind, { silent: boolean }>();
+  /** The last one that the user has to know of, until it is made good or the user waits for something new. */
+  failure?: { of: Kind; error: unknown };
+
+  readonly #running = new Map<Kind, { silent: boolean; end: AbortController }>();
+  readonly #onSettled: () => void;
+
+  constructor(onSettled: () => void) {
+    this.#onSettled = onSettled;
+  }
 
   /** The user waits for a load. A refresh that starts meanwhile isn't silent, or it could hide that load. */
   get loading(): boolean {
-    return [...this.#newest.values()].some(({ silent }) => !silent);
+    return [...this.#running.values()].some(({ silent }) => !silent);
   }
 
-  async run<Answer>(kind: Kind, load: Load<Answer>): Promise<void> {
-    this.#newest.set(kind, load);
+  async run<Answer>(kind: Kind, { silent, request, onAnswer, onFailure }: Load<Answer>): Promise<void> {
+    this.drop(kind);
+    if (!silent) this.failure = undefined;
+    const own = { silent, end: new AbortController() };
+    this.#running.set(kind, own);
     const settle = (act: () => void) => {
-      if (this.#newest.get(kind) !== load) return;
-      this.#newest.delete(kind);
+      if (this.#running.get(kind) !== own) return;
+      this.#running.delete(kind);
       act();
+      this.#onSettled();
     };
-    await load.request().then(
-      (answer) => settle(() => load.onAnswer(answer)),
-      (error: unknown) => settle(() => load.silent || load.onFailure(error)),
+    await request(own.end.signal).then(
+      (answer) =>
+        settle(() => {
+          if (this.failure?.of === kind) this.failure = undefined;
+          onAnswer(answer);
+        }),
+      (error: unknown) =>
+        settle(() => {
+          if (silent) return;
+          this.failure = { of: kind, error };
+          onFailure?.(error);
+        }),
     );
   }
 
   /** No answer of this kind, or of any, counts any more. */
   drop(kind?: Kind): void {
-    if (kind) this.#newest.delete(kind);
-    else this.#newest.clear();
+    for (const [each, { end }] of this.#running) {
+      if (kind && each !== kind) continue;
+      this.#running.delete(each);
+      end.abort();
+    }
   }
 }

@@ -17,6 +17,7 @@ const QRCodeMy = lateView(() => import('../profile/QRCodeMy').then((code) => cod
 export function FriendAdd() {
   const { t } = useI18n();
   const { appName } = ZERuv.config;
+  const [text, setText] = useState('');
   const [searching, setSearching] = useState(false);
   const [latest] = useState(() => new LatestAnswer());
   useEffect(() => () => latest.drop(), [latest]);
@@ -49,9 +50,11 @@ export function FriendAdd() {
     <LeftPage title={t('contacts.friendAdd.title')}>
       <Search
         autoFocus
+        value={text}
         placeholder={t('contacts.friendAdd.searchPlaceholder', { values: { appName } })}
         suffix={searching && <Spinner size="sm" label={t('contacts.list.loading')} />}
-        onEnterPress={({ currentTarget }) => search(currentTarget.value.trim())}
+        onChange={setText}
+        onEnterPress={() => search(text.trim())}
       />
       <p className="vz-friend-add__own">
         {t('contacts.friendAdd.myShortNo', { values: { appName, shortNo: ZERuv.loginInfo.shortNo } })}

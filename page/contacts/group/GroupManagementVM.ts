@@ -25,6 +25,8 @@ export class GroupManagementVM extends ProviderListener {
 
   readonly channel: Channel;
   readonly #latest = new LatestAnswer();
+  /** What the cache said of them when they were last asked for. */
+  #rolesAtLoad = '';
   #stopWatching: (() => void) | undefined;
 
   constructor(channel: Channel) {
@@ -38,12 +40,9 @@ export class GroupManagementVM extends ProviderListener {
   }
 
   override didMount(): void {
-    // A load pages through the whole group, which only a change of roles is worth.
-    let known = cachedRoles(this.channel);
     this.#stopWatching = currentImRuntime().channelManager.watchSubscribers(this.channel, () => {
-      const before = known;
-      known = cachedRoles(this.channel);
-      if (known !== before) void this.load();
+      // A load pages through the whole group, which only a change of roles is worth.
+      if (cachedRoles(this.channel) !== this.#rolesAtLoad) void this.load();
     });
     void this.load();
   }
@@ -61,6 +60,7 @@ export class GroupManagementVM extends ProviderListener {
   readonly load = async (): Promise<void> => {
     if (!this.#stopWatching) return;
     const isWanted = this.#latest.begin();
+    this.#rolesAtLoad = cachedRoles(this.channel);
     this.loadFailure = undefined;
     this.notifyListener();
     const complain = beginDeed('base.groupManagement.loadFailed');
@@ -78,27 +78,21 @@ export class GroupManagementVM extends ProviderListener {
   };
 
   addManagers(uids: string[]): Promise<boolean> {
-    return this.#change(source().managerAdd(this.channel, uids), 'added');
+    return this.#change('added', [source().managerAdd(this.channel, uids)]);
   }
 
   removeManager(uid: string): Promise<boolean> {
-    return this.#change(source().managerRemove(this.channel, [uid]), 'removed');
+    return this.#change('removed', [source().managerRemove(this.channel, [uid])]);
   }
 
   /** Each bot has a request of its own, so some may fail while the others are set. */
-  async addBotAdmins(uids: string[]): Promise<boolean> {
-    const complain = beginDeed(FAILED);
+  addBotAdmins(uids: string[]): Promise<boolean> {
     const requests = uids.map((uid) => source().setBotAdmin(this.channel, uid));
-    const outcomes = await Promise.allSettled(requests);
-    const failed = uids.filter((_, index) => outcomes[index]?.status === 'rejected');
-    if (failed.length === 0 || failed.length === uids.length) return this.#change(Promise.all(requests), 'added');
-    complain(`${t(FAILED)} (${failed.length}/${uids.length}): ${failed.join(', ')}`);
-    void this.load();
-    return true;
+    return this.#change('added', requests, uids);
   }
 
   removeBotAdmin(uid: string): Promise<boolean> {
-    return this.#change(source().removeBotAdmin(this.channel, uid), 'removed');
+    return this.#change('removed', [source().removeBotAdmin(this.channel, uid)]);
   }
 
   async disband(): Promise<void> {
@@ -107,9 +101,18 @@ export class GroupManagementVM extends ProviderListener {
     syncGroupDisbandState(currentImRuntime(), this.channel);
   }
 
-  async #change(request: Promise<unknown>, outcome: 'added' | 'removed'): Promise<boolean> {
-    if (!(await succeeds(request, FAILED))) return false;
-    toast.success(t(`base.groupManagement.${outcome}`));
+  /** The names are those of the requests, to tell which have failed among several. */
+  async #change(outcome: 'added' | 'removed', requests: Promise<unknown>[], names: string[] = []): Promise<boolean> {
+    const complain = beginDeed(FAILED);
+    const settled = await Promise.allSettled(requests);
+    const reasons = settled.flatMap((each) => (each.status === 'rejected' ? [each.reason] : []));
+    if (reasons.length === requests.length) {
+      complain(reasons[0]);
+      return false;
+    }
+    const failed = names.filter((_, index) => settled[index]?.status === 'rejected');
+    if (failed.length > 0) complain(`${t(FAILED)} (${failed.length}/${names.length}): ${failed.join(', ')}`);
+    else toast.success(t(`base.groupManagement.${outcome}`));
     void this.load();
     return true;
   }

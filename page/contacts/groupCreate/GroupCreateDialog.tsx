@@ -4,7 +4,7 @@ import { Field } from '@/framework/controls/Field';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
@@ -21,7 +21,8 @@ const PREVIEW_SIZE = 48;
 export function GroupCreateDialog(options: GroupCreateOptions) {
   const { t } = useI18n();
   const vm = useViewModel(() => new GroupCreateVM(options));
-  const close = useUnfinishedForm(vm.isChanged && !vm.isSubmitting, vm.cancel);
+  const isChanged = useChanged([vm.groupName, vm.avatar, [...vm.selected.keys()]]);
+  const close = useUnfinishedForm(isChanged && !vm.isSubmitting, vm.cancel);
   const creates = options.action === 'createGroup';
   const addTitle = options.channel?.channelType === CHANNEL_TYPE_PERSON ? 'createGroup' : 'selectContacts';
   const nameField = useRef<HTMLInputElement>(null);

@@ -19,8 +19,6 @@ export interface GroupCreateOptions extends OrganizationalLayerOptions {
   onClose(): void;
 }
 
-const NO_AVATAR: GroupAvatarDraft = { type: 'generated', avatarText: '' };
-
 /** One opening of the dialog that starts a group or adds people to a chat. */
 export class GroupCreateVM extends ProviderListener {
   status: 'loading' | 'ready' | 'failed' = 'loading';
@@ -30,7 +28,7 @@ export class GroupCreateVM extends ProviderListener {
   /** By uid, in the order of picking. */
   readonly selected = new Map<string, GroupCreateCandidate>();
   groupName = '';
-  avatar = NO_AVATAR;
+  avatar: GroupAvatarDraft = { type: 'generated', avatarText: '' };
   isSubmitting = false;
 
   readonly #options: GroupCreateOptions;
@@ -79,10 +77,6 @@ export class GroupCreateVM extends ProviderListener {
     if (!this.selected.delete(candidate.uid)) this.selected.set(candidate.uid, candidate);
     this.notifyListener();
   };
-
-  get isChanged(): boolean {
-    return this.selected.size > 0 || this.groupName !== '' || this.avatar !== NO_AVATAR;
-  }
 
   readonly cancel = (): void => {
     if (!this.isSubmitting) this.#options.onClose();

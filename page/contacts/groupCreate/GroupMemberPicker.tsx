@@ -1,25 +1,15 @@
 import { SearchX, Users, X } from 'lucide-react';
 import { useId, useRef } from 'react';
-import { AiBadge } from '@/framework/controls/AiBadge';
 import { Checkbox } from '@/framework/controls/Checkbox';
-import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { IconButton } from '@/framework/controls/IconButton';
-import { LongList } from '@/framework/controls/LongList';
 import { Search } from '@/framework/controls/Search';
-import { Skeleton } from '@/framework/controls/Skeleton';
-import { useRowFocus } from '@/framework/controls/useRowFocus';
-import { VZAvatar } from '@/framework/controls/VZAvatar';
-import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
-import type { GroupCreateCandidate } from './candidates';
+import { AwaitedList, Person, RowList } from '../lists/rows';
 import type { GroupCreateVM } from './GroupCreateVM';
 
 const ROW_HEIGHT = 40;
 const FACE = 24;
-
-const uidOf = ({ uid }: GroupCreateCandidate) => uid;
 
 /** On the left everybody who could join, on the right those who are picked. */
 export function GroupMemberPicker({ vm, autoFocus }: { vm: GroupCreateVM; autoFocus?: boolean }) {
@@ -48,7 +38,7 @@ export function GroupMemberPicker({ vm, autoFocus }: { vm: GroupCreateVM; autoFo
         <ul className="vz-group-picker__selected">
           {[...vm.selected.values()].map((candidate) => (
             <li key={candidate.uid}>
-              <Person candidate={candidate} />
+              <Person person={candidate} size={FACE} />
               <IconButton
                 size="sm"
                 tooltip={false}
@@ -70,12 +60,9 @@ export function GroupMemberPicker({ vm, autoFocus }: { vm: GroupCreateVM; autoFo
 
 function Candidates({ vm }: { vm: GroupCreateVM }) {
   const { t } = useI18n();
-  const { handlers, tabIndexOf } = useRowFocus(vm.candidates.length);
-
-  if (vm.status === 'loading') return <Skeleton label={t('contacts.list.loading')} rows={4} face={FACE} />;
-  if (vm.status === 'failed') {
-    const retry = <VZButton onClick={vm.load}>{t('base.forwardModal.retry')}</VZButton>;
-    return <EmptyState error title={t('contacts.page.loadFailed')} action={retry} />;
+  if (vm.status !== 'ready') {
+    const failure = vm.status === 'failed' ? '' : undefined;
+    return <AwaitedList failure={failure} failureTitle={t('contacts.page.loadFailed')} onRetry={vm.load} />;
   }
   if (vm.candidates.length === 0) {
     const text = t(vm.keyword ? 'contacts.search.noResults' : 'contacts.groupCreate.nobodyLeft');
@@ -86,34 +73,19 @@ function Candidates({ vm }: { vm: GroupCreateVM }) {
     );
   }
   return (
-    <LongList
-      className="vz-group-picker__list"
-      items={vm.candidates}
-      keyOf={uidOf}
-      rowHeight={ROW_HEIGHT}
-      {...handlers}
-    >
-      {(candidate, index) => (
+    <RowList items={vm.candidates} keyOf={({ uid }) => uid} rowHeight={ROW_HEIGHT}>
+      {(candidate, tabIndex) => (
         <Checkbox
+          fillsRow
           checked={vm.selected.has(candidate.uid)}
           disabled={vm.isSubmitting}
           ariaLabel={candidate.name}
-          tabIndex={tabIndexOf(index)}
+          tabIndex={tabIndex}
           onCheck={() => vm.toggleMember(candidate)}
         >
-          <Person candidate={candidate} />
+          <Person person={candidate} size={FACE} />
         </Checkbox>
       )}
-    </LongList>
-  );
-}
-
-function Person({ candidate: { uid, name, avatar, robot } }: { candidate: GroupCreateCandidate }) {
-  return (
-    <span className="vz-group-picker__person">
-      <VZAvatar channel={{ channelID: uid, channelType: CHANNEL_TYPE_PERSON }} src={avatar} size={FACE} lazy />
-      <CutText>{name}</CutText>
-      {robot && <AiBadge size="small" />}
-    </span>
+    </RowList>
   );
 }

@@ -5,12 +5,11 @@ import './LeftPage.css';
 
 interface LeftPageProps extends ComponentProps<typeof VZViewQueueHeader> {
   title: string;
-  showHeader?: boolean;
   children: ReactNode;
 }
 
 /** A page on the left column's stack: a header whose arrow leads back, and a body that takes the rest. */
-export function LeftPage({ children, showHeader = true, onBack = leave, ...header }: LeftPageProps) {
+export function LeftPage({ children, onBack = leave, ...header }: LeftPageProps) {
   // The control that led here is covered now, and can't keep the focus.
   const page = useRef<HTMLElement>(null);
   useEffect(() => {
@@ -19,7 +18,7 @@ export function LeftPage({ children, showHeader = true, onBack = leave, ...heade
 
   return (
     <section ref={page} className="vz-left-page" aria-label={header.title} tabIndex={-1}>
-      {showHeader && <VZViewQueueHeader onBack={onBack} {...header} />}
+      <VZViewQueueHeader onBack={onBack} {...header} />
       {children}
     </section>
   );

@@ -1,5 +1,6 @@
 // What the lists of people, bots and groups are made of.
 import type { ComponentProps, ReactNode } from 'react';
+import { AiBadge } from '@/framework/controls/AiBadge';
 import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { LongList } from '@/framework/controls/LongList';
@@ -53,6 +54,21 @@ export function EntryRow({ channel, name, presence, badges, selected, ...attribu
       </span>
       <CutText>{name}</CutText> {badges}
     </button>
+  );
+}
+
+interface PersonProps {
+  person: { uid: string; name: string; avatar?: string; robot?: boolean };
+  size?: number;
+}
+
+/** Somebody who can be picked. */
+export function Person({ person: { uid, name, avatar, robot }, size }: PersonProps) {
+  return (
+    <span className="vz-person">
+      <VZAvatar channel={personRef(uid)} src={avatar} size={size} />
+      <CutText>{name}</CutText> {robot && <AiBadge size="small" />}
+    </span>
   );
 }
 

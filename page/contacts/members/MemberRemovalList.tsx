@@ -24,7 +24,7 @@ export function MemberRemovalList(options: MemberRemovalOptions) {
   return (
     <div className="vz-members">
       <MemberSearchField list={vm} />
-      <div key={vm.keyword} className="vz-members__rows vz-members__rows--grouped" onScroll={onScroll}>
+      <div key={vm.keyword} className="vz-members__groups" onScroll={onScroll}>
         {groups.map((group) => (
           <Group key={group.id} vm={vm} group={group} groupCount={groups.length} />
         ))}

@@ -48,13 +48,7 @@ export function MemberChoiceRow(props: ChoiceProps) {
 /** It asks the service nothing, so hundreds may be drawn at once. */
 export function MemberCheckbox({ member, badge, checked, tabIndex, onToggle }: ChoiceProps & { badge?: ReactNode }) {
   return (
-    <Checkbox
-      checked={checked}
-      className="vz-member-row vz-member-row--active"
-      ariaLabel={nameForViewer(member)}
-      tabIndex={tabIndex}
-      onCheck={onToggle}
-    >
+    <Checkbox fillsRow checked={checked} ariaLabel={nameForViewer(member)} tabIndex={tabIndex} onCheck={onToggle}>
       <MemberIdentity member={member} badge={badge} />
     </Checkbox>
   );

@@ -1,15 +1,14 @@
 import { SearchX, Users } from 'lucide-react';
-import { useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { EmptyState } from '@/framework/controls/EmptyState';
-import { LongList } from '@/framework/controls/LongList';
 import { Skeleton } from '@/framework/controls/Skeleton';
-import { useRowFocus } from '@/framework/controls/useRowFocus';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import type { Channel, Subscriber } from '@/imClient/records';
 import { PageFailure } from '../channelSettings/PageFailure';
+import { RowList } from '../lists/rows';
+import { useChoice } from '../picker/useChoice';
 import { MemberSearchField, MembersFailure, useLoadingNearEnd } from './listParts';
 import { MEMBER_ROW_HEIGHT, MemberChoiceRow, MemberRow } from './MemberRow';
 import { type SubscriberListOptions, SubscriberListVM } from './SubscriberListVM';
@@ -40,26 +39,14 @@ export function SubscriberList(props: SubscriberListProps) {
   const { t } = useI18n();
   const list = useViewModel(() => new SubscriberListVM(channel, props));
   const onScroll = useLoadingNearEnd(list);
-  const { handlers, tabIndexOf } = useRowFocus(list.subscribers.length);
-  const [selected, setSelected] = useState<Subscriber[]>([]);
+  const { isChosen, toggle } = useChoice<Subscriber>(({ uid }) => uid, { onSelect, singleSelect });
 
-  function toggle(member: Subscriber) {
-    const others = selected.filter(({ uid }) => uid !== member.uid);
-    const next = others.length < selected.length ? others : [member, ...(singleSelect ? [] : others)];
-    setSelected(next);
-    onSelect?.(next);
-  }
-
-  function drawRow(member: Subscriber, index: number) {
-    const tabIndex = tabIndexOf(index);
-    if (onSelect) {
-      const checked = selected.some(({ uid }) => uid === member.uid);
-      return <MemberChoiceRow member={member} checked={checked} tabIndex={tabIndex} onToggle={() => toggle(member)} />;
-    }
+  function drawRow(member: Subscriber, tabIndex: number) {
+    const row = { member, tabIndex };
+    if (onSelect) return <MemberChoiceRow {...row} checked={isChosen(member)} onToggle={() => toggle(member)} />;
     return (
       <MemberRow
-        member={member}
-        tabIndex={tabIndex}
+        {...row}
         onOpen={() => ZERuv.shared.baseContext?.showUserInfo(member.uid, channel)}
         onRemove={removeAction?.canRemove(member) ? () => removeAction.onRemove(member) : undefined}
       />
@@ -69,18 +56,16 @@ export function SubscriberList(props: SubscriberListProps) {
   function drawMembers() {
     if (list.subscribers.length > 0) {
       return (
-        <LongList
+        <RowList
           key={list.keyword}
-          className="vz-members__rows"
           items={list.subscribers}
           rowHeight={MEMBER_ROW_HEIGHT}
           keyOf={({ uid }) => uid}
           listProps={{ 'aria-label': t('base.subscribers.memberList') }}
           onScroll={onScroll}
-          {...handlers}
         >
           {drawRow}
-        </LongList>
+        </RowList>
       );
     }
     if (list.loading) return <Skeleton face={32} label={t('base.common.loading')} />;

@@ -1,26 +1,26 @@
-import { useMemo, useRef, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useMemo, useState, useSyncExternalStore } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { VZButton } from '@/framework/controls/VZButton';
 import { ContactsStatus } from '@/framework/registry/contacts';
 import { useI18n } from '@/framework/text/I18nProvider';
-import type { FinishButtonContext } from '@/framework/viewQueue/finishButtonState';
+import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { LeftPage } from '../lists/LeftPage';
-import { IndexTable, type IndexTableProps } from './IndexTable';
+import { IndexTable } from './IndexTable';
+import type { IndexTableItem } from './pickerIndex';
 
-interface ContactsSelectProps extends Pick<IndexTableProps, 'disableSelectList' | 'onSelect'> {
-  showHeader?: boolean;
-  showFinishButton?: boolean;
-  onFinishButtonContext?(context: FinishButtonContext): void;
-  onFinished?(): void;
-  onBack?(): void;
+interface ContactsSelectProps {
+  onBack(): void;
+  /** The Done button is busy until this has settled. */
+  onDone(uids: string[]): Promise<unknown>;
 }
 
 const subscribe = (onChange: () => void) => ZERuv.dataSource.addContactsChangeListener(onChange);
 
-/** Picks several of the contacts. The caller keeps the last choice, and acts on it when Done is pressed. */
-export function ContactsSelect(props: ContactsSelectProps) {
-  const { disableSelectList, onSelect, onFinishButtonContext, showHeader = false, ...header } = props;
+/** The page on which several of the contacts are picked. */
+export function ContactsSelect({ onBack, onDone }: ContactsSelectProps) {
   const { t } = useI18n();
-  const done = useRef<FinishButtonContext>(undefined);
+  const [chosen, setChosen] = useState<IndexTableItem[]>([]);
+  const [isBusy, setBusy] = useState(false);
   const contacts = useSyncExternalStore(subscribe, () => ZERuv.dataSource.contactsList);
   const items = useMemo(
     () =>
@@ -30,28 +30,25 @@ export function ContactsSelect(props: ContactsSelectProps) {
     [contacts],
   );
 
+  // The picked people belong to the space that was open.
+  const leave = useEffectEvent(onBack);
+  useEffect(() => subscribeSpaceEntered(() => leave()), []);
+
+  async function finish() {
+    setBusy(true);
+    await onDone(chosen.map(({ id }) => id));
+    setBusy(false);
+  }
+
+  const done = (
+    <VZButton variant="primary" loading={isBusy} disabled={chosen.length === 0} onClick={() => void finish()}>
+      {t('base.common.done')}
+    </VZButton>
+  );
   return (
-    <LeftPage
-      {...header}
-      title={t('base.userSelect.title')}
-      showHeader={showHeader}
-      onFinishButtonContext={(context) => {
-        done.current = context;
-        context.disable(true);
-        onFinishButtonContext?.(context);
-      }}
-    >
+    <LeftPage title={t('base.userSelect.title')} action={done} onBack={onBack}>
       {/* A table that opened before the first contacts arrived starts anew with them. */}
-      <IndexTable
-        key={String(items.length > 0)}
-        canSelect
-        items={items}
-        disableSelectList={disableSelectList}
-        onSelect={(choice) => {
-          done.current?.disable(choice.length === 0);
-          onSelect?.(choice);
-        }}
-      />
+      <IndexTable key={String(items.length > 0)} canSelect items={items} onSelect={setChosen} />
     </LeftPage>
   );
 }

@@ -1,15 +1,14 @@
 import { SearchIcon } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { AiBadge } from '@/framework/controls/AiBadge';
 import { Checkbox } from '@/framework/controls/Checkbox';
-import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Search } from '@/framework/controls/Search';
 import { Tooltip } from '@/framework/controls/Tooltip';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { personRef, RowList } from '../lists/rows';
+import { Person, personRef, RowList } from '../lists/rows';
 import { type IndexTableItem, pickerRows } from './pickerIndex';
+import { useChoice } from './useChoice';
 import './IndexTable.css';
 
 export interface IndexTableProps {
@@ -27,15 +26,12 @@ export interface IndexTableProps {
 export function IndexTable({ items, canSelect = false, disableSelectList = [], onSelect }: IndexTableProps) {
   const { t } = useI18n();
   const [found, setFound] = useState(() => ({ text: '', rows: pickerRows(items) }));
-  const [chosen, setChosen] = useState<IndexTableItem[]>([]);
+  const { chosen, isChosen, toggle } = useChoice<IndexTableItem>(({ id }) => id, { onSelect });
   const strip = useRef<HTMLFieldSetElement>(null);
   const search = useRef<HTMLInputElement>(null);
-  const isChosen = (item: IndexTableItem) => chosen.some(({ id }) => id === item.id);
 
   function checkItem(item: IndexTableItem) {
-    const choice = isChosen(item) ? chosen.filter(({ id }) => id !== item.id) : [item, ...chosen];
-    setChosen(choice);
-    onSelect?.(choice);
+    toggle(item);
     if (strip.current) strip.current.scrollLeft = 0;
   }
 
@@ -70,18 +66,19 @@ export function IndexTable({ items, canSelect = false, disableSelectList = [], o
       <RowList key={found.text} items={found.rows} keyOf={({ item }) => item.id}>
         {({ item, letter, showLetter }, tabIndex) => {
           const fixed = disableSelectList.includes(item.id);
+          const person = <Person person={{ ...item, uid: item.id }} />;
           return (
             <div className="vz-index-table__row">
               <span className="vz-index-table__letter">{showLetter && letter}</span>
               {canSelect ? (
                 <Checkbox
-                  className="vz-index-table__choice"
+                  fillsRow
                   checked={fixed || isChosen(item)}
                   disabled={fixed}
                   tabIndex={tabIndex}
                   onChange={() => checkItem(item)}
                 >
-                  <Person item={item} />
+                  {person}
                 </Checkbox>
               ) : (
                 // A disabled button takes no focus, and would stop the arrow keys.
@@ -92,7 +89,7 @@ export function IndexTable({ items, canSelect = false, disableSelectList = [], o
                   tabIndex={tabIndex}
                   onClick={() => !fixed && onSelect?.([item])}
                 >
-                  <Person item={item} />
+                  {person}
                 </button>
               )}
             </div>
@@ -100,14 +97,5 @@ export function IndexTable({ items, canSelect = false, disableSelectList = [], o
         }}
       </RowList>
     </>
-  );
-}
-
-function Person({ item }: { item: IndexTableItem }) {
-  return (
-    <span className="vz-index-table__person">
-      <VZAvatar src={item.avatar} channel={personRef(item.id)} />
-      <CutText>{item.name}</CutText> {item.robot && <AiBadge size="small" />}
-    </span>
   );
 }

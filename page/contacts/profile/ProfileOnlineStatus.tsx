@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { keepFresh } from '@/framework/timing/keepFresh';
 import type { ChannelInfo } from '@/imClient/records';
 import { getProfileOnlineStatus } from './onlineLine';
 import './ProfileOnlineStatus.css';
@@ -10,10 +11,7 @@ const REFRESH_INTERVAL_MS = 1000;
 export function ProfileOnlineStatus({ channelInfo }: { channelInfo?: ChannelInfo }) {
   useI18n();
   const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), REFRESH_INTERVAL_MS);
-    return () => clearInterval(timer);
-  }, []);
+  useEffect(() => keepFresh(REFRESH_INTERVAL_MS, () => setNow(Date.now())), []);
 
   const status = getProfileOnlineStatus(channelInfo, now);
   if (!status) return null;

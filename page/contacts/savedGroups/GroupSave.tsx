@@ -1,13 +1,10 @@
 import { MessagesSquare } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { succeeds } from '@/framework/controls/deed';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import type { FinishButtonContext } from '@/framework/viewQueue/finishButtonState';
-import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { LeftPage } from '../lists/LeftPage';
 import { AwaitedList, EntryRow, RowList } from '../lists/rows';
 import { ContactsSelect } from '../picker/ContactsSelect';
@@ -19,7 +16,7 @@ export function GroupSave() {
   const vm = useViewModel(() => new GroupSaveVM());
   const groups = vm.data;
   const action = (
-    <VZButton size="sm" onClick={() => ZERuv.routeLeft.push(<NewGroup onCreated={vm.load} />)}>
+    <VZButton size="sm" onClick={() => pushNewGroup(vm.load)}>
       {t('contacts.groupSave.createGroup')}
     </VZButton>
   );
@@ -43,50 +40,13 @@ export function GroupSave() {
   );
 }
 
-/** A group of the picked contacts, which the service names. */
-function NewGroup({ onCreated }: { onCreated(): unknown }) {
-  const uids = useRef<string[]>([]);
-  const done = useRef<FinishButtonContext>(undefined);
-  const isShown = useRef(false);
+/** Makes a group of the contacts that are picked, which the service names. */
+function pushNewGroup(onCreated: () => unknown): void {
+  const close = ZERuv.routeLeft.push(<ContactsSelect onBack={() => close()} onDone={create} />);
 
-  // Once only: a second pop would take the page beneath.
-  function leave() {
-    if (isShown.current) ZERuv.routeLeft.pop();
-    isShown.current = false;
+  async function create(uids: string[]) {
+    if (!(await succeeds(ZERuv.dataSource.channelDataSource.createChannel(uids), 'base.spaceCreate.failed'))) return;
+    close();
+    onCreated();
   }
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `leave` reads nothing but a ref
-  useEffect(() => {
-    isShown.current = true;
-    // The picked people belong to this space.
-    const stop = subscribeSpaceEntered(leave);
-    return () => {
-      isShown.current = false;
-      stop();
-    };
-  }, []);
-
-  async function create() {
-    done.current?.loading(true);
-    if (await succeeds(ZERuv.dataSource.channelDataSource.createChannel(uids.current), 'base.spaceCreate.failed')) {
-      leave();
-      onCreated();
-    }
-    done.current?.loading(false);
-  }
-
-  return (
-    <ContactsSelect
-      showHeader
-      showFinishButton
-      onSelect={(items) => {
-        uids.current = items.map(({ id }) => id);
-      }}
-      onFinishButtonContext={(context) => {
-        done.current = context;
-      }}
-      onFinished={() => void create()}
-      onBack={leave}
-    />
-  );
 }

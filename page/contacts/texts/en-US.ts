@@ -7,8 +7,6 @@ export default {
   'common.cancel': 'Cancel',
   'common.confirm': 'Confirm',
   'common.search': 'Search',
-  'context.shareToFriend': 'Share with friends...',
-  'context.viewProfile': 'View profile',
   'empty.ai': 'No AI added yet. Browse all contacts to add one.',
   'empty.groups': 'No group chats yet. Create one to get started.',
   'empty.members': 'This organization has no members yet',
@@ -63,9 +61,5 @@ export default {
   'section.allContacts': 'All contacts',
   'section.contacts': 'Contacts',
   'section.groups': 'Group chats',
-  'share.cardTitle': 'Share contact card',
-  'share.failed': 'Share failed',
-  'share.partialFailed': 'Shared to {{total}} contacts, {{failed}} failed',
-  'share.success': 'Shared',
   'tag.group': 'Group',
 } satisfies Translation<typeof zhCN>;

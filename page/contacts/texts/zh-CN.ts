@@ -4,8 +4,6 @@ export default {
   'common.cancel': '取消',
   'common.confirm': '确定',
   'common.search': '搜索',
-  'context.shareToFriend': '分享给朋友...',
-  'context.viewProfile': '查看资料',
   'empty.ai': '还没有添加 AI，去全部联系人里看看',
   'empty.groups': '还没有群聊，去创建一个吧',
   'empty.members': '当前组织还没有成员',
@@ -58,9 +56,5 @@ export default {
   'section.allContacts': '全部联系人',
   'section.contacts': '联系人',
   'section.groups': '群聊',
-  'share.cardTitle': '分享名片',
-  'share.failed': '分享失败',
-  'share.partialFailed': '分享失败 {{failed}}/{{total}}',
-  'share.success': '分享成功！',
   'tag.group': '群',
 };

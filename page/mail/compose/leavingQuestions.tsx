@@ -50,13 +50,14 @@ export function wordsOf(question: LeavingQuestion, composer: Composer, leave: ()
         title: t('mail.confirm.saveDraftTitle'),
         content: <SaveQuestion composer={composer} />,
         okText: t('mail.actions.saveDraft'),
-        cancelText: t('mail.actions.discard'),
+        cancelText: t('mail.actions.continueEditing'),
+        otherText: t('mail.actions.discard'),
         onOk: async () => {
           await composer.save();
           composer.drop();
           leave();
         },
-        onCancel: leave,
+        onOther: leave,
         ...ONLY_BY_BUTTON,
       };
   }

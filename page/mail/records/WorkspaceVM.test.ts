@@ -84,6 +84,47 @@ it('goes to the last page there is, and puts the next mail into the place of a d
   expect([asked().map(({ offset }) => offset), vm.page, shown()]).toEqual([[0, 60, 30, 60, 0], 1, ['only']]);
 });
 
+it('goes on to the mail behind a deleted one, and brings none back while the gateway still lists it', async () => {
+  const { vm, answer, shown } = await opened();
+  await answer(0, ['a', 'b', 'c']);
+  vm.selectMessage('b');
+  vm.removeMessage('b');
+  expect(vm.selectedMessageId).toBe('c');
+  vm.removeMessage('a');
+  expect(vm.selectedMessageId).toBe('c');
+  vm.reload();
+  await answer(1, ['a', 'b', 'c']);
+  expect([shown(), vm.total]).toEqual([['c'], 1]);
+});
+
+it('brings no deleted mail back while the page before it is on its way', async () => {
+  const { vm, answer, shown } = await opened();
+  await answer(0, ['first'], 32);
+  vm.setPage(2);
+  await answer(1, ['a', 'b'], 32);
+  vm.removeMessage('a');
+  vm.reload();
+  await answer(2, [], 30);
+  expect([shown(), vm.page]).toEqual([['b'], 1]);
+});
+
+it('tells the sidebar at once into which folder the user is led', async () => {
+  await opened();
+  const told = vi.fn();
+  ZERuv.mittBus.on('mail-folder-shown', told);
+  ZERuv.mittBus.emit('mail-open-sent');
+  expect(told.mock.calls).toEqual([['Sent']]);
+});
+
+it('has the reader and the sidebar load anew whenever the list does so by itself', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  await opened();
+  const told = vi.fn();
+  ZERuv.mittBus.on('mail-changed', told);
+  await refreshQuietly();
+  expect(told).toHaveBeenCalledOnce();
+});
+
 it('asks once for a word that is typed letter by letter', async () => {
   const { vm, answer, asked } = await opened();
   await answer(0, ['a']);

@@ -1,17 +1,12 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { findMailbox } from '../folderRoles';
-import { FLAGGED, hasKeyword, SEEN } from '../format';
-import { MailService } from '../gateway/mailService';
-import type { AgentMailbox, Mailbox, MailMessage, MailMessagePage } from '../gateway/records';
+import type { MailService } from '../gateway/mailService';
+import type { AgentMailbox, Mailbox } from '../gateway/records';
 import { getAgentMailboxContext, getAgentMailboxContextGap, subscribeAgentMailboxContext } from '../mailboxContext';
-import { FreshMarks, type Mark, withMark } from '../marks';
-import { RefreshRequests } from '../refreshRequests';
+import { followMail } from '../mailEvents';
+import { FolderVM } from './FolderVM';
 import { StatePoll } from './StatePoll';
-
-const PAGE_SIZE = 30;
-const SEARCH_PAUSE_MS = 250;
 
 export interface RequestedFolder {
   role?: string;
@@ -19,48 +14,18 @@ export interface RequestedFolder {
   name?: string;
 }
 
-interface Failure {
-  /** After a failed change the list stays in view. */
-  of: 'folders' | 'messages' | 'change';
-  error: unknown;
-}
-
-/** One folder of the selected agent mailbox, page by page, and the mail that is selected in it. */
-export class WorkspaceVM extends ProviderListener {
+/** The folders of the selected agent mailbox, and the one of them that is shown. */
+export class WorkspaceVM extends FolderVM {
   /** The folders. */
   mailboxes: Mailbox[] = [];
-  /** The name of the folder that is shown. */
-  selectedMailbox = '';
-  selectedMessageId = '';
-  messages: MailMessage[] = [];
-  /** On all pages. */
-  total = 0;
-  page = 1;
-  search = '';
-  unreadOnly = false;
-  readonly starringMessageIds = new Set<string>();
 
-  readonly #gateway: typeof MailService;
-  readonly #loads = new RefreshRequests<'folders' | 'page'>();
-  readonly #freshMarks = new FreshMarks();
-  #failure?: Failure;
   #requested: RequestedFolder;
-  #mailbox?: AgentMailbox;
-  /** Gone, though the gateway may still list it. */
-  #removedMessageId = '';
-  #pageNumber = 0;
-  #pageRequest?: AbortController;
   #poll?: StatePoll;
   #removals?: (() => void)[];
 
-  constructor(requested: RequestedFolder, gateway = MailService) {
-    super();
+  constructor(requested: RequestedFolder, gateway?: typeof MailService) {
+    super(gateway);
     this.#requested = requested;
-    this.#gateway = gateway;
-  }
-
-  get mailbox(): AgentMailbox | undefined {
-    return this.#mailbox;
   }
 
   get folder(): Mailbox | undefined {
@@ -72,32 +37,28 @@ export class WorkspaceVM extends ProviderListener {
     return this.folder ?? { name: '', ...this.#requested };
   }
 
-  get pageCount(): number {
-    return Math.max(1, Math.ceil(this.total / PAGE_SIZE));
-  }
-
   get loading(): boolean {
-    return !this.#removals || this.#loads.loading || this.#gap === 'awaited';
+    return !this.#removals || this.loads.loading || this.#gap === 'awaited';
   }
 
-  get failure(): Failure | undefined {
-    return typeof this.#gap === 'object' ? { of: 'folders', error: this.#gap.error } : this.#failure;
+  get failure() {
+    return typeof this.#gap === 'object' ? { of: 'folders', error: this.#gap.error } : this.loads.failure;
   }
 
   /** What keeps the mailbox from being known. */
   get #gap() {
-    return this.#mailbox ? undefined : getAgentMailboxContextGap();
+    return this.mailbox ? undefined : getAgentMailboxContextGap();
   }
 
   override didMount(): void {
     this.#removals = [
+      followMail(this),
       subscribeAgentMailboxContext(() => this.#followContext()),
-      subscribeBus('mail-refresh', this.reload),
       subscribeBus('mail-open-sent', () => this.openFolder({ role: 'sent' })),
       subscribeBus('mail-open-drafts', () => this.openFolder({ role: 'drafts' })),
       subscribeBus('vz:nav-menu-activated', ({ menuId }) => {
         // The press has put a new list into the place of this one, unless a guard holds that.
-        if (menuId === 'mail') queueMicrotask(() => this.#removals && this.reload());
+        if (menuId === 'mail') queueMicrotask(() => this.#removals && this.refresh());
       }),
     ];
     this.#enterMailbox(getAgentMailboxContext()?.mailbox);
@@ -106,7 +67,9 @@ export class WorkspaceVM extends ProviderListener {
   override didUnMount(): void {
     for (const remove of this.#removals ?? []) remove();
     this.#removals = undefined;
-    this.#leaveMailbox();
+    this.#poll?.stop();
+    this.loads.drop();
+    this.mailbox = undefined;
   }
 
   readonly reload = (): void => this.#load(false);
@@ -115,214 +78,57 @@ export class WorkspaceVM extends ProviderListener {
   readonly refresh = (): void => ZERuv.mittBus.emit('mail-refresh');
 
   override renew(): void {
-    this.#load(!this.#loads.loading);
+    this.#load(!this.loads.loading);
   }
-
-  readonly setSearch = (search: string): void => this.#ask({ search, page: 1 });
-
-  readonly setUnreadOnly = (unreadOnly: boolean): void => this.#ask({ unreadOnly, selectedMessageId: '', page: 1 });
-
-  readonly setPage = (page: number): void => this.#ask({ page: Math.max(1, page) });
-
-  readonly selectMessage = (id: string): void => {
-    this.selectedMessageId = id;
-    this.notifyListener();
-  };
 
   openFolder(requested: RequestedFolder): void {
     this.#requested = requested;
     const folder = findMailbox(this.mailboxes, requested.role, requested.name);
-    if (!folder || folder.name === this.selectedMailbox) return;
-    // They were meant for the folder before, and could hide the mail that the user is led to.
-    this.search = '';
-    this.unreadOnly = false;
-    this.#selectMailbox(folder.name);
+    if (folder) this.#enterFolder(folder);
   }
 
-  /** The mail has been deleted or moved. The next one takes its place at once, before the gateway's list has come. */
-  removeMessage(id: string): void {
-    this.#removedMessageId = id;
-    this.messages = this.messages.filter((message) => message.id !== id);
-    this.total = Math.max(0, this.total - 1);
-    this.page = Math.min(this.page, this.pageCount);
-    this.selectMessage(this.messages[0]?.id ?? '');
-  }
-
-  async markMessageRead({ id, unread }: MailMessage): Promise<void> {
-    if (!unread) return;
-    const done = await this.#mark(id, 'read', [SEEN], [], () => this.#showMark(id, 'unread'));
-    if (done) ZERuv.mittBus.emit('mail-navigation-refresh');
-  }
-
-  async toggleStar({ id, keywords }: MailMessage): Promise<void> {
-    if (this.starringMessageIds.has(id)) return;
-    this.starringMessageIds.add(id);
-    if (hasKeyword(keywords, FLAGGED)) await this.#mark(id, 'unstarred', [], [FLAGGED], this.reload);
-    else await this.#mark(id, 'starred', [FLAGGED], [], this.reload);
-    this.starringMessageIds.delete(id);
-    this.notifyListener();
-  }
-
-  /** Shows the mark at once. Answers whether the gateway has taken it. */
-  async #mark(id: string, mark: Mark, add: string[], remove: string[], undo: () => void): Promise<boolean> {
-    const mailbox = this.#mailbox;
-    if (!mailbox) return false;
-    const fresh = this.#freshMarks.add(id, mark);
-    this.#showMark(id, mark);
-    try {
-      await this.#gateway.updateKeywords(mailbox.id, id, add, remove);
-      fresh.confirmedAt = this.#pageNumber;
-      return true;
-    } catch (error) {
-      this.#freshMarks.drop(fresh);
-      if (mailbox.id !== this.#mailbox?.id) return false;
-      undo();
-      this.#fail({ of: 'change', error });
-      return false;
-    }
-  }
-
-  #showMark(id: string, mark: Mark): void {
-    this.messages = this.messages.map((message) => (message.id === id ? withMark(message, mark) : message));
-    this.notifyListener();
+  /** Nothing happens to the list if it shows that folder already. */
+  #enterFolder(folder: Mailbox | undefined): void {
+    if (folder?.name !== this.selectedMailbox) this.showFolder(folder?.name ?? '');
+    if (folder) ZERuv.mittBus.emit('mail-folder-shown', folder.name);
   }
 
   #followContext(): void {
     const mailbox = getAgentMailboxContext()?.mailbox;
-    if (mailbox?.id !== this.#mailbox?.id) {
-      this.#enterMailbox(mailbox);
-    } else {
-      this.#mailbox = mailbox;
-      this.notifyListener();
-    }
+    if (mailbox?.id === this.mailbox?.id) this.mailbox = mailbox;
+    else this.#enterMailbox(mailbox);
+    this.notifyListener();
   }
 
   #enterMailbox(mailbox: AgentMailbox | undefined): void {
-    this.#leaveMailbox();
-    this.#mailbox = mailbox;
-    if (mailbox) {
-      // A folder that is named needn't wait for the others.
-      this.selectedMailbox = this.#requested.name ?? '';
-      const onFallback = () => this.renew();
-      const onChange = () => {
-        onFallback();
-        ZERuv.mittBus.emit('mail-changed');
-        ZERuv.mittBus.emit('mail-navigation-refresh');
-      };
-      this.#poll = new StatePoll(mailbox.id, { onChange, onFallback }, this.#gateway.getState);
-    }
-    this.#load(false);
-  }
-
-  #leaveMailbox(): void {
     this.#poll?.stop();
-    this.#poll = undefined;
-    this.#pageRequest?.abort();
-    this.#loads.drop();
-    this.#freshMarks.clear();
-    this.starringMessageIds.clear();
-    this.#mailbox = undefined;
+    this.loads.drop();
+    this.mailbox = mailbox;
     this.mailboxes = [];
-    this.#emptyPage('');
-    this.search = '';
-    this.unreadOnly = false;
-    this.#failure = undefined;
-  }
-
-  #emptyPage(folder: string): void {
-    this.selectedMailbox = folder;
-    this.selectedMessageId = '';
-    this.messages = [];
-    this.total = 0;
-    this.page = 1;
+    // A folder that is named needn't wait for the others.
+    this.showFolder((mailbox && this.#requested.name) ?? '');
+    if (!mailbox) return;
+    this.#loadFolders(mailbox.id, false);
+    const tell = () => ZERuv.mittBus.emit('mail-changed');
+    this.#poll = new StatePoll(mailbox.id, { onChange: tell, onFallback: tell }, this.gateway.getState);
   }
 
   #load(silent: boolean): void {
-    if (this.#mailbox) this.#loadFolders(this.#mailbox.id, silent);
-    this.#loadPage(silent);
+    if (this.mailbox) this.#loadFolders(this.mailbox.id, silent);
+    this.loadPage(silent);
   }
 
   #loadFolders(owner: string, silent: boolean): void {
-    void this.#loads.run('folders', {
+    void this.loads.run('folders', {
       silent,
-      request: () => this.#gateway.listMailboxes(owner),
+      request: () => this.gateway.listMailboxes(owner),
       onAnswer: (mailboxes) => {
         this.mailboxes = mailboxes;
-        if (this.#failure?.of === 'folders') this.#failure = undefined;
         const { role, name } = this.#requested;
-        const folder =
-          findMailbox(mailboxes, role, name) ?? this.folder ?? findMailbox(mailboxes, 'inbox') ?? mailboxes[0];
-        if (folder?.name === this.selectedMailbox) this.#announceFolder();
-        else this.#selectMailbox(folder?.name ?? '');
+        this.#enterFolder(
+          findMailbox(mailboxes, role, name) ?? this.folder ?? findMailbox(mailboxes, 'inbox') ?? mailboxes[0],
+        );
       },
-      onFailure: (error) => this.#fail({ of: 'folders', error }),
     });
-  }
-
-  #selectMailbox(name: string): void {
-    this.#emptyPage(name);
-    this.#loadPage(false);
-    this.#announceFolder();
-  }
-
-  #announceFolder(): void {
-    if (this.folder) ZERuv.mittBus.emit('mail-folder-shown', this.folder.name);
-    this.notifyListener();
-  }
-
-  /** For a change of the user's, who waits for its result. */
-  #ask(change: Partial<Pick<WorkspaceVM, 'search' | 'unreadOnly' | 'selectedMessageId' | 'page'>>): void {
-    Object.assign(this, change);
-    this.#loadPage(false);
-  }
-
-  #loadPage(silent: boolean): void {
-    this.#pageRequest?.abort();
-    // Its end is no failure, also when no other page follows.
-    this.#loads.drop('page');
-    const request = new AbortController();
-    this.#pageRequest = request;
-    const pageNumber = ++this.#pageNumber;
-    if (!silent) this.#failure = undefined;
-    const owner = this.#mailbox?.id;
-    if (owner && this.selectedMailbox) {
-      void this.#loads.run('page', {
-        silent,
-        request: () => this.#requestPage(owner, request.signal),
-        onAnswer: (page) => this.#showPage(page, pageNumber, silent),
-        onFailure: (error) => this.#fail({ of: 'messages', error }),
-      });
-    }
-    this.notifyListener();
-  }
-
-  async #requestPage(mailboxContextId: string, signal: AbortSignal): Promise<MailMessagePage> {
-    const { selectedMailbox: mailbox, search, unreadOnly: unread, page } = this;
-    if (search) await new Promise((resolve) => setTimeout(resolve, SEARCH_PAUSE_MS));
-    signal.throwIfAborted();
-    const offset = (page - 1) * PAGE_SIZE;
-    return this.#gateway.listMessages({ mailboxContextId, mailbox, search, unread, limit: PAGE_SIZE, offset, signal });
-  }
-
-  #showPage({ messages = [], total = 0 }: MailMessagePage, pageNumber: number, silent: boolean): void {
-    this.total = total;
-    if (this.page > this.pageCount) {
-      this.page = this.pageCount;
-      this.#loadPage(silent);
-      return;
-    }
-    const listed = this.#freshMarks.putOnto(messages, pageNumber);
-    this.messages = listed.filter(({ id }) => id !== this.#removedMessageId);
-    if (this.messages.length === listed.length) this.#removedMessageId = '';
-    if (this.#failure?.of === 'messages') this.#failure = undefined;
-    // A refresh in the background takes no mail away from its reader, even when the mail has left the page.
-    const isStillSelected = silent || this.messages.some(({ id }) => id === this.selectedMessageId);
-    if (!isStillSelected || !this.selectedMessageId) this.selectedMessageId = this.messages[0]?.id ?? '';
-    this.notifyListener();
-  }
-
-  #fail(failure: Failure): void {
-    this.#failure = failure;
-    this.notifyListener();
   }
 }

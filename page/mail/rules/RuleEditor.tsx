@@ -10,7 +10,7 @@ import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { getErrorMessage } from '../gateway/failures';
 import type { MailRule, MailRuleCondition, MailRuleField } from '../gateway/records';
@@ -44,11 +44,10 @@ interface RuleEditorProps {
 /** The form for a new rule, or for the given one. */
 export function RuleEditor({ vm, address, rule, onClose }: RuleEditorProps) {
   const { t } = useI18n();
-  const [initial] = useState(() => draftOf(rule));
-  const [draft, setDraft] = useState(initial);
+  const [draft, setDraft] = useState(() => draftOf(rule));
   const [hasFailed, setFailed] = useState(false);
   const edit = (changes: Partial<RuleDraft>) => setDraft({ ...draft, ...changes });
-  const leave = useUnfinishedForm(draft !== initial, onClose);
+  const leave = useUnfinishedForm(useChanged(ruleInputOf(draft)), onClose);
   const close = () => vm.saving || leave();
 
   async function save() {
@@ -87,7 +86,7 @@ export function RuleEditor({ vm, address, rule, onClose }: RuleEditorProps) {
           />
         </Field>
         <Conditions draft={draft} onEdit={edit} />
-        <Targets draft={draft} hasBegun={draft.targets !== initial.targets} onEdit={edit} />
+        <Targets draft={draft} onEdit={edit} />
         <Checkbox checked={draft.enabled} onChange={(enabled) => edit({ enabled })}>
           {t('mail.rules.enableAfterSave')}
         </Checkbox>
@@ -188,9 +187,10 @@ function ConditionFields({ condition, number, onChange, onRemove }: ConditionFie
 }
 
 /** An empty row is wrong only once the user has begun with them. */
-function Targets({ draft, hasBegun, onEdit }: PartProps & { hasBegun: boolean }) {
+function Targets({ draft, onEdit }: PartProps) {
   const { t } = useI18n();
   const { targets } = draft;
+  const hasBegun = useChanged(targets);
   return (
     <FormPart
       title={t('mail.rules.actionsTitle')}

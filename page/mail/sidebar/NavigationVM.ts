@@ -14,6 +14,7 @@ import {
   replaceAgentMailboxContext,
   subscribeAgentMailboxContext,
 } from '../mailboxContext';
+import { followMail } from '../mailEvents';
 import { RefreshRequests } from '../refreshRequests';
 import { watchWindowReturn } from './windowReturn';
 
@@ -27,11 +28,9 @@ export class NavigationVM extends ProviderListener {
   agentMailboxes: AgentMailbox[] = [];
   /** The folders. */
   mailboxes: Mailbox[] = [];
-  /** The last failure that the user has to know of. */
-  failure?: { of: 'agents' | 'folders'; error: unknown };
 
   readonly #gateway: typeof GATEWAY;
-  readonly #loads = new RefreshRequests<'agents' | 'folders'>();
+  readonly #loads = new RefreshRequests<'agents' | 'folders'>(() => this.notifyListener());
   #spaceId = '';
   /** Whose folders are listed, or on their way. */
   #folderOwner?: string;
@@ -46,6 +45,10 @@ export class NavigationVM extends ProviderListener {
     return !this.#removals || this.#loads.loading;
   }
 
+  get failure() {
+    return this.#loads.failure;
+  }
+
   get selected(): AgentMailbox | undefined {
     const context = getAgentMailboxContext();
     return context?.spaceId === this.#spaceId ? context.mailbox : undefined;
@@ -54,7 +57,7 @@ export class NavigationVM extends ProviderListener {
   override didMount(): void {
     this.#removals = [
       subscribeAgentMailboxContext(() => this.#followContext()),
-      subscribeBus('mail-refresh', this.reload),
+      followMail(this),
       subscribeBus('mail-navigation-refresh', () => this.renew()),
       subscribeSpaceEntered(() => this.#enterSpace()),
       watchWindowReturn(() => this.renew()),
@@ -89,23 +92,17 @@ export class NavigationVM extends ProviderListener {
   }
 
   #load(silent: boolean): void {
-    if (!silent) {
-      this.failure = undefined;
-      if (!this.selected) awaitAgentMailboxContext();
-    }
+    if (!silent && !this.selected) awaitAgentMailboxContext();
     void this.#loads.run('agents', {
       silent,
       request: this.#gateway.listAgentMailboxes,
       onAnswer: (mailboxes) => {
         this.agentMailboxes = mailboxes;
-        if (this.failure?.of === 'agents') this.failure = undefined;
         this.#choose();
-        this.notifyListener();
       },
       onFailure: (error) => {
         this.agentMailboxes = [];
         failAgentMailboxContext(error);
-        this.#fail('agents', error);
       },
     });
     this.#loadFolders(silent);
@@ -140,18 +137,10 @@ export class NavigationVM extends ProviderListener {
       request: () => this.#gateway.listMailboxes(owner),
       onAnswer: (mailboxes) => {
         this.mailboxes = mailboxes;
-        this.failure = undefined;
-        this.notifyListener();
       },
-      onFailure: (error) => {
+      onFailure: () => {
         this.mailboxes = [];
-        this.#fail('folders', error);
       },
     });
-  }
-
-  #fail(of: 'agents' | 'folders', error: unknown): void {
-    this.failure = { of, error };
-    this.notifyListener();
   }
 }

@@ -1,15 +1,10 @@
 export default {
   'menu.title': '邮件',
 
-  'header.eyebrow': 'Agent邮箱',
   'header.title': 'Zidir Ired',
   'header.beta': 'Beta',
-  'header.local': '本地',
 
-  'identity.connected': '已接入',
-  'identity.current': '当前操作邮箱',
   'identity.switchLabel': '切换当前操作邮箱',
-  'identity.switchDiscardConfirm': '切换邮箱会丢失尚未保存的内容，确定切换吗？',
   'identity.loading': '正在读取邮箱地址',
   'identity.unavailable': '邮箱地址暂不可用',
 
@@ -22,8 +17,6 @@ export default {
   'actions.forward': '转发',
   'actions.delete': '删除',
   'actions.notJunk': '不是垃圾邮件',
-  'actions.markRead': '标为已读',
-  'actions.markUnread': '标为未读',
   'actions.star': '添加星标',
   'actions.unstar': '取消星标',
   'actions.downloadRaw': '下载原始邮件',
@@ -46,13 +39,8 @@ export default {
   'status.loading': '正在读取邮箱…',
   'status.sending': '正在发送…',
   'status.sent': '邮件已提交，正在发送',
-  'status.updated': '邮件状态已更新',
-  'status.deleted': '邮件已删除',
-  'status.draftSent': '草稿已发送',
   'status.savingDraft': '正在保存草稿…',
   'status.unread': '未读',
-  'status.starred': '已添加星标',
-  'status.junk': '垃圾邮件',
 
   'delivery.status.sending': '发送中',
   'delivery.status.delivered': '已送达',
@@ -90,7 +78,6 @@ export default {
   'reader.bot': 'Bot',
   'reader.draft': '草稿 · 未发送',
   'reader.sentBy': '由 {{sender}} 代发',
-  'reader.thread': '往来邮件',
   'reader.threadCount': '往来邮件 · {{count}}封',
   'reader.rawHint': '如需查看完整的邮件头和MIME内容，请下载原始邮件。',
 
@@ -117,7 +104,6 @@ export default {
   'compose.toPlaceholder': '多个地址用逗号分隔',
   'compose.subjectPlaceholder': '主题',
   'compose.bodyPlaceholder': '输入邮件正文…',
-  'compose.attachments': '附件',
   'compose.validationRecipient': '请至少添加一位收件人',
   'compose.validationBody': '请填写正文',
 
@@ -125,9 +111,6 @@ export default {
   'confirm.deleteContent': '邮件将从邮箱中移除，目前无法撤销。',
   'confirm.notJunkTitle': '移出垃圾邮件？',
   'confirm.notJunkContent': '邮件将移回收件箱，并将发件人 {{sender}} 加入当前邮箱的白名单。',
-  'confirm.sendDraftTitle': '发送这份草稿？',
-  'confirm.sendDraftContent': '草稿将立即发送给收件人。',
-  'confirm.sendPolicyDraftContent': '批准后草稿将立即发送，不再执行业务规则。',
   'confirm.saveDraftTitle': '保存这份草稿？',
   'confirm.saveDraftContent': '这封邮件尚未发送。保存到草稿后，可以稍后查看或发送。',
   'confirm.discardChangesTitle': '放弃这些修改？',
@@ -149,7 +132,6 @@ export default {
   'mailbox.junk': '垃圾邮件',
   'mailbox.archive': '归档',
 
-  'navigation.records': '收发记录',
   'navigation.mailboxes': '邮箱',
 
   'addresses.manage': '管理 Agent 邮箱',
@@ -158,10 +140,6 @@ export default {
   'addresses.listTitle': 'Agent邮箱',
   'addresses.count': '{{count}}个邮箱',
   'addresses.loading': '正在读取Agent邮箱…',
-  'addresses.primary': '主地址',
-  'addresses.alias': '别名',
-  'addresses.primaryDescription': '邮箱的主要收发地址',
-  'addresses.aliasDescription': '发往该地址的邮件会进入同一个邮箱',
   'addresses.copy': '复制邮箱地址',
   'addresses.createTitle': '创建Agent邮箱',
   'addresses.createDescription': '每个地址都有独立的收件箱、发送记录和Agent权限。',
@@ -173,8 +151,6 @@ export default {
   'addresses.createHint':
     '至少5个字符，可使用小写字母、数字、点、连字符和下划线。admin、postmaster等系统保留名称不可用。创建后可接入你拥有的任意Bot。',
   'addresses.createLimitHint': '每个组织最多可创建{{limit}}个Agent邮箱，已创建{{count}}个。',
-  'addresses.deleteTitle': '删除该地址？',
-  'addresses.deleteContent': '删除后，{{address}}将不再接收邮件。',
 
   'agentMailboxes.unconnected': '未接入 Agent',
   'agentMailboxes.connected': '已接入',
@@ -183,7 +159,6 @@ export default {
   'agentMailboxes.switchTo': '切换到该邮箱',
   'agentMailboxes.connectTitle': 'Agent 一键接入',
   'agentMailboxes.connectedTo': '已接入{{agent}}',
-  'agentMailboxes.createdTitle': '邮箱已创建',
   'agentMailboxes.createdAddress': '邮箱地址：{{address}}',
   'agentMailboxes.setupMethod': '选择Agent接入方式',
   'agentMailboxes.openClawSetup': 'OpenClaw 接入',
@@ -318,22 +293,12 @@ zuno-cli --space {{spaceId}} mail auth login --mailbox {{address}}`,
   'rules.deleteTitle': '删除这条邮件规则？',
   'rules.deleteConfirm': '确定删除规则“{{name}}”吗？已有的执行记录会保留。',
 
-  'overview.total': '全部邮件',
-  'overview.unread': '未读邮件',
-  'overview.sent': '已发送邮件',
-
   'records.received': '收信记录',
-  'records.sent': '发信记录',
-  'records.sender': '发件人',
-  'records.recipient': '收件人',
-  'records.subject': '主题',
   'records.delivery': '投递状态',
-  'records.time': '时间',
 
   unknownSender: '未知发件人',
   unknownRecipient: '未知收件人',
   noSubject: '无主题',
-  localIdentity: 'Agent工作邮箱',
 
   'authorization.title': '授权Agent访问邮箱',
   'authorization.description': '为该Bot选择一个Agent邮箱。一个邮箱同一时间只能接入一个Bot。',

@@ -1,4 +1,3 @@
-import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { countActs } from '@/framework/controls/usePage';
@@ -12,7 +11,8 @@ import { downloadBlob, FLAGGED, hasKeyword } from '../format';
 import { getErrorMessage } from '../gateway/failures';
 import { MailService } from '../gateway/mailService';
 import type { MailAttachment, MailMessage } from '../gateway/records';
-import { withMark } from '../marks';
+import { followMail } from '../mailEvents';
+import { KEYWORD_CHANGES, withMark } from '../marks';
 import { DeliveryPoll } from './DeliveryPoll';
 import { loadThreadDetails } from './loadThreadDetails';
 
@@ -57,10 +57,7 @@ export class MessageVM extends ProviderListener {
 
   override didMount(): void {
     // A draft may have been written anew, and a thread has grown by the answer that was just sent.
-    const stops = [subscribeBus('mail-refresh', this.reload), subscribeBus('mail-changed', () => this.renew())];
-    this.#unsubscribe = () => {
-      for (const stop of stops) stop();
-    };
+    this.#unsubscribe = followMail(this);
     this.reload();
   }
 
@@ -118,9 +115,9 @@ export class MessageVM extends ProviderListener {
     return this.#perform(async () => {
       const starred = hasKeyword(keywords, FLAGGED);
       this.showStar(!starred);
-      const [add, remove] = starred ? [[], [FLAGGED]] : [[FLAGGED], []];
+      const changes = KEYWORD_CHANGES[starred ? 'unstarred' : 'starred'];
       try {
-        await this.#gateway.updateKeywords(this.#mailboxContextId, id, add, remove);
+        await this.#gateway.updateKeywords(this.#mailboxContextId, id, ...changes);
       } catch (error) {
         this.showStar(starred);
         throw error;
