@@ -6,6 +6,7 @@ import {
   log,
   message,
   open,
+  row,
   send,
   start,
   texts,
@@ -89,7 +90,7 @@ test('a quote leads far back, and paging from there to the end moves no row', as
   await button(tess, TO_LATEST).waitFor({ state: 'detached' });
 });
 
-test('scrolling up through pages that were never measured moves no row, and the chat reopens there', async ({
+test('scrolling up through pages that were never measured moves no row, and the chat reopens there in the next frame', async ({
   newProfile,
   service,
 }) => {
@@ -119,8 +120,15 @@ test('scrolling up through pages that were never measured moves no row, and the 
 
   const left = await topOf(read);
   await open(tess, 'Sam Rivers');
-  await open(tess, 'Showcase');
-  await expect.poll(() => topOf(read)).toBe(left);
+  const release = await holdRequests(tess, '**/message/channel/sync');
+  await row(tess, 'Showcase').evaluate((button: HTMLElement) => {
+    button.click();
+    return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  });
+  expect(await topOf(read)).toBe(left);
+  release();
+  await expect.poll(() => log(tess).getAttribute('aria-busy')).toBe('false');
+  expect(await topOf(read)).toBe(left);
 
   await send(tess, 'back to now');
   await expect.poll(async () => (await texts(tess)).at(-1)).toBe('back to now');

@@ -14,7 +14,7 @@ export function sayInShowcase(service: Service, from: string, content: string, m
 
 /** The part of a payload that makes it an answer to that message. */
 export function quoting({ message_id, message_seq }: Stored, content: string): JsonObject {
-  return { reply: { message_id, message_seq, from_uid: 'sam', from_name: 'Quoted', payload: { type: 1, content } } };
+  return { reply: { message_id, message_seq, from_name: 'Quoted', payload: { type: 1, content } } };
 }
 
 export const quote = (page: Page, text: string) => log(page).getByRole('button', { name: `Quoted ${text}` });

@@ -10,6 +10,7 @@ import {
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { useListener } from '@/framework/viewModel/useViewModel';
+import { isIncomingWebhookSender } from '@/im/channels/incomingWebhook';
 import { inferMsgType } from '@/im/message/messageKind';
 import { isMessageAuthorAi } from '@/im/services/messageClasses';
 import { stripSpacePrefix } from '@/imClient/channelIds';
@@ -17,7 +18,6 @@ import type { Message } from '@/imClient/records';
 import { selectedTextWithin } from '@/messages/clipboard/selection';
 import type { MenuRequest } from '@/messages/contracts';
 import { buildGroupedMessageContextMenus } from '@/messages/menu/groupedMenus';
-import { isIncomingWebhookSender } from '@/messages/webhook/webhookSender';
 import type { ConversationView } from '../ConversationView';
 import { mention } from './reply';
 

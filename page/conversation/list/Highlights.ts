@@ -12,16 +12,18 @@ export class Highlights {
       running.end = end;
       return;
     }
-    const timer = setTimeout(() => {
-      const ending = this.#running.get(name);
-      this.#running.delete(name);
-      ending?.end();
-    }, HIGHLIGHT_MS);
-    this.#running.set(name, { end, timer });
+    this.#running.set(name, { end, timer: setTimeout(() => this.#end(name), HIGHLIGHT_MS) });
   }
 
+  /** The messages may outlive the view. */
   stop(): void {
-    for (const { timer } of this.#running.values()) clearTimeout(timer);
-    this.#running.clear();
+    for (const name of [...this.#running.keys()]) this.#end(name);
+  }
+
+  #end(name: string): void {
+    const ending = this.#running.get(name);
+    this.#running.delete(name);
+    clearTimeout(ending?.timer);
+    ending?.end();
   }
 }

@@ -6,7 +6,7 @@ import type { MessageWrap } from '@/im/message/messageWrap';
 import { type Row, RowTable, rowKeyOf } from './RowTable';
 import type { Viewport } from './Viewport';
 
-/** So many pixels of rows are drawn beyond each edge of the view. */
+/** So many pixels of rows are drawn beyond each edge of the view, once those in view have been painted. */
 const OVERSCAN = 300;
 
 /** A row that the reader looks at, and where its edges stand, from the top of the view. */
@@ -36,6 +36,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   /** The first hold whose row still exists counts. */
   #place: 'end' | Hold[] = 'end';
   #reachesEnd = true;
+  #overscan = 0;
   #near: Row[] = [];
   #drawn: Row[] = [];
   /** The row that the user acted on last. It may hold the focus, or own a menu or a dialog. */
@@ -86,6 +87,11 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     if (near[0] !== this.#near[0] || near.length !== this.#near.length) return true;
     this.#notePlace();
     return false;
+  }
+
+  drawBeyondEdges(): void {
+    this.#overscan = OVERSCAN;
+    this.notifyListener();
   }
 
   /** For a scroll event. False when it was the list's own doing. */
@@ -221,7 +227,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   #rowsNearPlace(): Row[] {
     const height = this.#viewHeight;
     const top = Math.max(0, Math.min(this.#placeTop(), this.#table.height - height));
-    return this.#table.between(top - OVERSCAN, top + height + OVERSCAN);
+    return this.#table.between(top - this.#overscan, top + height + this.#overscan);
   }
 
   get #viewHeight(): number {

@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { useListener } from '@/framework/viewModel/useViewModel';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import { Reading } from './Reading';
@@ -34,6 +34,15 @@ export function useScroller(
     if (geometry.settle()) geometry.notifyListener();
     reading.current?.refresh();
   });
+
+  const hasRows = vm.renderItems.length > 0;
+  useEffect(() => {
+    if (!hasRows) return;
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => geometry.drawBeyondEdges());
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [geometry, hasRows]);
 
   return content;
 }

@@ -14,6 +14,7 @@ import type { MessageWrap } from '../message/messageWrap';
 import { isImReadAttentionAllowed } from '../services/readAttention';
 import { type ConversationEnv, createPageConversationEnv } from './conversationEnv';
 import { foldSessionPreviewOf } from './foldSessionPreview';
+import { leftConversationsOf } from './leftConversations';
 import { isMessageSelectable } from './list/displayRules';
 import type { FoldSession } from './list/foldSession';
 import { supportsFolding } from './list/layout';
@@ -55,6 +56,7 @@ export class ConversationVM extends ProviderListener {
   onFirstMessagesLoaded?: () => void;
   readonly #env: ConversationEnv;
   readonly #open: OpenConversation;
+  readonly #requestedSeq: number;
   readonly #selection = new Selection((key) => this.#open.timeline.loaded.byKey.get(key));
   #editOn = false;
   #currentHandlerType = 0;
@@ -66,27 +68,23 @@ export class ConversationVM extends ProviderListener {
     const { env = createPageConversationEnv(), registerAsOpenConversation = true } = options;
     this.channel = channel;
     this.#env = env;
-    this.#open = new OpenConversation(
-      {
-        channel,
-        env,
-        conversation: () => this.currentConversation,
-        notify: (afterRender) => this.notifyListener(afterRender),
-      },
-      {
-        initLocateMessageSeq,
-        registerAsOpenConversation,
-        beforePage: (messages) => this.#selection.tick(messages),
-        onFirstPageShown: () => this.onFirstMessagesLoaded?.(),
-      },
-    );
+    this.#requestedSeq = initLocateMessageSeq;
+    const left = registerAsOpenConversation ? leftConversationsOf(env.im).find(channel) : undefined;
+    const isStillThere = left?.canOpenAt(initLocateMessageSeq);
+    this.#open = left && isStillThere ? left : new OpenConversation(channel, env, registerAsOpenConversation);
   }
 
   override didMount(): void {
-    this.#open.start();
+    const view = {
+      notify: (afterRender?: () => void) => this.notifyListener(afterRender),
+      beforePage: (messages: readonly MessageWrap[]) => this.#selection.tick(messages),
+      onFirstPageShown: () => this.onFirstMessagesLoaded?.(),
+    };
+    this.#open.start(view, this.#requestedSeq);
   }
 
   override didUnMount(): void {
+    this.#selection.clear();
     this.#open.stop();
   }
 

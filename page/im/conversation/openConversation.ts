@@ -21,8 +21,10 @@ import { readUnreadClear } from '../services/unreadClear';
 import { MessageChanges } from './changes/messageChanges';
 import { ProgressFallback } from './changes/progressFallback';
 import { type ClearedChannel, onClearChannelMessages } from './clearChannelMessages';
+import type { ConversationEnv } from './conversationEnv';
 import type { ConversationHost } from './conversationHost';
 import { deletionsIn } from './deletions';
+import { leftConversationsOf } from './leftConversations';
 import { messageKeyOf } from './list/messageOrder';
 import { Timeline } from './list/timeline';
 import { Members } from './members';
@@ -39,15 +41,21 @@ declare module '@/framework/app/bus' {
   }
 }
 
-interface OpenOptions {
-  initLocateMessageSeq: number;
-  registerAsOpenConversation: boolean;
+/** More are not worth their memory when the conversation is left. */
+const MOST_LEFT_MESSAGES = 300;
+
+interface View {
+  notify(afterRender?: () => void): void;
   beforePage(messages: readonly MessageWrap[]): void;
   onFirstPageShown(): void;
 }
 
-/** The parts of an open conversation, and what each event of the IM client and of the page means for them. */
+/**
+ * The parts of an open conversation, and what each event of the IM client and of the page means for them. When the view
+ * goes, its messages are followed for a while, in case the user comes back.
+ */
 export class OpenConversation {
+  readonly channel: Channel;
   readonly timeline: Timeline;
   readonly pager: Pager;
   readonly navigator: Navigator;
@@ -64,58 +72,99 @@ export class OpenConversation {
   readonly #progress: ProgressFallback;
   readonly #changes: MessageChanges;
   readonly #resends = new WeakMap<Message, Promise<Message>>();
-  #stops: Unsubscribe[] = [];
+  #view?: View;
+  /** Account, space and service are those of the view. */
+  #isCurrent = () => false;
+  /** For what happens to the messages. */
+  #following: Unsubscribe[] = [];
+  /** For what else a view has to know, or for what ends a conversation that was left. */
+  #watching: Unsubscribe[] = [];
 
-  constructor(host: ConversationHost, options: OpenOptions) {
+  constructor(channel: Channel, env: ConversationEnv, isMain: boolean) {
+    const host: ConversationHost = {
+      channel,
+      env,
+      conversation: () => env.im.conversationManager.findConversation(channel),
+      isOpen: () => this.#view !== undefined,
+      notify: (afterRender) => this.#view?.notify(afterRender),
+    };
     const timeline = new Timeline(host);
+    this.channel = channel;
     this.#host = host;
     this.timeline = timeline;
     this.sender = new Sender(host, timeline);
     this.members = new Members(host);
-    this.slot = options.registerAsOpenConversation ? new OpenSlot(host) : undefined;
-    this.unread = this.#countUnread();
+    this.slot = isMain ? new OpenSlot(host) : undefined;
     this.#progress = new ProgressFallback(host, timeline);
     this.#changes = new MessageChanges(host, timeline, this.#progress);
     this.pager = new Pager(host, timeline, {
       beforePage: (page, replacesAll) => {
         this.#changes.catchUp(page, replacesAll);
-        options.beforePage(page.messages);
+        this.#view?.beforePage(page.messages);
       },
       afterPage: (page) => {
         this.unread.notePage(page, !timeline.hasNewer);
         this.#noteLast(page.messages);
       },
     });
-    this.navigator = new Navigator(host, options.initLocateMessageSeq, {
+    this.unread = this.#countUnread();
+    this.navigator = new Navigator(host, {
       timeline,
       pager: this.pager,
       unread: () => this.unread,
       resyncSubscribers: () => void this.members.resync(),
       isReadingOlder: () => this.isReadingOlder,
       onReplaced: (isFirst) => {
-        if (isFirst) options.onFirstPageShown();
+        if (isFirst) this.#view?.onFirstPageShown();
         this.#ensureBotChannelInfos();
       },
     });
   }
 
-  start(): void {
+  /** Whether the messages that are held show the place where the list would open now. */
+  canOpenAt(messageSeq: number): boolean {
     this.unread = this.#countUnread();
-    this.unread.start();
-    this.#stops = this.#listen();
-    void this.members.start();
-    void this.unread.recount();
-    if (isImReadAttentionAllowed(this.#host.env.readGate)) this.slot?.claim();
-    this.navigator.start();
+    return this.navigator.holdsPlaceOf(messageSeq);
   }
 
-  stop(): void {
-    for (const stop of this.#stops.splice(0)) stop();
-    const { unread, navigator, members, timeline } = this;
-    for (const part of [unread, navigator, members, this.#progress, this.#changes, timeline.layout]) part.stop();
-    this.slot?.release();
-    this.timeline.pending.clear();
+  start(view: View, messageSeq: number): void {
+    const { env } = this.#host;
+    if (this.slot) leftConversationsOf(env.im).open(this);
+    this.#view = view;
+    this.#isCurrent = env.captureContext();
+    this.isReadingOlder = false;
+    this.unread = this.#countUnread();
+    this.unread.start();
+    this.#watch(this.#listenForView());
+    if (this.#following.length === 0) this.#following = this.#listenForMessages();
+    this.#changes.resume();
+    void this.members.start();
+    void this.unread.recount();
+    if (isImReadAttentionAllowed(env.readGate)) this.slot?.claim();
+    this.navigator.start(messageSeq);
   }
+
+  /** The view has gone, and the messages are followed for the next one. */
+  stop(): void {
+    const { unread, navigator, members, timeline, slot } = this;
+    this.#view = undefined;
+    this.#watch(this.#listenForEnd());
+    for (const part of [unread, navigator, members, timeline.layout]) part.stop();
+    slot?.release();
+    timeline.pending.clear();
+    if (slot && this.#isWorthFollowing) leftConversationsOf(this.#host.env.im).add(this);
+    else this.end();
+  }
+
+  /** Nobody comes back any more, or what has happened can't be followed. */
+  readonly end = (): void => {
+    leftConversationsOf(this.#host.env.im).remove(this);
+    this.navigator.freshness.isFollowed = false;
+    this.#watch([]);
+    for (const stop of this.#following.splice(0)) stop();
+    this.#progress.stop();
+    this.#changes.stop();
+  };
 
   setReadingOlder(isReadingOlder: boolean): void {
     if (isReadingOlder === this.isReadingOlder) return;
@@ -175,13 +224,25 @@ export class OpenConversation {
     );
   }
 
+  get #isWorthFollowing(): boolean {
+    const { loaded, pending } = this.timeline;
+    const isSmall = loaded.list.length + pending.list.length <= MOST_LEFT_MESSAGES;
+    return isSmall && this.navigator.freshness.isFollowed && this.#isCurrent();
+  }
+
   /** The count stands at the way back to the end, and is nothing to a view that is there. */
   #countUnread(): UnreadCounter {
     const conversation = this.#host.conversation();
     const last = conversation && lastStoredInSpace(conversation, this.#host.env);
+    const { stretch, hasNewer } = this.timeline;
+    const unread = new UnreadCounter(this.#host, this.timeline, () => this.isReadingOlder && this.#host.notify());
     this.lastMessage = undefined;
     if (last) this.#noteLast([new MessageWrap(last, this.#host.env)]);
-    return new UnreadCounter(this.#host, this.timeline, () => this.isReadingOlder && this.#host.notify());
+    if (this.pager.hasPage) {
+      unread.notePage(stretch, !hasNewer);
+      this.#noteLast(stretch.messages);
+    }
+    return unread;
   }
 
   #noteLast(messages: readonly MessageWrap[]): void {
@@ -206,43 +267,71 @@ export class OpenConversation {
     return this.timeline.loaded.list.findLast(({ messageSeq }) => messageSeq > 0);
   }
 
-  #listen(): Unsubscribe[] {
+  #watch(events: Unsubscribe[]): void {
+    for (const stop of this.#watching) stop();
+    this.#watching = events;
+  }
+
+  #onBus<Name extends keyof BusEvents>(name: Name, listener: (event: BusEvents[Name]) => void): Unsubscribe {
+    const { bus } = this.#host.env;
+    bus.on(name, listener);
+    return () => bus.off(name, listener);
+  }
+
+  /** Not through the facade, whose call at registration would pass for a reconnection. */
+  #onConnected(listener: () => void): Unsubscribe {
+    const { connectManager } = this.#host.env.im;
+    return connectManager.addConnectStatusListener((status) => {
+      if (status === ConnectStatus.connected) listener();
+    });
+  }
+
+  /** What only a request could make up for. */
+  #listenForEnd(): Unsubscribe[] {
+    return [
+      this.#onConnected(this.end),
+      onClearChannelMessages((cleared) => this.channel.isEqual(cleared) && this.end()),
+      this.#onBus('space-changed', this.end),
+      this.#onBus('vz:auth-state-changed', this.end),
+    ];
+  }
+
+  #listenForView(): Unsubscribe[] {
     const { channel, env, notify } = this.#host;
-    const { chatManager, conversationManager, connectManager } = env.im;
-    const onBus = <Name extends keyof BusEvents>(name: Name, listener: (event: BusEvents[Name]) => void) => {
-      env.bus.on(name, listener);
-      return () => env.bus.off(name, listener);
-    };
     return [
       subscribeImReadAttention(() => this.#onGateChange(), env.readGate),
-      conversationManager.addConversationListener((conversation, action) => {
+      env.im.conversationManager.addConversationListener((conversation, action) => {
         if (!channel.isEqual(conversation.channel)) return;
         if (action === ConversationAction.remove) this.unread.noteHidden();
         else this.unread.followConversation(conversation);
       }),
-      onBus('conversation-list-refreshed', () => this.unread.followSync()),
+      this.#onBus('conversation-list-refreshed', () => this.unread.followSync()),
+      onClearChannelMessages((cleared) => this.#onCleared(cleared)),
+      env.typing.addTypingListener((typedIn) => this.#onTyping(typedIn)),
+      this.#onConnected(() => this.navigator.freshness.onConnected()),
+      this.#onBus('vz:app-foreground', () => {
+        this.navigator.freshness.onForeground();
+        void this.members.resync();
+      }),
+      this.#onBus('task-upload-failed', ({ channelKey }) => {
+        if (channelKey === channel.getChannelKey()) notify();
+      }),
+    ];
+  }
+
+  #listenForMessages(): Unsubscribe[] {
+    const { channel, env, notify } = this.#host;
+    const { chatManager } = env.im;
+    return [
       chatManager.addMessageListener((message) => this.#onMessage(message)),
       chatManager.addCommandListener((command) => this.#onCommand(command)),
       chatManager.addMessageStatusListener((ack) => this.#onAck(ack)),
       addImChannelInfoListener(env.im, (info) => this.#onChannelInfo(info)),
-      onClearChannelMessages((cleared) => this.#onCleared(cleared)),
       deletionsIn(env.im).add((messages, view) => {
         const here = messages.filter((message) => channel.isEqual(message.channel));
         if (view !== this && here.length > 0) this.#remove(here);
       }),
-      env.typing.addTypingListener((typedIn) => this.#onTyping(typedIn)),
-      // Not through the facade, whose call at registration would pass for a reconnection.
-      connectManager.addConnectStatusListener((status) => {
-        if (status === ConnectStatus.connected) this.navigator.freshness.onConnected();
-      }),
-      onBus('vz:app-foreground', () => {
-        this.navigator.freshness.onForeground();
-        void this.members.resync();
-      }),
-      onBus('task-upload-failed', ({ channelKey }) => {
-        if (channelKey === channel.getChannelKey()) notify();
-      }),
-      onBus('emoji-manifest-updated', () => {
+      this.#onBus('emoji-manifest-updated', () => {
         for (const message of this.timeline.loaded.list) message.resetParts();
         notify();
       }),
@@ -273,6 +362,7 @@ export class OpenConversation {
     if (send && messageSeq <= 0) this.sender.enqueue(message.message);
     this.#progress.noteArrival(message);
     this.timeline.append(message);
+    if (!this.#view && !this.#isWorthFollowing) this.end();
     this.#noteLast([message]);
     this.unread.noteMessage(message);
 
@@ -313,6 +403,7 @@ export class OpenConversation {
     this.lastMessage = this.#lastStored();
     void this.unread.recount();
     // Of what came after that message, the view may not have loaded all, or not even have heard.
+    this.navigator.freshness.isFollowed = false;
     this.navigator.freshness.renew(hasNewer || newestSeq > upToSeq);
     this.#host.notify();
   }

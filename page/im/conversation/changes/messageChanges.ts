@@ -1,3 +1,4 @@
+import type { Cancel } from '@/imClient/clock';
 import { type MessageContent, textOf } from '@/imClient/contents';
 import type { CommandMessage, MessageExtra, MessageReactionRecord } from '@/imClient/records';
 import { SerialRuns } from '@/imClient/serialRuns';
@@ -15,6 +16,9 @@ import type { ConversationHost } from '../conversationHost';
 import type { Page, Timeline } from '../list/timeline';
 import { isCardEdit } from './progressCard';
 import type { ProgressFallback } from './progressFallback';
+
+/** A bot may edit its message several times a second. */
+const PAUSE_WHILE_LEFT_MS = 30_000;
 
 /** What has been heard of one message. */
 interface Heard {
@@ -40,7 +44,10 @@ export class MessageChanges {
   /** Up to these the held messages are complete. A further page doesn't move them: it knows only of its own. */
   #extraVersion = 0;
   #reactionSeq = 0;
-  #view = new AbortController();
+  #life = new AbortController();
+  /** Present while edits are not asked for. */
+  #cancelPause?: Cancel;
+  #isOutdated = false;
 
   constructor(host: ConversationHost, timeline: Timeline, progress: ProgressFallback) {
     this.#host = host;
@@ -55,15 +62,23 @@ export class MessageChanges {
     });
   }
 
+  /** Asks for the edits that were put off: somebody looks again, or the pause is over. */
+  resume(): void {
+    this.#cancelPause?.();
+    this.#cancelPause = undefined;
+    if (this.#isOutdated) this.#onEdit();
+  }
+
   stop(): void {
-    this.#view.abort();
-    this.#view = new AbortController();
+    this.#cancelPause?.();
+    this.#life.abort();
+    this.#life = new AbortController();
   }
 
   onCommand({ content: { cmd, param }, channel, fromUID }: CommandMessage): void {
     const isHere = this.#host.channel.isEqual(channel);
     if (cmd === 'messageRevoke') this.#onRevoke(textOf(param.message_id), fromUID, isHere);
-    else if (cmd === 'syncMessageExtra' && isHere) this.#syncExtras();
+    else if (cmd === 'syncMessageExtra' && isHere) this.#onEdit();
     else this.#syncReactions(messageReactionCommandSeq(cmd, param, this.#host.channel));
   }
 
@@ -173,6 +188,14 @@ export class MessageChanges {
     quoting.touch();
   };
 
+  #onEdit(): void {
+    this.#isOutdated = this.#cancelPause !== undefined;
+    if (this.#isOutdated) return;
+    this.#syncExtras();
+    if (this.#host.isOpen()) return;
+    this.#cancelPause = this.#host.env.clock.after(PAUSE_WHILE_LEFT_MS, () => this.resume());
+  }
+
   #syncExtras(): void {
     const { channel, env } = this.#host;
     this.#pull('syncMessageExtras', () =>
@@ -189,9 +212,9 @@ export class MessageChanges {
     this.#pull('syncMessageReaction', () => this.#reactions.request(seq));
   }
 
-  /** The service tells of a change only once, so a pull that fails is made again while the view is there. */
+  /** The service tells of a change only once, so a pull that fails is made again. */
   #pull(name: string, pull: () => Promise<void>): void {
-    const { signal } = this.#view;
+    const { signal } = this.#life;
     insist(this.#host.env.clock, pull, signal).catch((failure) => {
       if (!signal.aborted) console.error(`[ConversationVM] ${name} failed:`, failure);
     });

@@ -112,7 +112,7 @@ export class Layout {
 
   /** Nobody would end the conversation list's preview of the active session any more, so it ends now. */
   stop(): void {
-    this.#cancelExpiry?.();
+    this.setTyping(undefined);
     if (this.#activeSession) this.#endPreview();
   }
 
@@ -125,7 +125,7 @@ export class Layout {
     if (active !== this.#activeSession) this.#activeSession?.set({ isActive: false });
     this.#activeSession = active;
     active?.set({ isActive: true });
-    if (animate && active?.count === 2 && formed.has(active))
+    if (animate && this.#host.isOpen() && active?.count === 2 && formed.has(active))
       active.set({ shouldMergeFlash: true, shouldAppear: true });
     this.#showTyping();
     this.#publishActiveSession();
@@ -183,7 +183,7 @@ export class Layout {
     const active = this.#activeSession;
     const previews = foldSessionPreviewOf(env.im);
     this.#cancelExpiry?.();
-    if (!active) {
+    if (!active || !this.#host.isOpen()) {
       previews.delete(channel.getChannelKey());
       return;
     }

@@ -239,7 +239,7 @@ it(`draws after any sequence of changes what a full rebuild would (seed ${SEED})
       await random.weighted(steps)?.();
       await settle();
       const copies = vm.messagesOfOrigin.map(({ message }) => new MessageWrap(message, env));
-      const host = { channel, env, conversation: () => undefined, notify: () => {} };
+      const host = { channel, env, conversation: () => undefined, isOpen: () => true, notify: () => {} };
       const rebuilt = new Layout(host, { loadedMessages: () => copies, reachesEnd: () => !vm.pullupHasMore });
       rebuilt.rebuild(vm.orgUnreadCount > 0 ? vm.initLocateMessageSeq : 0);
       const linked = (rows: readonly MessageWrap[]) =>

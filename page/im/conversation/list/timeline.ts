@@ -2,6 +2,7 @@ import { isSameStream, type Message, MessageStatus, streamKeyOf } from '@/imClie
 import { addStreamChunks } from '@/imClient/streams';
 import type { MessageWrap } from '../../message/messageWrap';
 import { OrderFactor } from '../../model/messagePaging';
+import { maxMessageReactionSeq } from '../../reactions/reactionRecords';
 import type { ConversationHost } from '../conversationHost';
 import { isShown } from './displayList';
 import { Layout } from './layout';
@@ -76,6 +77,25 @@ export class Timeline {
     return this.hasNewer ? this.pagedUpTo : this.newestSeq;
   }
 
+  /** The loaded stretch. */
+  get stretch(): Page {
+    const lastSeq = this.loaded.list.findLast(({ messageSeq }) => messageSeq > 0)?.messageSeq ?? 0;
+    return { messages: this.loaded.list, firstSeq: this.pagedFrom, lastSeq: Math.max(this.pagedUpTo, lastSeq) };
+  }
+
+  /** That message belongs to the loaded stretch; 0 stands for the end of the history. */
+  holds(messageSeq: number): boolean {
+    if (!this.hasNewer) return messageSeq === 0 || messageSeq >= this.pagedFrom;
+    return messageSeq >= this.pagedFrom && messageSeq <= this.pagedUpTo;
+  }
+
+  /** Nothing lies between the page and the loaded stretch. */
+  adjoins(page: readonly Message[]): boolean {
+    const [first, last] = [page[0], page.at(-1)];
+    const { firstSeq, lastSeq } = this.stretch;
+    return Boolean(first && last && first.messageSeq <= lastSeq + 1 && last.messageSeq >= firstSeq - 1);
+  }
+
   noteSeq(messageSeq: number): void {
     this.newestSeq = Math.max(this.newestSeq, messageSeq);
   }
@@ -116,7 +136,24 @@ export class Timeline {
     else this.#changeLoaded([], messages);
   }
 
-  addNewer({ messages, lastSeq }: Page, hasNewer: boolean): void {
+  /** The loaded stretch begins with that message from now on, if it began before. */
+  forgetOlder(messageSeq: number): void {
+    if (messageSeq <= this.pagedFrom) return;
+    this.pagedFrom = messageSeq;
+    this.#changeLoaded(
+      this.loaded.list.filter((held) => held.messageSeq > 0 && held.messageSeq < messageSeq),
+      [],
+    );
+  }
+
+  /** A page that goes on where the stretch ends, or says anew what was loaded before. */
+  addNewer({ messages, firstSeq, lastSeq }: Page, hasNewer: boolean): void {
+    const bySeq = new Map(messages.map((message) => [message.messageSeq, message]));
+    const before = this.loaded.list.findLastIndex(({ messageSeq }) => messageSeq > 0 && messageSeq < firstSeq);
+    const outdated = this.loaded.list
+      .slice(before + 1)
+      .filter((held) => held.messageSeq > 0 && held.messageSeq <= lastSeq && !isRepeated(held, bySeq));
+    this.pagedFrom = Math.min(this.pagedFrom, firstSeq || this.pagedFrom);
     this.pagedUpTo = Math.max(this.pagedUpTo, lastSeq);
     this.noteSeq(lastSeq);
     this.hasNewer = hasNewer;
@@ -125,7 +162,7 @@ export class Timeline {
     this.pending.change(reached, []);
     const joining = hasNewer ? [] : this.pending.list;
     if (!hasNewer) this.pending.clear();
-    this.#changeLoaded([], [...messages, ...joining]);
+    this.#changeLoaded(outdated, [...messages, ...joining]);
   }
 
   /** True when the message was a further chunk of a held one. */
@@ -204,4 +241,15 @@ export class Timeline {
     this.loaded.clear();
     this.pending.clear();
   }
+}
+
+/** It says what is known, so its row needn't be drawn again. */
+function isRepeated(held: MessageWrap, page: ReadonlyMap<number, MessageWrap>): boolean {
+  const message = page.get(held.messageSeq);
+  if (!message || message.streamOn) return false;
+  const isEdited = message.remoteExtra.extraVersion !== held.remoteExtra.extraVersion;
+  return (
+    !isEdited &&
+    maxMessageReactionSeq(message.message.zunoReactions) === maxMessageReactionSeq(held.message.zunoReactions)
+  );
 }

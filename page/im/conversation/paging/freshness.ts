@@ -18,6 +18,8 @@ export class Freshness {
   /** The last attempt to bring the list up to date failed, for this reason. */
   failed = false;
   reason: unknown;
+  /** The socket has brought whatever happened since the messages were loaded, with or without a view. */
+  isFollowed = false;
   readonly #clock: Clock;
   readonly #refreshes: Refreshes;
   #outdated = true;
@@ -38,6 +40,7 @@ export class Freshness {
 
   stop(): void {
     this.#cancelLater?.();
+    this.failed = false;
   }
 
   /** For every load that replaces the list. It answers whether its page was applied. */
@@ -45,7 +48,9 @@ export class Freshness {
     const connections = this.#connections;
     this.failed = false;
     try {
-      if ((await load) && connections === this.#connections) this.#outdated = false;
+      if (!(await load) || connections !== this.#connections) return;
+      this.#outdated = false;
+      this.isFollowed = true;
     } catch (failure) {
       this.failed = this.#outdated;
       this.reason = failure;
@@ -56,6 +61,7 @@ export class Freshness {
   onConnected(): void {
     this.#connections++;
     this.#outdated = true;
+    this.isFollowed = false;
     this.#refreshSoon();
   }
 

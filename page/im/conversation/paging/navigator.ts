@@ -25,29 +25,35 @@ interface NavigatorParts {
 export class Navigator {
   readonly freshness: Freshness;
   /** Where the list was last opened; 0 for its end. */
-  initLocateMessageSeq: number;
+  initLocateMessageSeq = 0;
   geometry?: ListGeometry;
   readonly #host: ConversationHost;
   readonly #parts: NavigatorParts;
-  readonly #requestedSeq?: number;
+  #requestedSeq?: number;
   #hasShownPage = false;
 
-  constructor(host: ConversationHost, requestedSeq: number, parts: NavigatorParts) {
+  constructor(host: ConversationHost, parts: NavigatorParts) {
     this.#host = host;
     this.#parts = parts;
-    this.#requestedSeq = requestedSeq || undefined;
-    this.initLocateMessageSeq = requestedSeq;
     this.freshness = new Freshness(host.env.clock, {
       reload: () => this.#reload(),
       resyncSubscribers: parts.resyncSubscribers,
     });
   }
 
-  start(): void {
+  /** Whether the place where the list would open is among the messages that are there already. */
+  holdsPlaceOf(requestedSeq: number): boolean {
+    return this.freshness.isFollowed && this.#parts.timeline.holds(this.#placeOf(requestedSeq || undefined).messageSeq);
+  }
+
+  start(requestedSeq: number): void {
+    this.#requestedSeq = requestedSeq || undefined;
+    this.initLocateMessageSeq = requestedSeq;
     const { channel, env } = this.#host;
     // They don't wait for the page: it may fail, or come without one that the server has stored meanwhile.
     for (const unsent of sendQueueOf(env.im).unsentCopies(channel, env)) this.#parts.timeline.append(unsent);
     this.#hasShownPage = false;
+    if (this.freshness.isFollowed) this.#showHeld();
     this.freshness.renew();
   }
 
@@ -74,15 +80,10 @@ export class Navigator {
   /** A message that was asked for by its sequence is highlighted; the place where the user left off is not. */
   openAt(messageSeq: number | undefined, onShown?: () => void): Promise<void> {
     const load = async () => {
-      const { pager, unread } = this.#parts;
-      const { count, position, needsSurvey, estimatedSeq } = unread();
-      const isAtUnread = messageSeq === undefined || (messageSeq > 0 && count > 0 && messageSeq === estimatedSeq);
-      if (isAtUnread && needsSurvey && !(await pager.prepare(position.survey()))) return false;
-      const saved = this.#host.conversation()?.remoteExtra ?? {};
-      const place =
-        messageSeq === undefined
-          ? openingPosition(saved, count, position.seq)
-          : { messageSeq: isAtUnread ? Math.max(position.seq, 1) : messageSeq, offsetY: 0 };
+      const { position, needsSurvey } = this.#parts.unread();
+      const hasToCount = needsSurvey && this.#isAtUnread(messageSeq);
+      if (hasToCount && !(await this.#parts.pager.prepare(position.survey()))) return false;
+      const place = this.#placeOf(messageSeq);
       this.initLocateMessageSeq = place.messageSeq;
       return this.#load(place, Boolean(messageSeq), onShown);
     };
@@ -93,16 +94,46 @@ export class Navigator {
     return this.freshness.track(this.#load(place, remind, onShown));
   }
 
-  #load({ messageSeq, offsetY }: ListPosition, remind: boolean, onShown?: () => void): Promise<boolean> {
-    const { pager, timeline, unread } = this.#parts;
-    const splitAfterSeq = unread().countAtMount > 0 ? this.initLocateMessageSeq : 0;
-    return pager.loadAt(messageSeq, splitAfterSeq, () => {
-      const located = timeline.shownAtOrAfter(messageSeq);
-      if (located) this.scrollToMessage(located, offsetY);
-      else this.scrollToEnd(false);
-      if (remind && located?.messageSeq === messageSeq) this.#remind(located);
-      this.#afterReplace(onShown);
+  #isAtUnread(messageSeq: number | undefined): boolean {
+    const { count, estimatedSeq } = this.#parts.unread();
+    return messageSeq === undefined || (messageSeq > 0 && count > 0 && messageSeq === estimatedSeq);
+  }
+
+  #placeOf(messageSeq: number | undefined): ListPosition {
+    const { count, position } = this.#parts.unread();
+    const saved = this.#host.conversation()?.remoteExtra ?? {};
+    if (messageSeq === undefined) return openingPosition(saved, count, position.seq);
+    return { messageSeq: this.#isAtUnread(messageSeq) ? Math.max(position.seq, 1) : messageSeq, offsetY: 0 };
+  }
+
+  /** After it the unread messages begin. */
+  get #splitAfterSeq(): number {
+    return this.#parts.unread().countAtMount > 0 ? this.initLocateMessageSeq : 0;
+  }
+
+  /** The user comes back, and nothing has been missed meanwhile. */
+  #showHeld(): void {
+    const place = this.#placeOf(this.#requestedSeq);
+    this.initLocateMessageSeq = place.messageSeq;
+    this.#parts.pager.keepAt(place.messageSeq);
+    this.#parts.timeline.layout.rebuild(this.#splitAfterSeq);
+    this.#goTo(place, this.#requestedSeq !== undefined);
+    this.#host.notify(() => this.#afterReplace());
+  }
+
+  #load(place: ListPosition, remind: boolean, onShown?: () => void): Promise<boolean> {
+    return this.#parts.pager.loadAt(place.messageSeq, {
+      splitAfterSeq: this.#splitAfterSeq,
+      goThere: () => this.#goTo(place, remind),
+      afterRender: () => this.#afterReplace(onShown),
     });
+  }
+
+  #goTo({ messageSeq, offsetY }: ListPosition, remind: boolean): void {
+    const located = this.#parts.timeline.shownAtOrAfter(messageSeq);
+    if (located) this.scrollToMessage(located, offsetY);
+    else this.scrollToEnd(false);
+    if (remind && located?.messageSeq === messageSeq) this.#remind(located);
   }
 
   async loadAround(messageSeq: number, onShown?: () => void): Promise<void> {
@@ -116,8 +147,12 @@ export class Navigator {
    * flickers must not throw a reader of older messages to the end: the list keeps its place among the rows around it.
    */
   async #reload(): Promise<void> {
-    const { isReadingOlder } = this.#parts;
+    const { pager, isReadingOlder } = this.#parts;
     try {
+      // The list shows already, and the user may have gone elsewhere in it before the answer comes.
+      if (this.freshness.isFollowed) {
+        return await this.freshness.track(pager.renewAt(this.initLocateMessageSeq, this.#splitAfterSeq));
+      }
       const read = this.#hasShownPage && isReadingOlder() ? this.geometry?.firstVisibleMessage() : undefined;
       if (read) return await this.loadAround(read.messageSeq);
       await this.openAt(this.#hasShownPage ? 0 : this.#requestedSeq);

@@ -21,6 +21,15 @@ interface Answer {
   isJoined?: boolean;
 }
 
+/** What happens when a page takes the place of the list. */
+interface Arrival {
+  /** After that message the unread ones begin; 0 for none. */
+  splitAfterSeq: number;
+  /** Before anything is drawn, or the list would show another place first. */
+  goThere?(): void;
+  afterRender(): void;
+}
+
 /** Loads the history page by page. One request counts at a time: a jump makes every earlier answer void. */
 export class Pager {
   /** From a request until its answer has been drawn. */
@@ -42,18 +51,30 @@ export class Pager {
   }
 
   /** The page with that message in place of the list; for 0, the newest page. False when a later request won. */
-  loadAt(locateSeq: number, splitAfterSeq: number, afterRender: () => void): Promise<boolean> {
-    const lastSeq = Math.max(lastSeqOf(this.#host.conversation()), this.#timeline.newestSeq);
+  loadAt(locateSeq: number, arrival: Arrival): Promise<boolean> {
     const { messages = [], newestSeqAtRequest } = this.#prepared ?? {};
     this.#prepared = undefined;
     if (messages[0] && (locateSeq === 0 || messages[0].messageSeq <= locateSeq)) {
       const answer = Promise.resolve({ messages, hasNewer: false });
-      return this.#replace(answer, splitAfterSeq, afterRender, newestSeqAtRequest);
+      return this.#replace(answer, arrival, newestSeqAtRequest);
     }
-    const start = locatedPageStart(locateSeq, lastSeq, this.#host.env.pageSize);
-    const answer =
-      start === undefined ? this.#ask(0).then((messages) => ({ messages, hasNewer: false })) : this.#askNewer(start);
-    return this.#replace(answer, splitAfterSeq, afterRender);
+    return this.#replace(this.#askAt(locateSeq), arrival);
+  }
+
+  /** Of what is held, only what a page with that message brings up to date: all else may be gone on another device. */
+  keepAt(locateSeq: number): void {
+    const stored = this.#timeline.loaded.list.filter(({ messageSeq }) => messageSeq > 0);
+    this.#forgetOlder(this.#startAt(locateSeq) ?? stored.at(-this.#host.env.pageSize)?.messageSeq ?? 0);
+  }
+
+  /** The page with that message once more. What is newer stays, unless messages are missing in between. */
+  renewAt(locateSeq: number, splitAfterSeq: number): Promise<boolean> {
+    const { newestSeq } = this.#timeline;
+    return this.#run(this.#askAt(locateSeq), (answer) => {
+      if (!this.#timeline.adjoins(answer.messages)) return this.#put(answer, splitAfterSeq, newestSeq);
+      this.#forgetOlder(answer.messages[0]?.messageSeq ?? 0);
+      this.#add(answer);
+    });
   }
 
   /** A page to either side of that message in place of the list. False when a later request won. */
@@ -66,7 +87,7 @@ export class Pager {
       messages: [...older, ...newer.messages],
       isJoined: true,
     }));
-    return this.#replace(answer, 0, afterRender);
+    return this.#replace(answer, { splitAfterSeq: 0, afterRender });
   }
 
   async loadOlder(): Promise<void> {
@@ -82,11 +103,7 @@ export class Pager {
   async loadNewer(): Promise<void> {
     const { pagedUpTo } = this.#timeline;
     if (this.loading || pagedUpTo <= 0) return;
-    await this.#run(this.#askNewer(pagedUpTo), ({ messages, hasNewer }) => {
-      const page = this.#pageOf(messages, false);
-      this.#timeline.addNewer(page, hasNewer);
-      this.#events.afterPage(page);
-    });
+    await this.#run(this.#askNewer(pagedUpTo), (answer) => this.#add(answer));
   }
 
   /** Waits for the newest page, on which the place of the next one depends. Mostly it will do for that as well. */
@@ -112,20 +129,35 @@ export class Pager {
 
   #replace(
     answer: Promise<Answer>,
-    splitAfterSeq: number,
-    afterRender: () => void,
+    { splitAfterSeq, goThere, afterRender }: Arrival,
     newestSeqAtRequest = this.#timeline.newestSeq,
   ): Promise<boolean> {
-    const { channel, env } = this.#host;
-    const apply = ({ messages, hasNewer, isJoined }: Answer) => {
-      const page = this.#pageOf(messages, !isJoined);
-      const unsent = sendQueueOf(env.im).unsentCopies(channel, env);
-      this.hasPage = true;
-      this.pulldownFinished = page.firstSeq <= 1;
-      this.#timeline.replace({ page, hasNewer, unsent, newestSeqAtRequest, splitAfterSeq });
-      this.#events.afterPage(page);
+    const apply = (page: Answer) => {
+      this.#put(page, splitAfterSeq, newestSeqAtRequest);
+      goThere?.();
     };
     return this.#run(answer, apply, afterRender);
+  }
+
+  #put({ messages, hasNewer, isJoined }: Answer, splitAfterSeq: number, newestSeqAtRequest: number): void {
+    const { channel, env } = this.#host;
+    const page = this.#pageOf(messages, !isJoined);
+    const unsent = sendQueueOf(env.im).unsentCopies(channel, env);
+    this.hasPage = true;
+    this.pulldownFinished = page.firstSeq <= 1;
+    this.#timeline.replace({ page, hasNewer, unsent, newestSeqAtRequest, splitAfterSeq });
+    this.#events.afterPage(page);
+  }
+
+  #add({ messages, hasNewer }: Answer): void {
+    const page = this.#pageOf(messages, false);
+    this.#timeline.addNewer(page, hasNewer && this.#timeline.hasNewer);
+    this.#events.afterPage(page);
+  }
+
+  #forgetOlder(messageSeq: number): void {
+    this.#timeline.forgetOlder(messageSeq);
+    this.pulldownFinished = this.#timeline.pagedFrom <= 1;
   }
 
   async #run<Result>(answer: Promise<Result>, apply: (result: Result) => void, afterRender?: () => void) {
@@ -158,6 +190,18 @@ export class Pager {
     const { channel, env } = this.#host;
     const options = new SyncMessageOptions({ startMessageSeq, pullMode, limit: env.pageSize });
     return env.conversationProvider.syncMessages(channel, options);
+  }
+
+  #startAt(locateSeq: number): number | undefined {
+    const lastSeq = Math.max(lastSeqOf(this.#host.conversation()), this.#timeline.newestSeq);
+    return locatedPageStart(locateSeq, lastSeq, this.#host.env.pageSize);
+  }
+
+  /** The newest page, unless the message lies further back. */
+  #askAt(locateSeq: number): Promise<Answer> {
+    const start = this.#startAt(locateSeq);
+    if (start !== undefined) return this.#askNewer(start);
+    return this.#ask(0).then((messages) => ({ messages, hasNewer: false }));
   }
 
   /**

@@ -187,7 +187,8 @@ it('empties a cleared channel for good, also after another conversation has clos
   for (const _ of range(44, 47)) window.receive();
   expect(seqs()).toEqual([47]);
   close();
-  expect(EndpointManager.shared.get('clearChannelMessages')).toBeUndefined();
+  EndpointManager.shared.invoke('clearChannelMessages', window.channel);
+  expect((await window.open()).seqs()).toEqual([]);
 });
 
 it('shows nothing that the socket still brings of a history that was cleared before it was opened', async () => {

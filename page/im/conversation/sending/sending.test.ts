@@ -32,6 +32,7 @@ it('shows why a message was refused while its conversation was closed, also with
   const mine = await first.say('mine');
   first.close();
   window.socket().acknowledge(mine, 0, 11);
+  await window.reconnect();
   window.provider.syncMessages.mockRejectedValueOnce(new Error('503'));
   expect((await window.open()).shown()).toMatchObject([{ status: 'failed', reasonCode: 11 }]);
   expect((await window.open()).shown()).toMatchObject([{ messageSeq: 1 }, { status: 'failed', reasonCode: 11 }]);

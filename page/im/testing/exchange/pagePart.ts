@@ -98,6 +98,8 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
   /** The messages that won’t be stored any more: failed ones that were sent anew, and what a sign-out has ended. */
   const replaced: string[] = [];
   let chat: MountedConversation | undefined;
+  /** The latest comes last. */
+  const visited: Where[] = [];
   /** The user is looking at the open chat. */
   let isAttended = true;
 
@@ -110,6 +112,7 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
 
   function open({ id, type }: Where, locateSeq = 0): void {
     close();
+    visited.push({ id, type });
     const channel = new Channel(id, type);
     const opened = mountConversation(channel, locateSeq, {});
     ZERuv.shared.openChannel = channel;
@@ -274,6 +277,7 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
       },
     ],
     [4, () => openSome()],
+    [8, goBack],
     [1, () => openSome(true)],
     [2, () => open(somebody())],
     [1, () => close()],
@@ -305,6 +309,14 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
     open({ id, type }, atSomeMessage ? 1 + random.below(lastSeqOf(chosen.conversation)) : 0);
   }
 
+  function goBack(): void {
+    const earlier = visited
+      .slice(-5)
+      .filter(({ id, type }) => listed().some((row) => row.id === id && row.type === type));
+    const chosen = random.pick(earlier);
+    if (chosen) open(chosen);
+  }
+
   // What shows, and what should
 
   const isHere = (message: MessageWrap) => !isFromOtherSpace(message.channel, message.message, pageScope);
@@ -322,7 +334,11 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
     listed,
     open,
     openSome,
+    goBack,
     close,
+    get isOpening() {
+      return chat?.vm.isOpening ?? false;
+    },
 
     /** Answers a promise that settles with the step. The service refuses some, and the line fails others. */
     step: async () => random.weighted(STEPS)?.(),

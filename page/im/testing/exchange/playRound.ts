@@ -172,6 +172,9 @@ class Round {
         list: 'ready',
       });
       this.#checkRows(where, page);
+      // Where it still knows the chat, it shows the same before it has asked.
+      page.goBack();
+      if (!page.isOpening) this.#checkRows(`${where}, going back`, page);
     }
     // A chat that is being read is ahead of the service, which is told at the end.
     for (const { page } of windows) page.close();
