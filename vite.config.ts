@@ -2,16 +2,17 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { compileAhead, pageChunks } from './scripts/lib/pageChunks.js';
 import { pdfFiles } from './scripts/lib/pdfFiles.js';
+import { preloadFirstScreen } from './scripts/lib/preloads.js';
 
 /** The page. The shell, the bridge script and the local service are built in scripts/lib/build.js. */
 export default defineConfig({
   root: 'page',
   envPrefix: 'BUILD_',
-  plugins: [react(), pdfFiles(), compileAhead()],
+  plugins: [react(), pdfFiles(), compileAhead(), preloadFirstScreen()],
   resolve: { tsconfigPaths: true },
   server: { host: '127.0.0.1' },
   build: {
-    target: 'chrome140',
+    target: ['chrome140', 'firefox147', 'safari26'],
     outDir: '../dist/page',
     emptyOutDir: true,
     manifest: true,

@@ -4,7 +4,7 @@ import { SAMPLE_ACCOUNT, startLocalService } from './lib/localService.js';
 import { command } from './lib/run.js';
 
 /** What the service answers beside the roots of its interfaces, which it names itself. */
-const SERVICE_PAGES = '^/((api|web|d|drive|join|apps|__control)/|ws$|runtime-config\\.js)';
+const SERVICE_PAGES = '^/((api|web|d|drive|join|apps|__control)/|ws$)';
 
 await command(async () => {
   await installPackages();

@@ -7,6 +7,9 @@ import { resetLocale } from './texts';
 // On a busy machine the first use of late code takes longer than the second that is given by default.
 configure({ asyncUtilTimeout: 10_000 });
 
+// The page fetches late code ahead when it is idle, which would end in another test.
+globalThis.requestIdleCallback ??= () => 0;
+
 // Hooks run last to first, so the views are gone before the locale changes back.
 afterEach(resetLocale);
 

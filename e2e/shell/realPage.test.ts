@@ -4,6 +4,7 @@ import type { VideoCompressProgress } from '@shared/desktopRecords';
 import type { Plugin } from 'vite';
 import { expect } from 'vitest';
 import { buildPage } from '../../scripts/lib/build.js';
+import { nameService } from '../../scripts/lib/stage.js';
 import { test } from '../support/desktop';
 import { loginForm, logOut, mainWindow, press, signIn, storages, stored } from '../support/steps';
 import { startSmallServer } from './smallServer';
@@ -71,10 +72,11 @@ const exposeDownloadFile: Plugin = {
       : null,
 };
 
-test("the page's download is saved by the shell and reported with a toast", async ({ desktop }) => {
+test("the page's download is saved by the shell and reported with a toast", async ({ desktop, service }) => {
   const built = join(desktop.home, 'built');
   await buildPage(built, [exposeDownloadFile]);
-  cpSync(built, desktop.pageFolder, { recursive: true, filter: (path) => !/-config\.js(on)?$/.test(path) });
+  cpSync(built, desktop.pageFolder, { recursive: true, filter: (path) => !path.endsWith('-config.json') });
+  nameService(desktop.pageFolder, service.origin);
   const files = await startSmallServer();
   files.routes['/plan'] = (response) => response.writeHead(200, { 'content-type': 'text/html' }).end('the plan');
   const page = await startSignedIn(desktop, 'ann');

@@ -2,7 +2,7 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { SIGN_IN_SCRIPT_BUDGET_KB, signInScriptKB } from '../bench/pageStart';
-import { connected, open, start } from '../chat/steps';
+import { connected, holdRequests, open, row, start } from '../chat/steps';
 import { test } from '../support/journey';
 import { loginForm, mainWindow, press, recordPageLoads, signIn, storages } from '../support/steps';
 
@@ -41,6 +41,9 @@ function keepFetches(): void {
     return send(address, options);
   };
 }
+
+/** The list is brought up to date once the line is up. */
+const OF_THE_LIST = ['/v1/conversation/sync', '/v1/user/pinned', '/v1/message/reminder/sync'];
 
 const consoleText = (page: Page) => page.evaluate(() => Reflect.get(window, 'consoleLines').join('\n'));
 
@@ -91,7 +94,9 @@ test('a sign-in leads into the first space, which later requests name', async ({
   await expect.poll(async () => (await service.requests('conversation/sync')).at(-1)?.headers['x-space-id']).toBe(acme);
 });
 
-test('neither the page after a first sign-in nor a cold start asks for anything twice', async ({ newProfile }) => {
+test('a start asks for nothing twice, but for the list of chats once more when the line is up', async ({
+  newProfile,
+}) => {
   const page = await newProfile();
   // What has just been answered counts as fresh, however slow the machine is.
   await page.clock.setFixedTime(Date.now());
@@ -104,8 +109,23 @@ test('neither the page after a first sign-in nor a cold start asks for anything 
     await page.getByText('Bo Berg').first().waitFor();
     const asked = await page.evaluate<string[]>('fetchedPaths');
     expect(asked).toEqual(expect.arrayContaining(['/v1/space/my', '/v1/user/notification-pause']));
-    expect(asked.filter((path, index) => asked.indexOf(path) < index)).toEqual([]);
+    const again = asked.filter((path, index) => asked.indexOf(path) < index && !OF_THE_LIST.includes(path));
+    expect(again).toEqual([]);
   }
+});
+
+test('the data of the list comes beside its code, and all that can wait after it', async ({ newProfile, service }) => {
+  const page = await newProfile({ user: 'ann', storage: { 'zuno:last-space:ann': SAMPLE_SPACES.acme } });
+  const release = await holdRequests(page, '**/assets/MainWindow*.js');
+  await page.goto('/');
+  const asked = async () => (await service.requests()).map(({ path }) => path);
+  await expect.poll(asked).toEqual(expect.arrayContaining(['conversation/sync', 'sidebar/sync']));
+  release();
+  await row(page, 'Design').waitFor();
+  const members = `space/${SAMPLE_SPACES.acme}/members`;
+  await expect.poll(asked).toContain(members);
+  const paths = await asked();
+  expect(paths.indexOf('conversation/sync')).toBeLessThan(paths.indexOf(members));
 });
 
 test('a dark window is dark before any script has arrived', async ({ newProfile }) => {
@@ -149,6 +169,7 @@ for (const ending of ['expires', 'is kicked']) {
       await service.im('kick', 'ann');
     }
     await loginForm(page).waitFor();
+    await page.getByText('Session expired. Please log in again.').waitFor();
 
     expect(loads.filter((path) => path === '/login')).toHaveLength(1);
     const { local, session } = await storages(page);

@@ -1,9 +1,11 @@
 import { holdContinuedClicks } from '@/framework/controls/continuedClicks';
+import { growFields } from '@/framework/controls/growFields';
 import { lateCode } from '@/framework/late/lateCode';
 import { HTML_PREVIEW_PAGE_PATH } from '@/preview/html/standalone/pagePath';
 import { startChat } from './startChat';
 
 holdContinuedClicks();
+growFields();
 
 const htmlPreview = lateCode(() => import('./startHtmlPreview'));
 

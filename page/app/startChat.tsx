@@ -1,6 +1,7 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { holdFetchingAhead } from '@/framework/late/lateCode';
 import { guardPageEnd } from '@/framework/leaving/guardPageEnd';
 import { resolveApiURL } from '@/framework/rest/resolveApiUrl';
 import { i18n } from '@/framework/text/i18n';
@@ -20,6 +21,7 @@ export function startChat(): void {
   ZERuv.loginInfo.load();
   configureAttachments();
   startTexts();
+  const letOthersBegin = holdFetchingAhead();
   for (const module of modules) ZERuv.shared.registerModule(module);
 
   guardPageEnd();
@@ -27,7 +29,7 @@ export function startChat(): void {
   ZERuv.shared.startup();
   startSummaryAttentionPolling();
   Zoz.shared.init();
-  preloadFirstScreen();
+  preloadFirstScreen(letOthersBegin);
   renderPage(<App />);
 }
 

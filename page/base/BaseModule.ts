@@ -4,8 +4,8 @@ import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { recoverStorages } from '@/framework/durable/durableStorage';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import { loadUntilDone } from '@/framework/im/loadUntilDone';
-import { type LateCode, lateCode } from '@/framework/late/lateCode';
+import { loadLater } from '@/framework/im/loadUntilDone';
+import { type LateCode, lateCode, untilNothingIsHeld } from '@/framework/late/lateCode';
 import { lateView } from '@/framework/late/lateView';
 import { EndpointID } from '@/framework/registry/endpointKeys';
 import { loadBaseTexts } from '@/framework/text/i18n';
@@ -59,6 +59,11 @@ export class BaseModule implements AppModule {
       if (loginInfo.isLogined() && !route.addressPath().endsWith('/login')) void quickMuteStore.refresh();
     };
 
+    /** At a start it is wanted twice within a moment. */
+    const refreshStaleQuickMute = () => {
+      if (!quickMuteStore.isFresh) refreshQuickMute();
+    };
+
     const handOverUser = () => {
       voiceSettingsStore.setUserId(loginInfo.uid);
       quickMuteStore.setUserId(loginInfo.uid);
@@ -70,13 +75,12 @@ export class BaseModule implements AppModule {
     mittBus.on('vz:auth-state-changed', () => {
       spaceUnreadStore.reset();
       handOverUser();
-      refreshQuickMute();
+      void untilNothingIsHeld().then(refreshStaleQuickMute);
       if (loginInfo.isLogined()) void this.#late.whenLoaded();
     });
     globalThis.window?.addEventListener('online', refreshQuickMute);
     currentImRuntime().connectManager.addConnectStatusListener((status) => {
-      // At a start the line comes up right after the first answer.
-      if (status === ConnectStatus.connected && !quickMuteStore.isFresh) refreshQuickMute();
+      if (status === ConnectStatus.connected) refreshStaleQuickMute();
     });
   }
 
@@ -84,7 +88,7 @@ export class BaseModule implements AppModule {
     const emojiService = DefaultEmojiService.shared;
     ZERuv.endpointManager.setMethod(EndpointID.emojiService, () => emojiService);
     emojiService.onChange(() => ZERuv.mittBus.emit('emoji-manifest-updated'));
-    void loadUntilDone('emoji manifest', () => emojiService.load());
+    void loadLater('emoji manifest', () => emojiService.load());
   }
 
   #registerContents(): void {

@@ -1,4 +1,4 @@
-import { cpSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { buildSettings, dist } from './build.js';
 import { desktopConfig } from './desktopConfig.js';
@@ -15,9 +15,17 @@ export function stageDesktop(folder, serviceOrigin) {
   for (const part of ['page', 'node']) cpSync(join(dist, part), join(folder, part), { recursive: true });
   const config = desktopConfig({ ...buildSettings(), BUILD_API_URL: serviceOrigin });
   writeFileSync(join(folder, 'page/desktop-config.json'), JSON.stringify(config, null, 2));
-  writeFileSync(
-    join(folder, 'page/runtime-config.js'),
-    `window.zunoRuntimeConfig = ${JSON.stringify({ serviceAddress: serviceOrigin })};\n`,
-  );
+  nameService(join(folder, 'page'), serviceOrigin);
   return join(folder, 'node/shell.js');
+}
+
+/**
+ * Tells a built page where its service is.
+ * @param {string} pageFolder
+ * @param {string} serviceOrigin
+ */
+export function nameService(pageFolder, serviceOrigin) {
+  const file = join(pageFolder, 'index.html');
+  const address = `<meta name="service-address" content="${serviceOrigin}" />`;
+  writeFileSync(file, readFileSync(file, 'utf8').replace('<head>', `<head>\n    ${address}`));
 }

@@ -30,7 +30,6 @@ it.each([
   ['/assets/gone.js', 404, 'Not found'],
   ['/..%2fsecret.txt', 404, 'Not found'],
   ['/..%5csecret.txt', 404, 'Not found'],
-  ['/runtime-config.js', 200, /^$/],
   ['/admin/space', 404, 'administration'],
   ['/__control/requests', 404, 'not_found'],
   ['/api/v1/health', 200, 'up'],

@@ -14,9 +14,6 @@ const HASHED_ASSETS = '/assets/';
 
 /** Serves the built page. Every path that names no file is one of the page's own routes and gets its document. */
 export function servePage(app: App, pageFolder: string | undefined): void {
-  app.get('/runtime-config.js', (http) =>
-    http.body('', 200, { 'content-type': 'text/javascript; charset=utf-8', 'cache-control': 'no-cache' }),
-  );
   app.get('/join/:code', (http) => http.redirect(`/?invite=${encodeURIComponent(http.req.param('code'))}`));
   app.all('/admin/*', (http) => http.text('The administration is not part of this service.', 404));
   if (pageFolder === undefined) return;

@@ -85,17 +85,16 @@ describe('syncing', () => {
     expect([bo?.unread, bo?.lastMessage?.messageSeq, bo?.channelInfo]).toEqual([33, 33, online]);
   });
 
-  test('a sync from before the connection is made again at once, and a slow one is waited for', async () => {
+  test('the list doesn’t wait for the line, and is asked for once more when that is up', async () => {
     const { conversation, syncs, connect } = session;
     store.retain();
-    await vi.advanceTimersByTimeAsync(8000);
     connect();
-    expect(syncs).toHaveLength(2);
-    await syncs[0]?.answer([]);
     await vi.advanceTimersByTimeAsync(12_000);
-    expect(store.loading).toBe(true);
-    await syncs[1]?.answer([conversation(group('g1'))]);
+    expect([syncs.length, store.loading]).toEqual([1, true]);
+    await syncs[0]?.answer([conversation(group('g1'))]);
     expect([syncs.length, listed()]).toEqual([2, ['g1']]);
+    await syncs[1]?.answer([conversation(group('g1')), conversation(person('bo'))]);
+    expect([syncs.length, listed()]).toEqual([2, ['g1', 'bo']]);
   });
 
   test('a sync that somebody else’s has overtaken is made again, with a pause after every third', async () => {

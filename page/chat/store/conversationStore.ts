@@ -67,6 +67,7 @@ export class CurrentImConversationStore {
   #snapshot?: CurrentImConversationSnapshot;
   #revision = 0;
   #hasSnapshot = false;
+  #hadLine = false;
   #holders = 0;
   #requestRevision = 0;
   #lifecycleRevision = 0;
@@ -174,22 +175,24 @@ export class CurrentImConversationStore {
     const onContextEvent = () => {
       if (isRunning() && this.#followContext() && gate()) this.refreshInBackground(false);
     };
-    /** A sync that was asked for earlier doesn't count. */
+    /** A sync that was asked for earlier doesn't count, but may be the first that there is to show. */
     const startOver = () => {
       if (!isRunning()) return;
+      const first = this.loading && this.#pending?.isCurrent() && this.#pending.promise;
+      if (first) return void first.catch(() => {}).then(startOver);
       this.#requestRevision++;
       catchUp();
     };
     const onConnectStatus = (status: ConnectStatus) => {
       if (!isRunning()) return;
       if (status === ConnectStatus.connected) {
-        sdk.channelManager.noteOutage();
+        // At a start there was no line to miss anything on.
+        if (this.#hadLine) sdk.channelManager.noteOutage();
+        this.#hadLine = true;
         // One from before the line was up may lack messages that the line will never bring.
         startOver();
       } else {
         this.#markStale();
-        // The list is worth showing also when the IM server can't be reached.
-        if (status === ConnectStatus.disconnected && this.loading) catchUp();
       }
       this.publish('connection');
     };
@@ -202,12 +205,13 @@ export class CurrentImConversationStore {
     for (const event of ['space-changed', 'space-ready', 'vz:auth-state-changed'] as const) {
       this.#cleanups.push(subscribeBus(event, onContextEvent));
     }
-    // For a line that neither opens nor fails.
+    // The first sync is dropped when the space was set meanwhile without an event.
     const fallback = setTimeout(() => this.loading && catchUp(), LOADING_FALLBACK_MS);
     this.#cleanups.push(() => clearTimeout(fallback));
 
-    if (!isImConnected(sdk)) this.#markStale();
-    else if (syncOnStart) catchUp();
+    if (isImConnected(sdk)) this.#hadLine = true;
+    else this.#markStale();
+    if (syncOnStart) catchUp();
   }
 
   #listenToRealtime(gate: () => boolean): void {

@@ -156,12 +156,12 @@ it('coming to the foreground is always announced, but asks the service at most e
   expect([announced.mock.calls.length, asked().length]).toEqual([3, 2]);
 });
 
-it.each(['before', 'after'])('asks for the contacts once when the space is entered %s the start', (when) => {
+it.each(['before', 'after'])('asks for the contacts once when the space is entered %s the start', async (when) => {
   const { app, contactsSync } = loadPage(WEB_PAGE, { stored: ANN });
   if (when === 'before') app.currentSpaceId = 'a';
   app.startup();
   app.currentSpaceId = 'a';
-  expect(contactsSync).toHaveBeenCalledOnce();
+  await vi.waitFor(() => expect(contactsSync).toHaveBeenCalledOnce());
 });
 
 it("a change of space replaces the contacts by the new space's, and drops the late answer of the old", async () => {

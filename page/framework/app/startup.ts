@@ -5,7 +5,7 @@ import { storedThemeMode, type VZConfig } from '../config/VZConfig';
 import type { VZRemoteConfig } from '../config/VZRemoteConfig';
 import { isDesktopPowered } from '../desktop/desktopBridge';
 import { currentImRuntime } from '../im/currentImRuntime';
-import { loadUntilDone } from '../im/loadUntilDone';
+import { loadLater } from '../im/loadUntilDone';
 import type { DataSource } from '../registry/dataSource';
 import type { EndpointCommon } from '../registry/endpointCommon';
 import type { APIClient } from '../rest/apiClient';
@@ -121,8 +121,8 @@ export class Startup {
     if (!this.#services.loginInfo.isLogined()) return;
     this.#mainStarted = true;
     this.syncContacts();
-    void loadUntilDone('prohibited-words sync', () => this.#services.prohibitwordsService?.sync(), this.#sameSession());
-    void this.#syncClientMsgDeviceId();
+    void loadLater('prohibited-words sync', () => this.#services.prohibitwordsService?.sync(), this.#sameSession());
+    void loadLater('device record', () => this.#syncClientMsgDeviceId(), this.#sameSession());
   }
 
   /** Waits for both the post-login work and a space: entering a space discards the contacts that were asked before. */
@@ -132,7 +132,7 @@ export class Startup {
     const spaceId = this.#app.currentSpaceId;
     const isSameSession = this.#sameSession();
     const isWanted = () => isSameSession() && this.#app.currentSpaceId === spaceId;
-    void loadUntilDone('contacts sync', () => dataSource.contactsSync(), isWanted);
+    void loadLater('contacts sync', () => dataSource.contactsSync(), isWanted);
   }
 
   connectIM(): void {

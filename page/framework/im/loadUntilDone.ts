@@ -1,4 +1,5 @@
 import { ConnectStatus } from '@/imClient/connectManager';
+import { untilNothingIsHeld } from '../late/lateCode';
 import { currentImRuntime } from './currentImRuntime';
 
 /**
@@ -23,4 +24,10 @@ export async function loadUntilDone(name: string, load: () => unknown, isWanted 
       stop();
     }
   }
+}
+
+/** The same for what nobody looks at before the first screen stands. */
+export async function loadLater(...load: Parameters<typeof loadUntilDone>): Promise<void> {
+  await untilNothingIsHeld();
+  await loadUntilDone(...load);
 }

@@ -1,6 +1,6 @@
 import { act, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { holdFetchingAhead, lateCode } from './lateCode';
+import { holdFetchingAhead, lateCode, untilNothingIsHeld } from './lateCode';
 import { lateView } from './lateView';
 
 const offline = new TypeError('Failed to fetch dynamically imported module');
@@ -35,16 +35,32 @@ test('a download is shared, and tried again by the clock and when the network re
   ]);
 });
 
-test('fetching ahead waits for as long as it is held', async () => {
-  vi.stubGlobal('requestIdleCallback', (run: () => void) => setTimeout(run));
+test.for([
+  ['with', (run: () => void) => setTimeout(run)],
+  ['without', undefined],
+] as const)('fetching ahead waits for as long as it is held, %s idle callbacks', async ([, requestIdleCallback]) => {
+  vi.stubGlobal('requestIdleCallback', requestIdleCallback);
   const late = lateCode(async () => 'code');
   const release = holdFetchingAhead();
   late.fetchAhead();
   await vi.advanceTimersByTimeAsync(60_000);
   const whileHeld = late.current;
   release();
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(2000);
   expect([whileHeld, late.current]).toEqual([undefined, 'code']);
+});
+
+test('data that could wait for the first screen doesn’t wait for a tour that opens there', async () => {
+  const onLoad = vi.fn();
+  const showFirstScreen = holdFetchingAhead();
+  void untilNothingIsHeld().then(onLoad);
+  const endTour = holdFetchingAhead();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(onLoad).not.toHaveBeenCalled();
+  showFirstScreen();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(onLoad).toHaveBeenCalled();
+  endTour();
 });
 
 test('a view that could not be loaded says so, and comes with Retry', async () => {

@@ -6,7 +6,10 @@ const IDLE_LIMIT_MS = 2000;
 
 const holds = new Set<Promise<void>>();
 
-/** Puts off all fetching ahead until the answered function is called: running a large script stalls an animation. */
+/**
+ * Puts off whatever can wait until the answered function is called. It would compete with what the user waits for, and
+ * running a large script stalls an animation.
+ */
 export function holdFetchingAhead(): () => void {
   let release = () => {};
   const hold = new Promise<void>((resolve) => {
@@ -17,6 +20,11 @@ export function holdFetchingAhead(): () => void {
     holds.delete(hold);
     release();
   };
+}
+
+/** For what can wait. A hold that begins later doesn't count: the first tour may stay open for as long as it likes. */
+export async function untilNothingIsHeld(): Promise<void> {
+  await Promise.all(holds);
 }
 
 /**
@@ -90,8 +98,10 @@ export class LateCode<Code> {
 
   /** Downloads when the page has nothing else to do, so that the first use doesn't wait. */
   fetchAhead(): void {
-    const fetch = () => void Promise.all(holds).then(() => this.whenLoaded());
-    globalThis.requestIdleCallback?.(fetch, { timeout: IDLE_LIMIT_MS });
+    // Safari has no idle callbacks.
+    const whenIdle = globalThis.requestIdleCallback ?? ((run) => setTimeout(run, IDLE_LIMIT_MS));
+    const fetch = () => void (holds.size > 0 ? untilNothingIsHeld().then(() => this.fetchAhead()) : this.whenLoaded());
+    whenIdle(fetch, { timeout: IDLE_LIMIT_MS });
   }
 
   #planRetry(): void {

@@ -47,6 +47,30 @@ async function signedInClient(answer?: Answer) {
 }
 
 describe('a request', () => {
+  it('that went ahead answers the next same one of the same session, unless it failed or is forgotten', async () => {
+    let sent = 0;
+    const { client, session } = await signedInClient((response) => json(++sent === 3 ? 500 : 200, sent)(response));
+    const ask = () => client.post('sync', { count: 1 });
+    async function askAhead() {
+      const early: Promise<unknown>[] = [];
+      const forget = client.ahead.ask(() => {
+        early.push(ask());
+        return early;
+      });
+      await Promise.allSettled(early);
+      return forget;
+    }
+    await askAhead();
+    expect([await ask(), await ask()]).toEqual([1, 2]);
+    await askAhead();
+    expect(await ask()).toBe(4);
+    (await askAhead())();
+    expect(await ask()).toBe(6);
+    await askAhead();
+    session.token = 'another';
+    expect(await ask()).toBe(8);
+  });
+
   it('carries language, token and space, and the query without its absent values', async () => {
     const { client, requests } = await signedInClient(json(200, { id: 7 }));
     const param = { q: 'a b&c', none: undefined, zero: 0, ids: [1, 2] };

@@ -1,4 +1,5 @@
 import { buildAcceptLanguage } from './acceptLanguage';
+import { AskedAhead } from './askedAhead';
 import { fetchWithinOrigin } from './fetchWithinOrigin';
 import { buildUrl, type Fetch, HttpError, type HttpReply, type HttpRequest, sendHttp } from './http';
 import { ApiFailure, isSessionFailure } from './normalizeApiError';
@@ -60,6 +61,7 @@ export class APIClient {
   static readonly shared = new APIClient();
 
   readonly config = new ApiConfig();
+  readonly ahead = new AskedAhead();
   logoutCallback: (() => void) | undefined;
 
   readonly #fetch: Fetch | undefined;
@@ -106,33 +108,18 @@ export class APIClient {
       if (spaceId) headers.set(SPACE_HEADER, spaceId);
     }
 
-    const {
-      method,
-      body,
-      responseType,
-      signal,
-      keepalive,
-      onUploadProgress,
-      timeout = DEFAULT_REQUEST_TIMEOUT_MS,
-    } = request;
-    const send: Fetch | undefined = headers.has('token')
+    const { method, body, timeout = DEFAULT_REQUEST_TIMEOUT_MS } = request;
+    const whole = { ...request, url, param: undefined, headers: Object.fromEntries(headers), timeout };
+    const reply = this.ahead.take([method, url, whole.headers, body], () => this.#send(whole, token));
+    return reply as Promise<HttpReply<Data>>;
+  }
+
+  async #send(request: HttpRequest & SessionOptions, token: string | undefined): Promise<HttpReply> {
+    const send: Fetch | undefined = request.headers?.token
       ? (address, init) => fetchWithinOrigin(address, init, this.#fetch)
       : this.#fetch;
     try {
-      return await sendHttp<Data>(
-        {
-          url,
-          method,
-          headers: Object.fromEntries(headers),
-          body,
-          responseType,
-          signal,
-          keepalive,
-          onUploadProgress,
-          timeout,
-        },
-        send,
-      );
+      return await sendHttp(request, send);
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
       const failure = new ApiFailure(error);
