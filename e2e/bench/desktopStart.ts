@@ -1,7 +1,7 @@
 // The desktop program beside an empty window of the same browser, both on a virtual display.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { appendFileSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -124,8 +124,10 @@ export async function measureDesktop(service: Service): Promise<BenchRow[]> {
 
   function install(name: string, what: Omit<Watch, 'reportTo'>): string[] {
     const program = stageDesktop(join(home, name, 'program'), service.origin);
-    const script = watching({ reportTo: `${listener.origin}/report`, ...what });
-    appendFileSync(join(home, name, 'program/page/runtime-config.js'), script);
+    const page = join(home, name, 'program/page');
+    writeFileSync(join(page, 'watch.js'), watching({ reportTo: `${listener.origin}/report`, ...what }));
+    const entry = readFileSync(join(page, 'index.html'), 'utf8');
+    writeFileSync(join(page, 'index.html'), entry.replace('<head>', '<head><script src="/watch.js"></script>'));
     return [process.execPath, program];
   }
 
@@ -161,7 +163,7 @@ export async function measureDesktop(service: Service): Promise<BenchRow[]> {
         what: 'Desktop program to usable sign-in (empty app window)',
         ...(await compare(START_RUNS, 'sign-in', signIn, timeOf)),
         unit: 'ms',
-        budget: 1.35,
+        budget: 1.3,
       },
       {
         what: 'Desktop program’s memory, open chat (empty app window)',

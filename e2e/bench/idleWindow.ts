@@ -10,7 +10,8 @@ import { rail } from '../support/steps';
 import type { BenchRow } from './table';
 
 const GLANCE_MS = 1000;
-const SETTLING_MS = 5000;
+/** Until its third minute a window is still as ready as for somebody who has only looked up. */
+const SETTLING_MS = 125_000;
 const ALONE_MS = 60_000;
 
 /** For the signal in the header, and for the number on the menu of summaries. */
@@ -62,7 +63,7 @@ export async function measure(): Promise<BenchRow[]> {
     const after = await readAll();
     const [share = 0, emptyShare = 0] = after.map((ms, at) => (100 * (ms - (before[at] ?? 0))) / ALONE_MS);
     return [
-      { what: 'A window left alone for a minute: processor', value: share, unit: '% of a core', budget: 1 },
+      { what: 'A window left alone, in its third minute: processor', value: share, unit: '% of a core', budget: 0.8 },
       { what: '  a browser with an empty page, in the same minute', value: emptyShare, unit: '% of a core' },
       { what: '  requests that are no poll', value: others.length, unit: 'requests', budget: 0 },
     ];

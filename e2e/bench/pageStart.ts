@@ -83,13 +83,19 @@ export async function measure(): Promise<BenchRow[]> {
     const of = (figure: keyof (typeof runs)[number]) => median(runs.map((run) => run[figure]));
     return [
       { what: 'Script until sign-in, gzipped', value: size, unit: 'KB', budget: SIGN_IN_SCRIPT_BUDGET_KB },
-      { what: 'Start to usable sign-in (empty page)', value: of('signIn'), unit: 'ms', baseline: of('empty') },
+      {
+        what: 'Start to usable sign-in (empty page)',
+        value: of('signIn'),
+        unit: 'ms',
+        baseline: of('empty'),
+        budget: 3.5,
+      },
       {
         what: 'Cold start to list of chats (empty page)',
         value: of('list'),
         unit: 'ms',
         baseline: of('empty'),
-        budget: 5,
+        budget: 4.5,
       },
       { what: 'Sign-in to list of chats (empty page)', value: of('main'), unit: 'ms', baseline: of('empty') },
       { what: 'Script heap, main window (empty page)', value: of('heap'), unit: 'MB', baseline: of('emptyHeap') },

@@ -5,7 +5,7 @@ import { startTestService } from '@service/testing/testService';
 import type { Page } from 'playwright-core';
 import { dist } from '../../scripts/lib/build.js';
 import { start } from '../chat/steps';
-import { openMarkets } from '../market/steps';
+import { cards, openMarkets } from '../market/steps';
 import { launchBrowser } from '../support/browser';
 import { profileOptions } from '../support/profile';
 import { menu } from '../support/steps';
@@ -48,8 +48,8 @@ export function scrollToCards(page: Page, cards: number) {
 }
 
 /** From the click on the card to the first of its text. The rest of a long one follows by and by. */
-function timeDetail(page: Page, name: string): Promise<number> {
-  const card = page.getByRole('button', { name: new RegExp(`^${name}`) }).first();
+function timeDetail(page: Page): Promise<number> {
+  const card = cards(page).getByRole('button').first();
   return card.evaluate(async (element: HTMLElement) => {
     const clicked = performance.now();
     element.click();
@@ -62,14 +62,15 @@ export async function measure(): Promise<BenchRow[]> {
   const service = await startTestService({ pageFolder: join(dist, 'page') });
   const browser = await launchBrowser();
   try {
-    const skill = plugins(service.service).get('release-notes');
-    if (skill) skill.pluginJson = { attachments: [textFile(SKILL_MD, LONG_TEXT)] };
     await service.fillMarket({ type: 'skill', count: CARDS, owner: 'bo' });
+    for (const skill of plugins(service.service).values()) {
+      skill.pluginJson = { attachments: [textFile(SKILL_MD, LONG_TEXT)] };
+    }
     const profile = await profileOptions(service, { user: 'ann' });
     const late = await lateCodeFetched(await browser.newPage(profile));
     const page = await start(await browser.newPage(profile));
     await menu(page, 'Markets').click();
-    const detail = await timeDetail(page, 'release-notes');
+    const detail = await timeDetail(page);
     await page.keyboard.press('Escape');
     const { longestTask, longestFrame } = await scrollToCards(page, CARDS);
     return [

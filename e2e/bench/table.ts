@@ -37,8 +37,8 @@ function cellsOf(row: BenchRow): string[] {
   ];
 }
 
-export function formatTable(rows: readonly BenchRow[]): string {
-  const lines = [['', 'measured', 'baseline', 'ratio', 'budget'], ...rows.map(cellsOf)];
+export function formatTable(name: string, rows: readonly BenchRow[]): string {
+  const lines = [[name, 'measured', 'baseline', 'ratio', 'budget'], ...rows.map(cellsOf)];
   const width = (column: number) => Math.max(...lines.map((cells) => cells[column]?.length ?? 0));
   return lines
     .map((cells) => cells.map((cell, at) => (at === 0 ? cell.padEnd(width(at)) : cell.padStart(width(at)))).join('   '))

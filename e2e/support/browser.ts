@@ -6,6 +6,36 @@ const QUIET = ['--disable-background-networking', '--disable-component-update', 
 /** Microphones that hum. A page still needs the permission. */
 export const FAKE_DEVICES = '--use-fake-device-for-media-stream';
 
+const FEATURES_OFF = [
+  // Each new tab would bring two pages of the browser's own, for its address bar, and a process for nothing.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'SpareRendererForSitePerProcess',
+  // The driver's own list, which a second one replaces.
+  'AimEnabled',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsFirstBalancedModeAutoEnable',
+  'HttpsUpgrades',
+  'LensOverlay',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'PaintHolding',
+  'PreconnectToSearch',
+  'SuppressFullscreenFromUnfocusedView',
+  'ThirdPartyStoragePartitioning',
+];
+
+const SWITCHES = [
+  ...QUIET,
+  FAKE_DEVICES,
+  `--disable-features=${FEATURES_OFF}`,
+  // The driver asks where in the code each request began, for which a page would parse whole files a second time.
+  '--js-flags=--no-enable-lazy-source-positions',
+];
+
 export function launchBrowser(): Promise<Browser> {
-  return chromium.launch({ executablePath: findChromium(), args: [...QUIET, FAKE_DEVICES] });
+  return chromium.launch({ executablePath: findChromium(), args: SWITCHES });
 }

@@ -34,6 +34,7 @@ export class ZozImpl implements Tracker {
   readonly #queue = new EventQueue((events, options) => this.#post(events, options));
   readonly #disableHooks: (() => void)[] = [];
   #enabled = false;
+  #flushTimer?: ReturnType<typeof setInterval>;
   #started = false;
   #launchTracked = false;
   #deviceId?: string;
@@ -45,25 +46,26 @@ export class ZozImpl implements Tracker {
     this.#runtime = { ...pageRuntime, ...runtime };
   }
 
-  /** Starts the flush timer and the flush on leaving. Both last as long as the page, or until the signal aborts. */
+  /** Starts the flush on leaving, which lasts as long as the page, or until the signal aborts. */
   init(signal?: AbortSignal): void {
     if (this.#started) return;
     this.#started = true;
     const onVisibility = () => (document.visibilityState === 'hidden' ? this.#unloadFlush() : this.#resume());
     document.addEventListener('visibilitychange', onVisibility, { signal });
     window.addEventListener('pagehide', () => this.#unloadFlush(), { signal });
-    const timer = setInterval(() => this.flush(), FLUSH_INTERVAL_MS);
-    signal?.addEventListener('abort', () => clearInterval(timer));
+    signal?.addEventListener('abort', () => clearInterval(this.#flushTimer));
   }
 
   setEnabled(wanted: boolean): void {
     const wasEnabled = this.#enabled;
     this.#enabled = wanted && this.#runtime.isSupportedRuntime();
     if (!this.#enabled) {
+      clearInterval(this.#flushTimer);
       this.#queue.discard();
       this.#lastPage = undefined;
       for (const hook of this.#disableHooks) guarded(hook);
     } else if (!wasEnabled) {
+      this.#flushTimer = setInterval(() => this.flush(), FLUSH_INTERVAL_MS);
       void this.#installCollectors();
       this.maybeTrackLaunch();
     }

@@ -8,6 +8,7 @@ import type { ImClient } from '@/imClient/ImClient';
 import { APIClient } from '../rest/apiClient';
 import { apiFetch } from '../rest/apiFetch';
 import { buildUrl } from '../rest/http';
+import { keepFresh } from '../timing/keepFresh';
 import { ProviderListener } from '../viewModel/providerListener';
 import { currentImRuntime } from './currentImRuntime';
 
@@ -15,7 +16,7 @@ const PROBE_INTERVAL_MS = 5000;
 
 type Probe = (signal: AbortSignal) => Promise<unknown>;
 
-/** Follows the IM connection and, while it is up, times a request to the service every few seconds. */
+/** Follows the IM connection and, while it is up, times a request to the service every few seconds, as long as the window is in use. */
 export class ConnectionStatusVM extends ProviderListener {
   status: ConnectStatus;
   /** Milliseconds; none before the first answer and after a failed probe. */
@@ -24,7 +25,7 @@ export class ConnectionStatusVM extends ProviderListener {
   readonly #im: ImClient;
   readonly #probe: Probe;
   #stopListening: (() => void) | undefined;
-  #timer: ReturnType<typeof setInterval> | undefined;
+  #stopMeasuring: (() => void) | undefined;
   #runningProbe: AbortController | undefined;
 
   constructor(im: ImClient = currentImRuntime(), probe: Probe = probeHealth) {
@@ -54,14 +55,14 @@ export class ConnectionStatusVM extends ProviderListener {
     this.latency = undefined;
     this.connectedSince = connected ? Date.now() : undefined;
     if (connected) {
-      this.#timer = setInterval(() => void this.#measure(), PROBE_INTERVAL_MS);
+      this.#stopMeasuring = keepFresh(PROBE_INTERVAL_MS, () => void this.#measure());
       void this.#measure();
     }
     this.notifyListener();
   }
 
   #stopProbing(): void {
-    clearInterval(this.#timer);
+    this.#stopMeasuring?.();
     this.#runningProbe?.abort();
     this.#runningProbe = undefined;
   }

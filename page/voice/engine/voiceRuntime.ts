@@ -44,6 +44,7 @@ export class VoiceRuntime extends ProviderListener {
   #isStarted = false;
   #users = 0;
   #stopWatching?: () => void;
+  #nextProbe?: ReturnType<typeof setTimeout>;
 
   constructor(service = VoiceService.shared, local = LocalModelService.shared, feedback = VoiceFeedback.shared) {
     super();
@@ -153,10 +154,10 @@ export class VoiceRuntime extends ProviderListener {
   #watchLocalServer(): () => void {
     this.#configureLocalServer();
     const unsubscribe = voiceSettingsStore.subscribe(() => this.#configureLocalServer());
-    const timer = setInterval(() => this.localAvailable || void this.#probe(), PROBE_INTERVAL_MS);
+    if (!this.localAvailable) void this.#probe();
     return () => {
       unsubscribe();
-      clearInterval(timer);
+      clearTimeout(this.#nextProbe);
     };
   }
 
@@ -175,10 +176,16 @@ export class VoiceRuntime extends ProviderListener {
     void this.#probe();
   }
 
+  /** Again and again until the server is there, if the user wants one at all. */
   async #probe(): Promise<void> {
     const asked = this.#localSettings;
     const isAvailable = await this.local.probe();
-    if (asked !== this.#localSettings || isAvailable === this.localAvailable) return;
+    if (asked !== this.#localSettings) return;
+    clearTimeout(this.#nextProbe);
+    if (!isAvailable && this.local.isInUse && this.#users > 0) {
+      this.#nextProbe = setTimeout(() => void this.#probe(), PROBE_INTERVAL_MS);
+    }
+    if (isAvailable === this.localAvailable) return;
     this.localAvailable = isAvailable;
     this.notifyListener();
   }
