@@ -8,7 +8,7 @@ const PNG = new TextEncoder().encode('picture');
 const SHORTCUT = 'CommandOrControl+shift+a';
 const files = { 'temp/.keep': '' };
 
-test('a capture goes to the page that asked, in a private file that ends with the process', async () => {
+test('a capture goes to the page that asked, in a private file that ends with the process or at the next start', async () => {
   const { page, desktop, home, exitSteps, openExtraWindow } = await startTestShell({ files });
   const { contents } = await openExtraWindow();
   contents.sendFromPage(IPC_SCREENSHOTS_START);
@@ -18,8 +18,14 @@ test('a capture goes to the page that asked, in a private file that ends with th
   const filePath = join(home, 'temp', readdirSync(join(home, 'temp')).find((name) => name.endsWith('.png')) ?? '');
   expect([contents.sent, page.sent]).toEqual([[{ channel: IPC_SCREENSHOTS_OK, payload: { filePath } }], []]);
   expect([readFileSync(filePath, 'utf8'), statSync(filePath).mode & 0o777]).toEqual(['picture', 0o600]);
+  const left = () => readdirSync(join(home, 'temp'));
   for (const step of exitSteps) step();
-  expect(readdirSync(join(home, 'temp'))).toEqual(['.keep']);
+  expect(left()).toEqual(['.keep']);
+
+  desktop.captureTool.finish('ok', PNG);
+  expect(left()).toHaveLength(2);
+  await startTestShell({ home });
+  expect(left()).toEqual(['.keep']);
 });
 
 test('the shortcut delivers only when the main window had the focus', async () => {

@@ -1,22 +1,21 @@
-import { randomUUID } from 'node:crypto';
-import { rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { writeFileSync } from 'node:fs';
 import type { PlatformWindow } from '@platform/types';
 import { IPC_SCREENSHOTS_OK, IPC_SCREENSHOTS_START } from '@shared/channels';
 import { sendToPage } from './pageChannels';
 import type { Shell } from './shell';
+import { setUpTemporaryFiles } from './temporaryFiles';
 
 /** Returns the action of the system-wide shortcut. */
-export function setUpScreenshots({ platform, channels, lifecycle, atExit }: Shell): () => void {
+export function setUpScreenshots(shell: Shell): () => void {
+  const { platform, channels, lifecycle } = shell;
   const tool = platform.desktop.createCaptureTool();
-  const files: string[] = [];
+  const newPath = setUpTemporaryFiles('screenshot', shell);
   let isMainWindowFocusedWhenStartScreenshot = false;
   let askingWindow: PlatformWindow | undefined;
 
   /** The temporary directory is shared with other users, and a capture shows whatever was on the screen. */
   function store(png: Uint8Array): string | undefined {
-    const filePath = join(platform.app.directory('temp'), `${randomUUID()}.png`);
-    files.push(filePath);
+    const filePath = newPath('.png');
     try {
       writeFileSync(filePath, png, { mode: 0o600, flag: 'wx' });
       return filePath;
@@ -40,9 +39,6 @@ export function setUpScreenshots({ platform, channels, lifecycle, atExit }: Shel
   tool.on('ok', (png) => end('ok', store(png)));
   tool.on('cancel', () => end('cancel'));
   tool.on('save', () => end('save'));
-  atExit(() => {
-    for (const file of files) rmSync(file, { force: true });
-  });
 
   channels.on(IPC_SCREENSHOTS_START, (window, value) => {
     console.info('main voip-message event', value);

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, readFileSync, realpathSync } from 'node:fs';
+import { existsSync, readFileSync, realpathSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished } from 'vitest';
 import { isRunning, test } from './theatre';
@@ -24,6 +24,27 @@ test('a second launch only knocks, and a killed shell leaves neither lock nor br
   theatre.launch();
   await theatre.noted('loaded', 2);
   expect(isRunning(browser)).toBe(false);
+});
+
+test('a profile that a computer of another name has locked is asked about, in words of the program', async ({
+  theatre,
+}) => {
+  const first = await theatre.start();
+  const lock = join(theatre.home, '.config/Puppet/Browser/SingletonLock');
+  const browser = theatre.browserProcess();
+  first.kill('SIGKILL');
+  await expect.poll(() => isRunning(browser)).toBe(false);
+  rmSync(lock, { force: true });
+  symlinkSync(`old-name-${browser}`, lock);
+
+  const declined = once(theatre.launch(), 'exit');
+  await theatre.dismiss('Puppet', 'Escape');
+  expect(await declined).toEqual([0, null]);
+
+  theatre.launch();
+  await theatre.inFront('Puppet');
+  await theatre.xdotool('key', 'Tab', 'Return');
+  await theatre.noted('loaded', 2);
 });
 
 // Only root can play another account.

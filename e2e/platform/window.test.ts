@@ -126,7 +126,7 @@ test.for(['with', 'without'])('the folder dialog gives a path or none, %s zenity
   }
 });
 
-test('a capture gives the marked part of the screen, and Esc gives none', async ({ theatre }) => {
+test('a capture gives and copies the marked part of the screen, and Esc gives none', async ({ theatre }) => {
   await theatre.start();
   const page = await theatre.page();
   await theatre.inFront('Puppet page');
@@ -153,16 +153,21 @@ test('a capture gives the marked part of the screen, and Esc gives none', async 
     })
     .toEqual({ x: 600, y: 500, width: 100, height: 50 });
   await theatre.xdotool('key', 'Return');
-  const picture = await page.evaluate(
-    async (bytes) => {
-      const bitmap = await createImageBitmap(new Blob([new Uint8Array(bytes)]));
+  const bytes = [...((await marked) ?? [])];
+  await theatre.inFront('Puppet page');
+  const pictures = await page.evaluate(async (bytes) => {
+    const [copied] = await navigator.clipboard.read();
+    const look = async (png: Blob) => {
+      const bitmap = await createImageBitmap(png);
       const canvas = new OffscreenCanvas(1, 1).getContext('2d');
       canvas?.drawImage(bitmap, 0, 0);
       return [bitmap.width, bitmap.height, ...(canvas?.getImageData(0, 0, 1, 1).data ?? [])];
-    },
-    [...((await marked) ?? [])],
-  );
-  expect(picture).toEqual([100, 50, 200, 30, 90, 255]);
+    };
+    return Promise.all(
+      [new Blob([new Uint8Array(bytes)]), await copied?.getType('image/png')].map((png) => png && look(png)),
+    );
+  }, bytes);
+  expect(pictures).toEqual(Array(2).fill([100, 50, 200, 30, 90, 255]));
 
   const dismissed = capture();
   await theatre.dismiss('Screenshot', 'Escape');

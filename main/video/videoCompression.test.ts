@@ -1,5 +1,5 @@
 import { execFile, spawn } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { VideoCompressProgress, VideoCompressResult } from '@shared/desktopRecords';
@@ -13,14 +13,17 @@ const run = promisify(execFile);
 const MIB = 1024 * 1024;
 
 let videos: string;
-let temporary: string;
+let home: string;
+let shell: ReturnType<typeof createPageWindows>;
 
 beforeEach(() => {
   videos = scratchFolder();
-  temporary = scratchFolder();
-  vi.stubEnv('TMPDIR', temporary);
+  home = scratchFolder();
+  mkdirSync(join(home, 'temp'));
+  shell = createPageWindows({ home });
+  setUpVideoCompression({ ...shell, userData: home, atExit: () => {} });
   // However a job ends, it leaves no trace.
-  return () => expect(readdirSync(temporary)).toEqual([]);
+  return () => expect(readdirSync(join(home, 'temp'))).toEqual([]);
 });
 
 afterEach(() => {
@@ -29,8 +32,6 @@ afterEach(() => {
 });
 
 async function compress(request: unknown, pageAddress?: string) {
-  const shell = createPageWindows();
-  setUpVideoCompression(shell);
   const { contents } = shell.openWindow(pageAddress);
   const result = (await contents.invoke('zuno:video:compress', request)) as VideoCompressResult;
   return { result, progress: contents.sent.map(({ payload }) => payload as VideoCompressProgress) };
@@ -40,7 +41,7 @@ async function expectNoEncoder(): Promise<void> {
   // A slim Linux has no "ps", and macOS has no "/proc".
   const listing = 'ps -axww -o command= || cat /proc/[0-9]*/cmdline; true';
   const commandLines = async () => (await run('sh', ['-c', listing], { maxBuffer: 64 * MIB })).stdout;
-  await expect.poll(commandLines, { timeout: 10_000 }).not.toContain(temporary);
+  await expect.poll(commandLines, { timeout: 10_000 }).not.toContain(home);
 }
 
 it('refuses an untrusted page and requests without a usable video', async () => {
@@ -128,7 +129,7 @@ describe('with the real encoder', { timeout: 60_000 }, () => {
     const [second, hours] = [join(videos, 'second.mkv'), join(videos, 'hours.mkv')];
     await run('ffmpeg', [...'-nostdin -f lavfi -i color=gray:1280x720 -t 2 -preset ultrafast'.split(' '), second]);
     await run('ffmpeg', ['-nostdin', '-stream_loop', '2000', '-i', second, '-c', 'copy', hours]);
-    expect((await outcomeOf(spawn(process.execPath, [script(), hours]))).lines).toEqual(['exit during crf']);
+    expect((await outcomeOf(spawn(process.execPath, [script(), hours, home]))).lines).toEqual(['exit in the middle']);
     await expectNoEncoder();
   });
 });

@@ -1,10 +1,17 @@
 import { existsSync } from 'node:fs';
-import { stat, writeFile } from 'node:fs/promises';
+import { mkdir, stat, writeFile } from 'node:fs/promises';
 import { extname, join, resolve } from 'node:path';
 import type { VideoCompressProgress, VideoCompressResult } from '@shared/desktopRecords';
+import { discard } from '../temporaryFiles';
 import { isFilledText, isRecord, textOf } from '../values';
 import { type CompressOptions, compressVideo } from './compressVideo';
-import { withJobWorkspace } from './jobWorkspace';
+
+interface Workspace {
+  /** Made for the job, and gone after it. */
+  folder: string;
+  /** Ends the job, and the encoder with it. */
+  signal: AbortSignal;
+}
 
 const MIN_INPUT_BYTES = 256 * 1024;
 
@@ -26,11 +33,14 @@ const ALLOWED_INPUT_EXTS = new Set([
 /** Answers one request of the page, whatever it holds. Never rejects: a failure is a result with a reason. */
 export async function runVideoJob(
   request: unknown,
+  workspace: Workspace,
   sendProgress: (progress: VideoCompressProgress) => void,
 ): Promise<VideoCompressResult> {
   const { jobId, outputName, input } = readRequest(request);
   try {
-    return await compressInput(input, outputName, (percent, stage) => sendProgress({ jobId, percent, stage }));
+    return await compressInput(input, outputName, workspace, (percent, stage) =>
+      sendProgress({ jobId, percent, stage }),
+    );
   } catch (error) {
     return { ok: false, reason: (error instanceof Error && error.message) || 'compress-error' };
   }
@@ -52,6 +62,7 @@ function readRequest(request: unknown) {
 async function compressInput(
   input: string | Uint8Array | undefined,
   name: string,
+  { folder, signal }: Workspace,
   onProgress: CompressOptions['onProgress'],
 ): Promise<VideoCompressResult> {
   if (!input) return { ok: false, reason: 'no-input' };
@@ -63,11 +74,14 @@ async function compressInput(
   const size = isPath ? (await stat(input)).size : input.length;
   if (size < MIN_INPUT_BYTES) return { ok: false, reason: 'too-small' };
 
-  return withJobWorkspace(async ({ folder, signal }) => {
+  await mkdir(folder, { mode: 0o700 });
+  try {
     const inputPath = isPath ? input : join(folder, 'input');
     if (!isPath) await writeFile(inputPath, input);
     const result = await compressVideo(inputPath, join(folder, 'out.mp4'), size, { signal, onProgress });
     onProgress(100, 'done');
     return result.ok ? { ...result, name } : result;
-  });
+  } finally {
+    discard(folder);
+  }
 }

@@ -2,9 +2,11 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorText, MessageRouter } from '../common/MessageRouter';
 import { LinuxApplication } from '../linux/LinuxApplication';
+import { breakSingletonLock, otherComputerOn } from '../linux/singletonLock';
 import { XDisplay } from '../linux/XDisplay';
 import { hasZenity, zenityError } from '../linux/zenity';
 import type { Platform, WindowOptions } from '../types';
+import type { BrowserOptions } from './Browser';
 import { BrowserHost } from './BrowserHost';
 import { ChromiumDesktop } from './ChromiumDesktop';
 import { ChromiumSession } from './ChromiumSession';
@@ -46,27 +48,54 @@ export function createPlatform(options: PlatformOptions): Platform {
   let connectedDisplay: Promise<XDisplay | undefined> | undefined;
   const display = () => (connectedDisplay ??= XDisplay.connect());
 
-  const host: BrowserHost = new BrowserHost(async () => {
-    await app.whenReady();
-    return {
-      profileDirectory: app.browserProfileDirectory(),
-      debugPortFile: app.lostLock ? undefined : debugPortFile,
-      ownOrigins: packaged ? [pageOrigin] : [pageOrigin, developmentOrigin],
+  const words = wordsFor(app.locale());
+
+  /** A browser, and the small windows that it shows. */
+  function makeBrowserHost(options: () => Promise<Pick<BrowserOptions, 'profileDirectory' | 'debugPortFile'>>) {
+    const host: BrowserHost = new BrowserHost(async () => ({
+      ...(await options()),
+      ownOrigins: [pageOrigin, TOOL_ORIGIN, ...(packaged ? [] : [developmentOrigin])],
       allowsDeveloperTools: !packaged,
       sites: new Map<string, Site>([
         [pageOrigin, (address, range) => servePageFile(pageFiles, address, range)],
         [TOOL_ORIGIN, (address) => tools.serve(address)],
       ]),
-    };
-  });
-  host.once('failed', (error) => {
-    console.error('[platform]', errorText(error));
-    app.exitAfter(hasZenity() ? zenityError(app.name, errorText(error)) : Promise.resolve(), 1);
+    }));
+    host.once('failed', (error) => {
+      console.error('[platform]', errorText(error));
+      app.exitAfter(hasZenity() ? zenityError(app.name, errorText(error)) : Promise.resolve(), 1);
+    });
+    const tools = new ToolWindows({ host, display, words });
+    return { host, tools, dialogs: new ToolDialogs(tools, words) };
+  }
+
+  const { host, tools, dialogs } = makeBrowserHost(async () => {
+    await app.whenReady();
+    const profileDirectory = app.browserProfileDirectory();
+    await askAboutOtherComputer(profileDirectory);
+    return { profileDirectory, debugPortFile: app.lostLock ? undefined : debugPortFile };
   });
 
-  const words = wordsFor(app.locale());
-  const tools = new ToolWindows({ host, display, words });
-  const dialogs = new ToolDialogs(tools, words);
+  /** The browser would ask by itself, but in words that say nothing of this program. */
+  async function askAboutOtherComputer(profileDirectory: string): Promise<void> {
+    const name = otherComputerOn(profileDirectory);
+    if (name === undefined) return;
+    const aside = makeBrowserHost(async () => ({
+      profileDirectory: app.temporaryProfileDirectory(),
+      debugPortFile: undefined,
+    }));
+    const { button } = await aside.dialogs.ask(undefined, {
+      title: app.name,
+      message: `${words.otherComputer} ${name}`,
+      detail: words.otherComputerDetail,
+      buttons: [words.cancel, words.start],
+      defaultButton: 0,
+      cancelButton: 0,
+    });
+    await aside.host.stop();
+    if (button === 1) breakSingletonLock(profileDirectory);
+    else app.exit(0);
+  }
 
   const session = new ChromiumSession({
     host,

@@ -62,7 +62,11 @@ export class LinuxApplication<Window extends PlatformWindow> extends Lifecycle<W
 
   /** A launch that lost the lock may still show a dialog, but the profile belongs to the other instance. */
   browserProfileDirectory(): string {
-    if (!this.lostLock) return join(this.directory('userData'), 'Browser');
+    return this.lostLock ? this.temporaryProfileDirectory() : join(this.directory('userData'), 'Browser');
+  }
+
+  /** Ends with this process. */
+  temporaryProfileDirectory(): string {
     const directory = mkdtempSync(join(tmpdir(), 'profile-'));
     process.once('exit', () => rmSync(directory, { recursive: true, force: true, maxRetries: 3 }));
     return directory;

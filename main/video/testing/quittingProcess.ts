@@ -1,11 +1,19 @@
-// Compresses the video named by its argument twice at once, and exits as soon as both encoders are at work.
-import { runVideoJob } from '../videoJob';
+// Compresses the video named by its first argument twice at once, with its temporary files in the home named by the
+// second, and exits as soon as both encoders are at work.
+import { IPC_VIDEO_COMPRESS } from '@shared/channels';
+import { createPageWindows } from '../../testing/pageWindows';
+import { setUpVideoCompression } from '../setUpVideoCompression';
 
-const working = new Set<string>();
-for (const jobId of ['first', 'second']) {
-  void runVideoJob({ jobId, inputPath: process.argv[2] }, ({ stage }) => {
-    if (working.add(jobId).size < 2) return;
-    console.log(`exit during ${stage}`);
-    process.exit();
-  });
-}
+const [inputPath, home] = process.argv.slice(2);
+const shell = createPageWindows({ home });
+setUpVideoCompression({ ...shell, userData: '', atExit: (step) => process.once('exit', step) });
+const pages = ['first', 'second'].map((jobId) => {
+  const { contents } = shell.openWindow();
+  void contents.invoke(IPC_VIDEO_COMPRESS, { jobId, inputPath });
+  return contents;
+});
+setInterval(() => {
+  if (!pages.every(({ sent }) => sent.length > 0)) return;
+  console.log('exit in the middle');
+  process.exit();
+}, 10);

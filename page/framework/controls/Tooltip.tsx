@@ -91,7 +91,7 @@ export function TooltipBubble({
   if (!due) return null;
   return createPortal(
     <div ref={bubble} id={id} role="tooltip" popover="manual" className={`vz-tooltip vz-tooltip--${placement}`}>
-      {children}
+      <div className="vz-tooltip__bubble">{children}</div>
     </div>,
     anchor.closest('dialog') ?? document.body,
   );

@@ -1,5 +1,5 @@
 import type { Element, Nodes, Root } from 'hast';
-import { isSafeUrl } from '../format/security';
+import { leavesPage } from '../format/security';
 import { replaceNodes } from './steps';
 
 /**
@@ -18,9 +18,4 @@ export const linkRulePlugin = (idPrefix: string) => (tree: Root) =>
 
 function isFootnoteLink({ properties }: Element): boolean {
   return 'dataFootnoteRef' in properties || 'dataFootnoteBackref' in properties;
-}
-
-/** Without its slashes, "https:x" is read against the page's own address. */
-export function leavesPage(href: string): boolean {
-  return /^mailto:/i.test(href) || (/^https?:\/\//i.test(href) && isSafeUrl(href));
 }

@@ -1,4 +1,5 @@
 import { Spinner } from '@/framework/controls/Spinner';
+import { leavesPage } from '@/framework/format/security';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { DeadEnd } from '../DeadEnd';
@@ -71,10 +72,11 @@ function Waiting({ title }: { title?: string }) {
 }
 
 function HelpFooter({ info: { support_contact: contact } }: { info: BindInfo }) {
+  const href = `mailto:${contact}`;
   return (
     <p className="vz-login__hint vz-login__centered">
       {loginT(contact ? 'bind.footerContact' : 'bind.footerContactAdmin')}{' '}
-      {contact && <a href={`mailto:${contact}`}>{contact}</a>}
+      {contact && leavesPage(href) ? <a href={href}>{contact}</a> : contact}
     </p>
   );
 }

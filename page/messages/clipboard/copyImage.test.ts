@@ -26,7 +26,9 @@ it('fetches a picture that won’t load, and copies a huge one smaller', async (
   const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue({ drawImage } as never);
   vi.spyOn(HTMLCanvasElement.prototype, 'toBlob').mockImplementation((done, type) => done(new Blob([], { type })));
-  await copyFetched(new Response('picture'));
+  const copying = copyFetched(new Response('picture'));
+  expect(write, 'Safari refuses what comes after the click').toHaveBeenCalledOnce();
+  await copying;
   expect(drawImage.mock.lastCall?.slice(3)).toEqual([5792, 2896]);
   expect(write.mock.lastCall?.[0][0]?.types).toEqual(['image/png']);
 });

@@ -10,15 +10,17 @@ const failure = (key: TextKey) => new Error(t(key));
 export async function copyImageToClipboard(address: string): Promise<void> {
   if (!navigator.clipboard?.write || !globalThis.ClipboardItem) throw failure('base.clipboard.imageUnsupported');
   const copying = new AbortController();
-  try {
-    const picture = await examinePicture(address, copying.signal);
-    if (picture.kind === 'vector' || picture.kind === 'too-large') throw failure('base.clipboard.imageDecodeFailed');
-    const source = 'src' in picture ? picture.src : address;
-    const image = await loadImage(source).catch(() => fetchImage(source));
-    await navigator.clipboard.write([new ClipboardItem({ 'image/png': await drawImageToBlob(image) })]);
-  } finally {
-    copying.abort();
-  }
+  const png = makePng(address, copying.signal);
+  // Safari takes only what is handed over within the click, so the picture follows as a promise. Its failure comes first.
+  const writing = navigator.clipboard.write([new ClipboardItem({ 'image/png': png })]);
+  await Promise.all([png, writing]).finally(() => copying.abort());
+}
+
+async function makePng(address: string, signal: AbortSignal): Promise<Blob> {
+  const picture = await examinePicture(address, signal);
+  if (picture.kind === 'vector' || picture.kind === 'too-large') throw failure('base.clipboard.imageDecodeFailed');
+  const source = 'src' in picture ? picture.src : address;
+  return drawImageToBlob(await loadImage(source).catch(() => fetchImage(source)));
 }
 
 function loadImage(address: string): Promise<HTMLImageElement> {

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { gzipSync } from 'node:zlib';
 import { expect, it, vi } from 'vitest';
+import { TooLargeError } from '@/framework/rest/readBounded';
 import { fetchAnimation } from './stickerAnimation';
 
 function read(file: string | Uint8Array<ArrayBuffer>) {
@@ -15,7 +16,7 @@ it('reads a plain or packed animation, without what would reach into the page', 
 });
 
 it('refuses a small file that unpacks to a huge one, and one that is no animation', async () => {
-  await expect(read(gzipSync(`{"layers":[]${' '.repeat(20_000_000)}}`))).rejects.toThrow('too large');
+  await expect(read(gzipSync(`{"layers":[]${' '.repeat(20_000_000)}}`))).rejects.toThrow(TooLargeError);
   await expect(read('{}')).rejects.toThrow('no animation');
 });
 

@@ -1,4 +1,5 @@
 import { examinePicture } from '@/framework/pictures/examinePicture';
+import { type Bytes, readBounded } from '@/framework/rest/readBounded';
 import type { JsonObject } from '@/imClient/frames';
 import { recordOf, recordsOf } from '../payload';
 import { isTooCostlyToPlay } from './animationCost';
@@ -9,12 +10,10 @@ const MAX_BYTES = 8 * 1024 * 1024;
 
 /** The animation at a stranger's address, plain or packed. Rejects for a file that is none. */
 export async function fetchAnimation(url: string, signal: AbortSignal): Promise<JsonObject> {
-  const response = await fetch(url, { credentials: 'omit', signal });
-  if (!response.ok || !response.body) throw new Error(`The sticker answered ${response.status}`);
-  const file = await readBounded(response.body);
-  const isPacked = new DataView(await file.slice(0, 2).arrayBuffer()).getUint16(0) === GZIP_SIGNATURE;
-  const json = isPacked ? await readBounded(file.stream().pipeThrough(new DecompressionStream('gzip'))) : file;
-  const animation = recordOf(JSON.parse(await json.text(), keepOutOfPage));
+  const file = await readBounded(url, MAX_BYTES, { credentials: 'omit', signal });
+  const isPacked = new DataView(file.buffer).getUint16(0) === GZIP_SIGNATURE;
+  const json = new TextDecoder().decode(isPacked ? await unpack(file) : file);
+  const animation = recordOf(JSON.parse(json, keepOutOfPage));
   if (!Array.isArray(animation.layers)) throw new Error('The file is no animation');
   if (isTooCostlyToPlay(animation)) throw new Error('The animation draws too much');
   await Promise.all(recordsOf(animation.assets).map((asset) => admitPicture(asset, signal)));
@@ -28,15 +27,9 @@ async function admitPicture(asset: JsonObject, signal: AbortSignal): Promise<voi
   Object.assign(asset, { u: '', p: picture.kind === 'bitmap' ? picture.src : '', e: 1 });
 }
 
-async function readBounded(stream: ReadableStream<Uint8Array<ArrayBuffer>>): Promise<Blob> {
-  const chunks: BlobPart[] = [];
-  let size = 0;
-  for await (const chunk of stream) {
-    size += chunk.length;
-    if (size > MAX_BYTES) throw new Error('The sticker is too large');
-    chunks.push(chunk);
-  }
-  return new Blob(chunks);
+function unpack(file: Bytes): Promise<Bytes> {
+  const unpacked = new Blob([file]).stream().pipeThrough(new DecompressionStream('gzip'));
+  return readBounded('', MAX_BYTES, {}, async () => new Response(unpacked));
 }
 
 /**

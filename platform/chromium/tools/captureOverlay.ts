@@ -35,7 +35,9 @@ export function drawCaptureOverlay(host: BridgeHost, words: Words): void {
     const canvas = new OffscreenCanvas(inPixels(width), inPixels(height));
     await picture.decode();
     canvas.getContext('2d')?.drawImage(picture, -inPixels(x + screenX), -inPixels(y + screenY));
-    host.send('answer', { action, png: await (await canvas.convertToBlob()).arrayBuffer() });
+    const png = await canvas.convertToBlob();
+    if (action === 'ok') await navigator.clipboard.write([new ClipboardItem({ [png.type]: png })]).catch(console.error);
+    host.send('answer', { action, png: await png.arrayBuffer() });
   }
 
   const cancel = () => host.send('answer', undefined);

@@ -12,6 +12,10 @@ const ENGLISH = {
   paste: 'Paste',
   selectAll: 'Select all',
   capture: 'Screenshot',
+  otherComputer: 'The data of this program is in use on another computer:',
+  otherComputerDetail:
+    'Start only if that is a former name of this computer, or if the program has ended there. Used twice at once, the data would break.',
+  start: 'Start',
   captureHint: 'Drag to select an area. Enter confirms, Esc cancels.',
 };
 
@@ -31,6 +35,9 @@ const CHINESE: Words = {
   paste: '粘贴',
   selectAll: '全选',
   capture: '截图',
+  otherComputer: '另一台计算机正在使用本程序的数据：',
+  otherComputerDetail: '仅当这是本机以前的名称，或那里的程序已退出时，才可启动。同时使用会损坏数据。',
+  start: '启动',
   captureHint: '拖动鼠标选择区域，Enter 确认，Esc 取消。',
 };
 
