@@ -59,7 +59,7 @@ test('a history opens level by level, with a viewer and a file menu of its own a
   const history = page.getByRole('dialog', { name: 'Group chat history' });
 
   await history.getByRole('button', { name: 'cover-dusk.png' }).click();
-  await page.getByRole('status', { name: 'Image 1 of 1 loaded images' }).waitFor();
+  await page.getByRole('status', { name: 'Image 1 of 1 loaded image' }).waitFor();
   await button(page, 'Rotate').click();
   await page.keyboard.press('Escape');
 

@@ -224,7 +224,7 @@ test('a selection takes the place of the header until it is cancelled', async ({
   await open(page, 'Launch');
   await chooseForMessage(message(page, 'tick me'), 'Multi-select');
   const header = chat(page).locator('.vz-chat-conversation-header');
-  await header.getByText(/^1 messages? selected$/).waitFor();
+  await header.getByText(/^1 message selected$/).waitFor();
   expect(await button(page, 'Threads').count()).toBe(0);
 
   await buttonIn(header, 'Cancel').click();

@@ -36,7 +36,7 @@ test('a webhook is made, used from a shell, reset and deleted', async ({ newProf
   const page = await newProfile({ user: 'ivy', permissions: ['clipboard-read', 'clipboard-write'] });
   await openFromSettings(await openChat(page, 'Ops'));
   await press(page, 'New webhook');
-  await page.getByText('4 selectable (1 AIs)').waitFor();
+  await page.getByText('4 selectable (1 AI)').waitFor();
   await page.keyboard.type('Builds');
   await page.getByRole('combobox').fill('tom');
   await page.keyboard.press('Enter');

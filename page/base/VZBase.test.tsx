@@ -45,7 +45,7 @@ test('a document is granted to the reviewed recipients and sent to every target'
   expect(isDisabled(/^Confirm/)).toBe(true);
 
   await click('button', 'Retry');
-  await screen.findByText('2 people / 1 Bots');
+  await screen.findByText('2 people / 1 Bot');
   await click('checkbox', 'Helper (selected for Ann Lee)');
   // The untick outlives a new review that still has the bot.
   await click('checkbox', 'Launch');
@@ -75,7 +75,7 @@ test('a second picker cancels an open one but not a confirmed forward, which a s
   act(() => void host.showConversationSelect(undefined, undefined, undefined, first));
   await chooseWithGrant(host, request);
   expect(first).toHaveBeenCalledOnce();
-  await screen.findByText('2 people / 1 Bots');
+  await screen.findByText('2 people / 1 Bot');
   await click('button', 'Confirm (2)');
   await waitFor(() => expect(request.grantAccess).toHaveBeenCalled());
 

@@ -1,5 +1,6 @@
 import { render } from '@testing-library/react';
 import { expect, it } from 'vitest';
+import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { decoded, startCellPage } from '@/messages/testing/cellPage';
 import { fakeContext, fakeMessage } from '@/messages/testing/fakeContext';
 import { cellOf } from './cells';
@@ -15,6 +16,12 @@ function everyField(value: unknown, read: (payload: never) => void) {
   read(new Proxy({}, { get: note }) as never);
   return payload;
 }
+
+it('has a class and a cell for each type that people send', () => {
+  const sent = Object.values(MessageContentTypeConst).filter((type) => type > 0 && type < 1000);
+  const classes = CONTENT_CLASSES.map(([type]) => type);
+  expect(sent.filter((type) => !classes.includes(type) || !cellOf(type))).toEqual([]);
+});
 
 it.each(CONTENT_CLASSES)('reads and draws type %i, whatever its fields hold', (type, create) => {
   startCellPage();

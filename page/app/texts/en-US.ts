@@ -12,7 +12,7 @@ export default {
   'invite.joinSpace': 'Join Organization',
   'invite.loginAfterJoin': 'Log in to join',
   'invite.loginHint': 'Log in or register to join this organization',
-  'invite.memberCount': '{{count}} members',
+  'invite.memberCount': '{{count}} {{count|member|members}}',
   'invite.memberCountWithLimit': '{{count}}/{{max}} people',
   'invite.needLoginBeforeJoin': 'Please log in before joining',
   'invite.needSpace.cta': 'Enter invite code',
@@ -57,8 +57,6 @@ export default {
   'layout.listWidth': 'Width of the list',
   'layout.noLoginModule': 'Login module is not available.',
   'layout.railWidth': 'Width of the navigation',
-  'layout.update.later': 'Later',
-  'layout.update.newVersion': 'New version {{version}} available',
 
   'main.empty.hint': 'People and AI gather here ✦',
   'main.empty.title': 'Select a chat to activate the connection',
@@ -68,7 +66,6 @@ export default {
 
   'nav.chat': 'Chats',
   'nav.contacts': 'Contacts',
-  'nav.summary': 'AI Summary',
 
   'onboarding.actions.closeAria': 'Close onboarding',
   'onboarding.actions.installExtension': 'Install browser extension',

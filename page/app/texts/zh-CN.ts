@@ -56,8 +56,6 @@ export default {
   'layout.listWidth': '列表宽度',
   'layout.noLoginModule': '没有登录模块！',
   'layout.railWidth': '导航栏宽度',
-  'layout.update.later': '下次',
-  'layout.update.newVersion': '有新版本 {{version}}',
 
   'main.empty.hint': '人与 AI 在这里汇聚 ✦',
   'main.empty.title': '选择对话，激活连接',
@@ -67,7 +65,6 @@ export default {
 
   'nav.chat': '会话',
   'nav.contacts': '通讯录',
-  'nav.summary': '智能总结',
 
   'onboarding.actions.closeAria': '关闭 onboarding',
   'onboarding.actions.installExtension': '安装浏览器插件',

@@ -2,9 +2,9 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import type { UserInfoTarget } from '@/framework/registry/endpointCommon';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { isIncomingWebhookSender } from '@/im/channels/incomingWebhook';
 import type { AlertOptions, GlobalModalOptions, OverlayOperations } from '@/im/services/overlayHost';
 import type { Channel } from '@/imClient/records';
-import { isIncomingWebhookSender } from '@/messages/webhook/webhookSender';
 import { ForwardOperations } from './ForwardOperations';
 
 export interface OrgInvitation {

@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { describe, expect, it } from 'vitest';
+import { readPageFiles } from '../../../scripts/lib/floors.js';
 import { dictionaries } from '../../../test/texts';
 
 /** Every text of a tree with its dotted key. */
@@ -17,7 +18,16 @@ async function textsOf(namespace: string, locale: string): Promise<[string, stri
   return flattenTexts((await dictionary.load()).default);
 }
 
-describe.each([...new Set(dictionaries.map((entry) => entry.namespace))])('the "%s" namespace', (namespace) => {
+const namespaces = [...new Set(dictionaries.map((entry) => entry.namespace))];
+
+const code = Object.entries(readPageFiles()).flatMap(([path, text]) => (/(zh-CN|en-US)\.ts$/.test(path) ? [] : text));
+/** The keys that the page's code names, and how those begin that it puts together. */
+const WRITTEN = {
+  whole: new Set(code.flatMap((text) => text.match(/(?<=['"`])[\w.]+(?=['"`])/g) ?? [])),
+  begun: code.flatMap((text) => text.match(/(?<=`)\w+\.[\w.]*(?=\$\{)/g) ?? []),
+};
+
+describe.each(namespaces)('the "%s" namespace', (namespace) => {
   it('has the same keys and placeholders in both locales', async () => {
     const shapeOf = async (locale: string) =>
       Object.fromEntries((await textsOf(namespace, locale)).map(([key, text]) => [key, placeholdersOf(text)]));
@@ -34,4 +44,20 @@ describe.each([...new Set(dictionaries.map((entry) => entry.namespace))])('the "
     );
     expect(wrong).toEqual([]);
   });
+
+  it('has no text that nothing reads', async () => {
+    const keys = (await textsOf(namespace, 'zh-CN')).map(([key]) => `${namespace.split('.')[0]}.${key}`);
+    // The settings leave out what their keys begin with, and some views put a key together.
+    const isRead = (key: string) => {
+      const ends = key.split('.').flatMap((_, at, names) => (at < names.length - 1 ? names.slice(at).join('.') : []));
+      return ends.some((end) => WRITTEN.whole.has(end)) || WRITTEN.begun.some((start) => key.startsWith(start));
+    };
+    expect(keys.filter((key) => !isRead(key))).toEqual([]);
+  });
+});
+
+it('gives the word after a number in both forms', async () => {
+  const english = await Promise.all(namespaces.map((namespace) => textsOf(namespace, 'en-US')));
+  const wrong = english.flat().filter(([, text]) => /\{\{count\}\} (?!characters)[a-z]+s\b|\w\(s\)/.test(text));
+  expect(wrong).toEqual([]);
 });

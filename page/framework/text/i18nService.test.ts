@@ -23,7 +23,13 @@ describe('looking up a text', () => {
     en_GB: { both: 'old', empty: '', 'app.prefixed': 'once', nested: { list: ['first'], number: 7 } },
     'fr-FR': { both: 'non' },
   });
-  i18n.registerNamespace('app', { 'en-US': { both: 'new', count: '{{count}}|{{ a.b }}|{{toString}}|{count}' } });
+  i18n.registerNamespace('app', {
+    'en-US': {
+      both: 'new',
+      count: '{{count}}|{{ a.b }}|{{toString}}|{count}',
+      replies: '{{count}} new {{count|reply|replies}}',
+    },
+  });
 
   it.each([
     ['app.both', {}, 'new'],
@@ -39,6 +45,8 @@ describe('looking up a text', () => {
     ['app.count', { values: {} }, '|||{count}'],
     ['app.count', { values: { count: 0, 'a.b': '$& {{count}}' } }, '0|$& {{count}}||{count}'],
     ['app.count', { values: { count: new Date(0), 'a.b': null } }, '1970-01-01T00:00:00.000Z|||{count}'],
+    ['app.replies', { values: { count: 1 } }, '1 new reply'],
+    ['app.replies', { values: { count: '0' } }, '0 new replies'],
   ] as const)('%s with %j gives %j', (key, options, text) => {
     expect(i18n.t(key, options)).toBe(text);
   });

@@ -15,7 +15,7 @@ export type Translation<Tree> = {
 
 export type TextValues = Readonly<Record<string, unknown>>;
 
-const PLACEHOLDER = /\{\{\s*([\w.-]+)\s*\}\}/g;
+const PLACEHOLDER = /\{\{\s*([\w.-]+)\s*(?:\|([^|{}]+)\|([^|{}]+))?\}\}/g;
 
 /** The text of a dotted key. Members that are neither texts nor trees don't count. */
 export function findText(tree: object, key: string): string | undefined {
@@ -33,10 +33,14 @@ function memberOf(tree: object, name: string): unknown {
   return Object.hasOwn(tree, name) ? Reflect.get(tree, name) : undefined;
 }
 
-/** Fills each `{{name}}`; a name without a value leaves nothing behind. */
+/**
+ * Fills each `{{name}}`; a name without a value leaves nothing behind. `{{count|reply|replies}}` gives the word that
+ * goes with the number, which stands before it as `{{count}}`.
+ */
 export function fillPlaceholders(text: string, values: TextValues): string {
-  return text.replace(PLACEHOLDER, (_placeholder, name: string) => {
+  return text.replace(PLACEHOLDER, (_placeholder, name: string, one?: string, many = '') => {
     const value = Object.hasOwn(values, name) ? values[name] : undefined;
+    if (one) return Number(value) === 1 ? one : many;
     if (value instanceof Date && !Number.isNaN(value.getTime())) return value.toISOString();
     return String(value ?? '');
   });

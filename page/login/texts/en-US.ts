@@ -102,7 +102,7 @@ export default {
   'login.invite': 'You were invited to join',
   'login.languageShortEn': 'EN',
   'login.languageShortZh': '中文',
-  'login.memberCount': '{{count}} members',
+  'login.memberCount': '{{count}} {{count|member|members}}',
   'login.memberCountWithMax': '{{count}}/{{max}} people',
   'login.noAccountRegister': 'Register account',
   'login.scanLogin': 'QR login',
