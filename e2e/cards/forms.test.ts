@@ -21,6 +21,10 @@ test('a form keeps what was typed through all that happens around it, and is sen
   await form.getByText('A task needs a title.').waitFor();
   expect(await isLostWithPage(page)).toBe(false);
   await title.fill('Hello');
+  expect(await isLostWithPage(page)).toBe(true);
+  await title.clear();
+  expect(await isLostWithPage(page)).toBe(false);
+  await title.fill('Hello');
   // The browser's own menu, which pastes, is not prevented.
   const rightClick = (input: Element) =>
     input.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));

@@ -96,8 +96,11 @@ test('workbooks, CSV and JSON show what their files hold', async ({ newProfile, 
   expect(await cellsOf(rows.nth(1))).toEqual(['007', 'Larch Hut', '落叶松小屋']);
 
   const words = 'A remark that no column is wide enough for, however it is set';
-  await postFile(service, 'remarks.csv', `TABLE_REMARK\n"${words}"`);
+  await postFile(service, 'remarks.csv', `REMARK,DIMENSIONS_MM\n"${words}",7`);
   await openFile(page, 'remarks.csv');
+  await reads(page, '1 row');
+  const isCut = (heading: Element) => heading.scrollWidth > heading.clientWidth;
+  expect(await preview(page).getByRole('columnheader').last().evaluate(isCut)).toBe(false);
   await preview(page).getByRole('cell', { name: words }).hover();
   await page.getByRole('tooltip', { name: words }).waitFor();
 

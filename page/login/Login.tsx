@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { Notice } from '@/framework/controls/Notice';
 import { Spinner } from '@/framework/controls/Spinner';
 import { VZButton } from '@/framework/controls/VZButton';
 import { lateView } from '@/framework/late/lateView';
@@ -27,13 +28,14 @@ const LATE_PANES: Partial<Record<Mode, { load(): Promise<unknown> }>> = {
 /** What a user without a session sees. */
 export function Login() {
   // Every text below follows the locale through this one subscription.
-  useI18n();
+  const { t } = useI18n();
   const vm = useViewModel(() => new LoginVM());
   const mode = useArrivedMode(vm.loginType);
   useEffect(endInterruptedTyping, []);
 
   return (
     <LoginFrame cover={vm.oidc.oidcResuming && <OidcResumingOverlay vm={vm} />}>
+      {vm.hasSessionEnded && <Notice className="vz-login__ended">{t('base.api.error.sessionExpired')}</Notice>}
       {vm.inviteInfo && <InviteBanner invite={vm.inviteInfo} />}
       <Pane shown={mode === LoginType.phone}>
         <AccountPane vm={vm} />

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { APIClient } from '@/framework/rest/apiClient';
 import { connectApp, resetApp } from '@/framework/testing/testApp';
+import { LoginModule } from './LoginModule';
 import { LoginVM } from './LoginVM';
 import { LoginRequests } from './loginRequests';
 
@@ -46,6 +47,18 @@ it.each([
   vm.edit({ password: 'sunny' });
   await vm.logIn();
   expect([posted, called]).toEqual([['user/login'], [next]]);
+});
+
+it('says once that the session has ended by itself', async () => {
+  new LoginModule().init();
+  await ZERuv.shared.logout();
+  const hasEnded = () => {
+    const next = new LoginVM();
+    next.didMount();
+    next.didUnMount();
+    return next.hasSessionEnded;
+  };
+  expect([hasEnded(), hasEnded()]).toEqual([true, false]);
 });
 
 it('goes on as whoever was signed in first', async () => {

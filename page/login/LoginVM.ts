@@ -1,6 +1,8 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
+import { SESSION_ENDED_KEY } from '@/framework/session/ownership';
+import { safeSessionStorage } from '@/framework/session/safeStorage';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
 import { isInviteCode } from '@/spaces/inviteRules';
@@ -36,6 +38,8 @@ export class LoginVM extends ProviderListener {
   /** The inputs own their text. This is a copy, which is never written back into them. */
   form = emptyLoginForm();
   inviteInfo: SpaceInviteInfo | undefined;
+  /** The user didn't sign out, and may wonder why this page is here. */
+  hasSessionEnded = false;
 
   loginLoading = false;
   registerLoading = false;
@@ -85,6 +89,8 @@ export class LoginVM extends ProviderListener {
     this.#mounted = true;
     const redraw = () => this.notifyListener();
     this.#subscriptions = [ZERuv.remoteConfig.addListener(redraw), ZERuv.remoteConfig.addConfigChangeListener(redraw)];
+    if (safeSessionStorage.getItem(SESSION_ENDED_KEY)) this.hasSessionEnded = true;
+    safeSessionStorage.removeItem(SESSION_ENDED_KEY);
     // The configuration may have arrived between the first drawing and now.
     redraw();
 

@@ -171,6 +171,13 @@ describe('a text', () => {
     expect(screen.queryByRole('checkbox')).toBeNull();
   });
 
+  it('names whom it quotes as the chat does, by the own remark', () => {
+    const reply = { from_uid: 'tess', from_name: 'Tess', payload: { type: 1, content: 'when?' } };
+    draw(said({ content: 'now', reply }, { fromUID: 'sam' }));
+    act(() => know('tess', 'Tess', { remark: 'Boss' }));
+    screen.getByRole('button', { name: /^Boss when\?/ });
+  });
+
   it('goes to the message that it quotes, but not by a link in the quote, which a preview may take', async () => {
     const openWebhookPreview = vi.fn();
     ZERuv.endpointManager.setMethod(EndpointID.convoyPreviewClickHandler, (open: () => void) => (event: Event) => {

@@ -9,7 +9,7 @@ import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { SenderSpaceFields } from '@/imClient/frames';
 import type { OrgData, Subscriber } from '@/imClient/records';
-import { isIncomingWebhookSender, resolveWebhookRowDisplay, webhookFromOfMessage } from './webhook/webhookSender';
+import { personSending, resolveWebhookRowDisplay, webhookFromOfMessage } from './webhook/webhookSender';
 
 /** Who sent a message, as its head line and picture show it. */
 export interface Sender {
@@ -30,9 +30,7 @@ export function useSender(message: MessageWrap): Sender {
   const { fromUID, channel } = message;
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => message.watchSender(redraw), [message]);
-  useChannelInfo(
-    isIncomingWebhookSender(fromUID) ? undefined : { channelID: fromUID, channelType: CHANNEL_TYPE_PERSON },
-  );
+  useChannelInfo(personSending(fromUID));
   useChannelInfo(channel.channelType === CHANNEL_TYPE_PERSON && channel.channelID !== fromUID ? channel : undefined);
   return senderOf(message);
 }

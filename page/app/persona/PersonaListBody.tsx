@@ -17,10 +17,11 @@ export function PersonaListBody({ vm, routeContext }: { vm: PersonaSettingsVM; r
   const someIsActive = vm.grants.some((grant) => grant.active);
 
   // An answer may come after the user has left its page. Each page has a config of its own, by which it is known.
+  const pageConfig = (): RouteContextConfig => ({ title: t('base.persona.title') });
   const isOnTop = (page: RouteContextConfig) => routeContext.topConfig() === page;
 
   function showEditor(how: 'push' | 'replace', grant: OboGrant) {
-    const page: RouteContextConfig = {};
+    const page = pageConfig();
     const reload = () => void vm.reloadGrants();
     const onDeleted = () => {
       if (isOnTop(page)) routeContext.pop();
@@ -30,7 +31,7 @@ export function PersonaListBody({ vm, routeContext }: { vm: PersonaSettingsVM; r
   }
 
   function showCreateForm() {
-    const page: RouteContextConfig = {};
+    const page = pageConfig();
     const onCreated = async (botUid: string, prompt: string) => {
       const grant = await vm.createGrant(botUid, prompt);
       if (grant && isOnTop(page)) showEditor('replace', grant);

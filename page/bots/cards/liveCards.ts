@@ -49,7 +49,7 @@ export class LiveCard {
       this.#letGo ??= wholePage.hold({
         name: 'base.leaving.form',
         outlives: 'place',
-        isUnfinished: () => !this.form.isSent,
+        isUnfinished: () => !this.form.isSent && this.drawing.hasNewInputs(),
       });
     });
   }

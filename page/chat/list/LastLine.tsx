@@ -4,6 +4,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { Tag } from '@/framework/controls/Tag';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { personName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { foldSessionPreviewOf } from '@/im/conversation/foldSessionPreview';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
@@ -23,7 +24,7 @@ export function LastLine({ conversation, isOpen }: { conversation: ConversationW
   const typing = useTyping(channel);
   const written = useSyncExternalStore(followOtherWindows, () => draftOf(conversation));
   if (typing) {
-    const name = channel.channelType === CHANNEL_TYPE_PERSON ? '' : typing.fromName;
+    const name = channel.channelType === CHANNEL_TYPE_PERSON ? '' : personName(typing.fromUID, typing.fromName);
     return (
       <>
         <span className="vz-conversation__typing" aria-hidden />

@@ -34,7 +34,7 @@ export function SidePanels({ panels, view, page }: PanelProps & { page: HTMLElem
   return (
     <>
       {state.showThreadPanel && <ThreadColumn panels={panels} view={view} page={page} />}
-      {state.showChannelSearch && <SearchColumn panels={panels} view={view} />}
+      {state.showChannelSearch && <SearchColumn panels={panels} />}
       {state.showSummaryPanel && (
         <Column kind="summary">
           {panels.layout === 'split' && <PanelSplitter page={page} column="summary" />}
@@ -128,15 +128,13 @@ function ThreadColumn({ panels, view, page }: PanelProps & { page: HTMLElement }
   );
 }
 
-function SearchColumn({ panels, view }: PanelProps) {
+function SearchColumn({ panels }: Pick<PanelProps, 'panels'>) {
   const { t } = useI18n();
   const { channel } = panels;
   const file = panels.state.channelSearchPreviewFile;
   const drawSearch = () =>
     ZERuv.endpoints.channelSearchPanel({
       channel,
-      conversationContext: view,
-      coversConversation: panels.coversConversation,
       initialState: panels.searchState,
       onStateChange: panels.saveSearchState,
       onPreviewFile: (hit) => panels.previewSearchHit(previewOfFileHit(hit, channel)),

@@ -121,13 +121,16 @@ export class ThreadListVM extends ProviderListener {
     const edits = [...this.#stored, ...this.#sending];
     const edited = (thread: ListedThread): ListedThread =>
       Object.assign({}, thread, ...edits.filter((edit) => edit.shortId === thread.short_id).map((edit) => edit.fields));
-    this.threads = this.#loaded?.map(edited).sort((a, b) => threadSortTime(b) - threadSortTime(a));
+    this.threads = this.#loaded?.map(edited).sort((a, b) => sortTime(b) - sortTime(a));
     this.notifyListener();
   }
 }
 
-function threadSortTime(thread: ThreadRecord): number {
-  return Date.parse(thread.last_message_at || thread.updated_at || thread.created_at) || 0;
+const sortTime = (thread: ThreadRecord) => Date.parse(lastActivityOf(thread)) || 0;
+
+/** The rows are sorted by it and show it. A message doesn't count as an update of its thread. */
+export function lastActivityOf({ last_message_at, updated_at, created_at }: ThreadRecord): string {
+  return last_message_at || updated_at || created_at;
 }
 
 /** The list is worth showing without its stars, so a failed follow list counts as an empty one. */

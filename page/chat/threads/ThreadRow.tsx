@@ -10,7 +10,7 @@ import { useI18n } from '@/framework/text/I18nProvider';
 import type { ArchiveAction } from '@/im/threads/archiveAction';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { readText } from '@/messages/markdown/reading/readText';
-import type { ListedThread } from './ThreadListVM';
+import { type ListedThread, lastActivityOf } from './ThreadListVM';
 
 interface ThreadRowProps {
   thread: ListedThread;
@@ -65,8 +65,8 @@ export function ThreadRow({ thread, archiveAction, onOpen, onToggleArchive, onTo
           onClick={onToggleFollow}
         />
       </div>
-      <time className="vz-thread-row__time" dateTime={thread.updated_at}>
-        {formatRelativeTime(thread.updated_at)}
+      <time className="vz-thread-row__time" dateTime={lastActivityOf(thread)}>
+        {formatRelativeTime(lastActivityOf(thread))}
       </time>
       <p className="vz-thread-row__meta">{meta}</p>
       <p className={classNames('vz-thread-row__last', !lastText && 'vz-thread-row__last--none')}>

@@ -11,6 +11,8 @@ interface CheckboxProps {
   onCheck?: () => void;
   ariaLabel?: string;
   className?: string;
+  /** The whole row ticks it. */
+  fillsRow?: boolean;
   /** -1 in a list whose boxes are reached with the arrow keys. */
   tabIndex?: number;
   children?: ReactNode;
@@ -23,6 +25,7 @@ export function Checkbox({
   onCheck,
   ariaLabel,
   className,
+  fillsRow,
   tabIndex = 0,
   children,
 }: CheckboxProps) {
@@ -44,6 +47,7 @@ export function Checkbox({
         'vz-checkbox',
         checked && 'vz-checkbox--checked',
         disabled && 'vz-checkbox--disabled',
+        fillsRow && 'vz-checkbox--row',
         className,
       )}
       onClick={toggle}

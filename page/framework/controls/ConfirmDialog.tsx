@@ -17,13 +17,18 @@ export interface ConfirmOptions extends ModalOptions {
   startsOnCancel?: boolean;
   onOk?: ConfirmAction;
   onCancel?: ConfirmAction;
+  /** Neither OK nor Cancel, such as to go on without saving. */
+  otherText?: ReactNode;
+  onOther?: ConfirmAction;
   width?: number | string;
   className?: string;
 }
 
+type ActionName = 'onOk' | 'onCancel' | 'onOther';
+
 export function ConfirmDialog({ options, onClose }: { options: ConfirmOptions; onClose: () => void }) {
   const { t } = useI18n();
-  const [pending, setPending] = useState<'onOk' | 'onCancel'>();
+  const [pending, setPending] = useState<ActionName>();
   const { title, content, okText, cancelText, okType, closable = false, mask, maskClosable, closeOnEsc } = options;
   const danger = okType === 'danger';
   const { startsOnCancel = danger } = options;
@@ -34,7 +39,7 @@ export function ConfirmDialog({ options, onClose }: { options: ConfirmOptions; o
     if (!pending && pressed.current instanceof HTMLElement) pressed.current.focus();
   }, [pending]);
 
-  function run(action: 'onOk' | 'onCancel', event?: MouseEvent) {
+  function run(action: ActionName, event?: MouseEvent) {
     if (pending) return;
     const result = options[action]?.(event);
     if (!isThenable(result)) return onClose();
@@ -46,6 +51,11 @@ export function ConfirmDialog({ options, onClose }: { options: ConfirmOptions; o
 
   const footer = (
     <>
+      {options.onOther && (
+        <VZButton disabled={!!pending} loading={pending === 'onOther'} onClick={(event) => run('onOther', event)}>
+          {options.otherText}
+        </VZButton>
+      )}
       <VZButton
         autoFocus={startsOnCancel}
         disabled={!!pending}

@@ -3,22 +3,27 @@ import type { MouseEvent } from 'react';
 import { useI18n } from '../text/I18nProvider';
 import { classNames } from './classNames';
 import { IconButton } from './IconButton';
+import { useCorrectedText } from './useCorrectedText';
 import { VZInput, type VZInputProps } from './VZInput';
 import './Search.css';
 
-interface SearchProps extends Omit<VZInputProps, 'prefix'> {
+interface SearchProps extends Omit<VZInputProps, 'prefix' | 'value' | 'onChange'> {
+  value: string;
+  /** Gets a text only once no input method composes it any more. */
+  onChange(text: string): void;
   /** Names the cross that empties the field. */
   clearLabel?: string;
 }
 
 /** A search box, named by its placeholder unless it is given a name. A cross empties it. */
-export function Search({ className, clearLabel, suffix, ...props }: SearchProps) {
+export function Search({ className, clearLabel, suffix, value, onChange, ...props }: SearchProps) {
   const { t } = useI18n();
+  const text = useCorrectedText(value, onChange);
 
   function clear({ currentTarget }: MouseEvent) {
     // The cross goes with the text.
     currentTarget.parentElement?.querySelector('input')?.focus();
-    props.onChange?.('');
+    text.onChange('');
   }
 
   return (
@@ -29,7 +34,7 @@ export function Search({ className, clearLabel, suffix, ...props }: SearchProps)
       prefix={<SearchIcon size={16} />}
       suffix={
         <>
-          {props.value && (
+          {text.value && (
             <IconButton
               size="sm"
               icon={<X />}
@@ -45,6 +50,7 @@ export function Search({ className, clearLabel, suffix, ...props }: SearchProps)
         </>
       }
       {...props}
+      {...text}
     />
   );
 }

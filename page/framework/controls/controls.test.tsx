@@ -19,9 +19,13 @@ import { defaultAvatarSVG, VZAvatar } from './VZAvatar';
 import { VZButton } from './VZButton';
 import { VZInput } from './VZInput';
 
-function OwnedSearch() {
+function OwnedSearch({ onSearch }: { onSearch?(text: string): void }) {
   const [text, setText] = useState('');
-  return <Search placeholder="Find" value={text} onChange={setText} />;
+  const search = (next: string) => {
+    setText(next);
+    onSearch?.(next);
+  };
+  return <Search placeholder="Find" value={text} onChange={search} />;
 }
 
 describe('inputs', () => {
@@ -64,6 +68,20 @@ describe('inputs', () => {
     expect(field).toHaveValue('');
     expect(field).toHaveFocus();
     expect(screen.queryByRole('button')).toBeNull();
+  });
+
+  it('a search field shows what an input method composes, and has it searched for once it is done', () => {
+    const onSearch = vi.fn();
+    render(<OwnedSearch onSearch={onSearch} />);
+    const field = screen.getByRole('searchbox', { name: 'Find' });
+    fireEvent.compositionStart(field);
+    fireEvent.change(field, { target: { value: "zhang'san" } });
+    expect(field).toHaveValue("zhang'san");
+    expect(onSearch).not.toHaveBeenCalled();
+    fireEvent.change(field, { target: { value: '张三' } });
+    fireEvent.compositionEnd(field);
+    expect(field).toHaveValue('张三');
+    expect(onSearch.mock.calls).toEqual([['张三']]);
   });
 
   it('a button that was busy gets its focus back, unless another control has it by then', () => {

@@ -1,8 +1,8 @@
 import { type CompositionEvent, useRef, useState } from 'react';
 
 /**
- * For a field that corrects what is typed, such as to lower case. What an input method composes is left alone until
- * it is done, or each of its steps would stay behind in the field.
+ * For a field that corrects what is typed, or searches for it. What an input method composes is left alone until it is
+ * done: each of its steps would stay behind in the field, or find nothing.
  */
 export function useCorrectedText(value: string, onChange: (text: string) => void) {
   const [composed, setComposed] = useState<string>();

@@ -114,6 +114,7 @@ function Choices() {
   const [day, setDay] = useState<Date>();
   const [days, setDays] = useState<number | undefined>(7);
   const [audience, setAudience] = useState('me');
+  const [keyword, setKeyword] = useState('');
   return (
     <Sample title={say('选择', 'Choices')}>
       <div className="vz-examples__grid">
@@ -146,7 +147,7 @@ function Choices() {
         value={audience}
         onChange={setAudience}
       />
-      <Search placeholder={say('搜索', 'Search')} />
+      <Search placeholder={say('搜索', 'Search')} value={keyword} onChange={setKeyword} />
     </Sample>
   );
 }

@@ -1,6 +1,7 @@
 // A browser's parser looks through all open elements at every tag, and opens formatting anew in every paragraph that
 // follows. A megabyte of tags that are never closed would hold up the page for minutes. So the tags are paired here
 // first: each is closed where it ends, and no more stand open at once than a real document needs.
+import { writeScripts } from './scripts';
 
 /** Real mails nest up to 45 deep and have a few thousand tags. Beyond this the tags go and their text stays. */
 const MAX_DEPTH = 100;
@@ -14,9 +15,9 @@ const ATTRIBUTE = /([^\s=/>"']+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+)))?/g;
 const setOf = (names: string) => new Set(names.split(' '));
 
 /** What stands in them is no HTML, or not for the reader. */
-const SKIPPED = setOf('iframe math noembed noframes script style svg template title xmp');
-/** The parser makes the document's own frame, and `plaintext` would swallow the end tags. */
-const DROPPED = setOf('frame frameset head html plaintext');
+const SKIPPED = setOf('annotation annotation-xml iframe noembed noframes script style svg template title xmp');
+/** The parser makes the document's own frame, reads formulas by other rules, and `plaintext` would swallow the end tags. */
+const DROPPED = setOf('frame frameset head html math plaintext');
 const VOID = setOf('area base basefont bgsound body br col embed hr img input link meta param source track wbr');
 const BLOCKS = setOf(
   'address article aside blockquote center dd details dialog dir div dl dt fieldset figcaption figure footer form ' +
@@ -38,10 +39,12 @@ const IMPLIED_ENDS: [starts: Set<string>, ended: Set<string>, within: Set<string
 
 /**
  * A stranger's HTML as a document of its own, which runs and fetches nothing, in a time that grows with its length
- * alone. Scripts, styles and vector pictures are left out.
+ * alone. Scripts, styles and vector pictures are left out. It is read for its text, which says what is raised or lowered.
  */
 export function parseForeignHtml(html: string): Document {
-  return new DOMParser().parseFromString(pairTags(html), 'text/html');
+  const parsed = new DOMParser().parseFromString(pairTags(html), 'text/html');
+  writeScripts(parsed.body);
+  return parsed;
 }
 
 function pairTags(html: string): string {

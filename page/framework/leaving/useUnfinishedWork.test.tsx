@@ -58,7 +58,7 @@ it('asks only about the page that “Back” takes away', async () => {
   };
   render(<RoutePage onClose={onClose} render={root} />);
   type('On the first page');
-  route?.push(<p>Another page</p>);
+  route?.push(<p>Another page</p>, { title: 'Another' });
   await screen.findByText('Another page');
   press('Back');
   expect(route?.topConfig()).toBeUndefined();

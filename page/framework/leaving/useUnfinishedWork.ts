@@ -26,6 +26,13 @@ export function useUnfinishedForm(isChanged: boolean, close = () => {}): () => v
   return () => leave(close);
 }
 
+/** Whether a form's fields differ from those with which it opened. What was changed and changed back doesn't. */
+export function useChanged(fields: unknown): boolean {
+  const now = JSON.stringify(fields);
+  const [first] = useState(now);
+  return now !== first;
+}
+
 /** A place within that of the view, for what is closed as a whole. */
 export function useInnerPlace(): Place {
   const outer = useContext(PlaceContext);

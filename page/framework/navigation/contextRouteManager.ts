@@ -3,7 +3,7 @@ import type { ViewStack } from '../viewQueue/viewStack';
 
 /** The navigation stack of one pane. The window that has the pane fills the slots; until then nothing happens. */
 export class ContextRouteManager {
-  setPush: ((view: ReactNode) => void) | undefined;
+  setPush: ((view: ReactNode) => () => void) | undefined;
   setReplaceToRoot: ((view: ReactNode) => void) | undefined;
   setPop: (() => void) | undefined;
   setPopToRoot: (() => void) | undefined;
@@ -16,8 +16,9 @@ export class ContextRouteManager {
     this.setPopToRoot = () => stack.popToRoot();
   }
 
-  push(view: ReactNode): void {
-    this.setPush?.(view);
+  /** Answers how to take this very view away. */
+  push(view: ReactNode): () => void {
+    return this.setPush?.(view) ?? (() => {});
   }
 
   replaceToRoot(view: ReactNode): void {

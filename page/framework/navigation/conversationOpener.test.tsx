@@ -13,9 +13,10 @@ const [A, B] = [new Channel('a', 1), new Channel('b', 1)];
 afterEach(() => resetApp());
 
 const updateWorkspaceEmbedding = vi.fn((_, onShown?: () => void) => onShown?.());
+const locateMessage = vi.fn();
 
 function Page({ ref, channel, initLocateMessageSeq }: ConversationPageProps) {
-  useImperativeHandle(ref, () => ({ updateWorkspaceEmbedding }));
+  useImperativeHandle(ref, () => ({ updateWorkspaceEmbedding, locateMessage }));
   return <p>{`${channel.channelID} at ${initLocateMessageSeq}`}</p>;
 }
 
@@ -93,6 +94,18 @@ it('keeps the open page when asked to, unless the space has changed', () => {
   ZERuv.shared.currentSpaceId = 'other';
   show(A, { preserveCurrentConversation: true });
   expect(page()).not.toBe(first);
+});
+
+it('finds a message of the open conversation in place, where neither it nor the menu has to be left for it', () => {
+  const { show, page } = openWindow();
+  const onCommitted = vi.fn();
+  ZERuv.currentMenuId = 'appbot';
+  ZERuv.switchToMenuById = () => {};
+  show(A, { initLocateMessageSeq: 5, underCurrentMenu: true });
+  const first = page();
+  holdUnfinished();
+  for (const initLocateMessageSeq of [5, 9]) show(A, { initLocateMessageSeq, onCommitted });
+  expect([page(), locateMessage.mock.calls, onCommitted.mock.calls.length]).toEqual([first, [[5], [9]], 2]);
 });
 
 it('asks nothing more about what a closed conversation takes with it', () => {

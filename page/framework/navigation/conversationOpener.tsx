@@ -14,6 +14,7 @@ export interface ShowConversationOptions {
   fromSearch?: boolean;
   /** Opens it beside the current menu's page, and leaves the list of chats alone. */
   underCurrentMenu?: boolean;
+  /** In the conversation that is open the message is found in place, and what stands beside it stays. */
   initLocateMessageSeq?: number;
   /** Keeps the open page when it shows this conversation already. */
   preserveCurrentConversation?: boolean;
@@ -25,7 +26,7 @@ export interface ShowConversationOptions {
 
 export interface ConversationPageHandle {
   updateWorkspaceEmbedding(embedding: WorkspaceEmbedding | undefined, onShown?: () => void): void;
-  locateMessage?(messageSeq: number): void;
+  locateMessage(messageSeq: number): void;
 }
 
 export interface ConversationPageProps {
@@ -117,7 +118,8 @@ export class ConversationOpener {
       app.notifyListener();
     };
 
-    if (mainWindow.switchToMenuById && mainWindow.currentMenuId !== 'chat' && !opts?.underCurrentMenu) {
+    const staysInMenu = opts?.underCurrentMenu || this.#openPageWithMessage(channel, opts);
+    if (mainWindow.switchToMenuById && mainWindow.currentMenuId !== 'chat' && !staysInMenu) {
       mainWindow.switchToMenuById('chat', () => this.#defer(action));
     } else if (this.#waiting.length > 0) {
       // Run now, it would be replaced by the earlier one, and the user would write to the wrong person.
@@ -125,6 +127,11 @@ export class ConversationOpener {
     } else {
       action();
     }
+  }
+
+  /** For a message of the conversation that is open nothing has to be left, not even another menu. */
+  #openPageWithMessage(channel: Channel, options: ShowConversationOptions = {}): ConversationPageHandle | undefined {
+    return (options.initLocateMessageSeq ?? 0) > 0 ? this.#pageFor(channel, options).handle : undefined;
   }
 
   #defer(action: () => void): void {
@@ -136,6 +143,14 @@ export class ConversationOpener {
 
   #open(channel: Channel, options: ShowConversationOptions): void {
     const { bus } = this.#host;
+    const { initLocateMessageSeq = 0, onCommitted } = options;
+    const located = this.#openPageWithMessage(channel, options);
+    if (located) {
+      located.locateMessage(initLocateMessageSeq);
+      onCommitted?.();
+      return;
+    }
+
     if (options.fromSidebarList) {
       bus.emit('vz:sidebar-conversation-opened', channel);
     } else if (!options.underCurrentMenu) {
@@ -146,14 +161,10 @@ export class ConversationOpener {
     const page = this.#pageFor(channel, options);
     const { handle } = page;
     if (handle) {
-      const { onCommitted } = options;
       const commit = () => page.handle === handle && this.#isCurrent(page) && onCommitted?.();
       handle.updateWorkspaceEmbedding(options.workspaceEmbedding, onCommitted && commit);
     } else {
-      // A page that was opened at this very message stays mounted, wherever it has been scrolled since.
-      const kept = this.#current?.key === page.key ? this.#current.handle : undefined;
       this.#replacePage({ ...page }, channel, options);
-      if (page.locateSeq > 0 && page.locateSeq === options.initLocateMessageSeq) kept?.locateMessage?.(page.locateSeq);
     }
   }
 
@@ -164,7 +175,7 @@ export class ConversationOpener {
     const spaceId = app.currentSpaceId;
     const askedSeq = Math.max(options.initLocateMessageSeq ?? 0, 0);
     const shown = this.#current;
-    const mayKeep = options.preserveCurrentConversation && !askedSeq && !options.openChannelSearch;
+    const mayKeep = (options.preserveCurrentConversation || askedSeq > 0) && !options.openChannelSearch;
     if (mayKeep && shown?.handle && shown.channelKey === channelKey && shown.spaceId === spaceId) return shown;
 
     const locateSeq = askedSeq || lastReadSeq(findConversation(channel));

@@ -49,9 +49,7 @@ export class PagedList<Item, Cursor = number> {
   /** Starts anew. What is listed stays in view until the first page replaces it. */
   start(source: PageSource<Item, Cursor>): Promise<void> {
     this.#source = source;
-    this.#stopRenewing ??= subscribeBus('vz:outdated', () => {
-      this.#renewal = this.#renew();
-    });
+    this.#stopRenewing ??= subscribeBus('vz:outdated', () => void this.renew());
     return this.#request('first');
   }
 
@@ -64,6 +62,12 @@ export class PagedList<Item, Cursor = number> {
   readonly retry = async (): Promise<void> => {
     if (this.#state.status === 'failed') await this.#request(this.#state.step);
   };
+
+  /** What is listed may have changed. The list stays in view meanwhile. */
+  renew(): Promise<void> {
+    this.#renewal = this.#renew();
+    return this.#renewal;
+  }
 
   /** Empties the list and drops the answers that are on their way. */
   clear(): void {

@@ -10,8 +10,11 @@ export const SID_KEY = 'zuno.session.sid';
 /** The id of the user who was signed in last in this window. */
 export const WINDOW_USER_KEY = 'zuno.session.uid';
 
+/** Set when the window's session has ended by itself, until the sign-in page has said so. */
+export const SESSION_ENDED_KEY = 'zuno.session.ended';
+
 /** In session storage, and the window's own, whoever uses it. */
-const WINDOW_KEYS = [SID_KEY, WINDOW_USER_KEY, 'deviceId', 'theme-mode', 'vz_version_reload_count'];
+const WINDOW_KEYS = [SID_KEY, WINDOW_USER_KEY, SESSION_ENDED_KEY, 'deviceId', 'theme-mode', 'vz_version_reload_count'];
 
 /** In session storage, but with the user's name on it: they may come back after their session has expired. */
 const WAITING_PREFIXES = ['zuno.draft:', 'zuno:last-space:'];

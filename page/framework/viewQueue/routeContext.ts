@@ -4,7 +4,7 @@ import { ViewStack } from './viewStack';
 
 /** The route page's header while one pushed view is on top. */
 export interface RouteContextConfig {
-  title?: ReactNode;
+  title: ReactNode;
   showFinishButton?: boolean;
   finishButtonClassName?: string;
   onFinish?: () => void;
@@ -19,7 +19,7 @@ export class RouteContext<Data = unknown> implements FinishButtonContext {
   #configs: readonly RouteContextConfig[] = [];
   #data: Data | undefined;
 
-  push(view: ReactNode, config: RouteContextConfig = {}): void {
+  push(view: ReactNode, config: RouteContextConfig): void {
     config.onFinishContext?.(this);
     this.#configs = [...this.#configs, config];
     this.stack.push(view);
@@ -35,7 +35,7 @@ export class RouteContext<Data = unknown> implements FinishButtonContext {
     this.stack.popToRoot();
   }
 
-  replace(view: ReactNode, config: RouteContextConfig = {}): void {
+  replace(view: ReactNode, config: RouteContextConfig): void {
     config.onFinishContext?.(this);
     this.#configs = [...this.#configs.slice(0, -1), config];
     this.stack.replace(view);

@@ -10,9 +10,11 @@ const button = (name: string) => screen.getByRole('button', { name });
 
 describe('ViewStack', () => {
   // Each case starts with A and B; a pop is still sliding when the next operation comes.
+  const callTwice = (close: () => void) => [close(), close()];
   it.each<[string, (stack: ViewStack) => unknown, string, VZViewQueueStatus, number]>([
     ['pop', (s) => s.pop(), 'AB', Pop, 1],
     ['pop, push', (s) => [s.pop(), s.push('C')], 'AC', Push, 2],
+    ['push, and that view closed twice', (s) => callTwice(s.push('C')), 'ABC', Pop, 2],
     ['pop, pop', (s) => [s.pop(), s.pop()], 'A', Pop, 0],
     ['one pop too many', (s) => [s.pop(), s.pop(), s.pop(), s.animationEnd()], '', Normal, 0],
     ['pop, replace', (s) => [s.pop(), s.replace('C')], 'C', Normal, 1],
@@ -104,8 +106,8 @@ it('RoutePage keeps its header in step with its views, also when no animation ev
   fireEvent.click(button('Done'));
   expect(onFinish).toHaveBeenCalledOnce();
 
-  act(() => route?.push('[person]'));
-  expect(container.textContent).toBe('[list][person]');
+  act(() => route?.push('[person]', { title: 'Ann' }));
+  expect(container.textContent).toBe('Ann[list][person]');
   fireEvent.click(button('Back'));
   act(() => vi.advanceTimersByTime(500));
   expect(container.textContent).toBe('MembersDone[list]');

@@ -33,8 +33,11 @@ export class ViewStack {
     this.animateFirstRoute = animateFirstRoute;
   }
 
-  push(view: ReactNode): void {
-    this.#set([...this.#settled(), this.#layer(view)], Push);
+  /** Answers how to take this very view away. That does nothing once it has gone, or while another covers it. */
+  push(view: ReactNode): () => void {
+    const layer = this.#layer(view);
+    this.#set([...this.#settled(), layer], Push);
+    return () => this.#settled().at(-1)?.key === layer.key && this.pop();
   }
 
   pop(): void {

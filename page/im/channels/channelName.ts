@@ -1,4 +1,6 @@
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { t } from '@/framework/text/i18n';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { ChannelInfo } from '@/imClient/records';
 
@@ -8,6 +10,12 @@ export function getImChannelDisplayName(info: ChannelInfo | undefined): string {
   const title = textOf(info.title).trim();
   const chosen = textOf(info.orgData.remark).trim() || textOf(info.orgData.displayName).trim();
   return chosen || (title === info.channel.channelID ? '' : title);
+}
+
+/** As the viewer knows them, by a remark above all. What a record calls them counts for strangers alone. */
+export function personName(uid: string, recorded = ''): string {
+  const info = getCurrentImChannelInfo({ channelID: uid, channelType: CHANNEL_TYPE_PERSON });
+  return getImChannelDisplayName(info) || recorded;
 }
 
 /** The name, or why there is none. */

@@ -1,7 +1,7 @@
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { isIncomingWebhookSender } from '@/im/channels/incomingWebhook';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { Channel } from '@/imClient/records';
-import { isIncomingWebhookSender } from '../webhook/webhookSender';
 
 export type CardSenderClass = 'webhook' | 'bot' | 'human' | 'pending';
 

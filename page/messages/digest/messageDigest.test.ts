@@ -1,6 +1,8 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
 import { PlainTextContent } from '@/imClient/contents';
+import { FileContent } from '../files/fileContent';
+import { ImageContent } from '../images/imageContent';
 import { createRichTextContent, makeTextBlock } from '../text/richTextContent';
 import { contentDigest } from './messageDigest';
 
@@ -26,7 +28,17 @@ it('takes the stars of the word filter for no marks', () => {
   expect(contentDigest(content)).toBe('∗∗∗a∗∗∗ b');
 });
 
-it('names pictures and files in the reader’s language, whatever the plain text on the wire says', () => {
-  const blocks = [{ type: 'image' }, makeTextBlock('answer '), { type: 'file', name: 'a.pdf' }];
-  expect(contentDigest(createRichTextContent(blocks))).toBe('[Image]answer [File] a.pdf');
+it.each([
+  [
+    createRichTextContent([
+      { type: 'image' },
+      makeTextBlock('answer '),
+      { type: 'file', name: 'a.pdf', caption: 'p. 3' },
+    ]),
+    '[Image]answer [File] a.pdf p. 3',
+  ],
+  [new ImageContent(undefined, undefined, 1, 1, 'The roof'), '[Image] The roof'],
+  [new FileContent(undefined, 'a.pdf', 'pdf', 1, 'p. 3'), '[File] p. 3'],
+])('names pictures and files in the reader’s language, with what was written to them (%#)', (content, line) => {
+  expect(contentDigest(content)).toBe(line);
 });

@@ -1,17 +1,15 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { cutText } from '@/framework/format/cutText';
-import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { t } from '@/framework/text/i18n';
-import { getImChannelDisplayName } from '@/im/channels/channelName';
+import { personName } from '@/im/channels/channelName';
 import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { isFlameContent } from '@/im/message/flame';
 import { MessageContentTypeConst as Type } from '@/im/model/contentTypes';
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { type MessageContent, NoticeContent, PlainTextContent } from '@/imClient/contents';
 import type { Message } from '@/imClient/records';
 import { readText } from '../markdown/reading/readText';
 import { withMasks } from '../text/maskedText';
-import { isIncomingWebhookSender, webhookNameOf } from '../webhook/webhookSender';
+import { personSending, webhookNameOf } from '../webhook/webhookSender';
 
 /** As much as anybody types. A line of megabytes would hold up every view that shows its beginning. */
 const LONGEST_DIGEST = 5000;
@@ -45,13 +43,13 @@ export function isSaidBySender({ content, contentType, remoteExtra, isDeleted }:
 export function personNamedIn({ fromUID, remoteExtra: { revoke, revoker } }: Message) {
   const byOther = revoke && revoker && revoker !== ZERuv.loginInfo.uid;
   const uid = byOther ? revoker : fromUID;
-  return isIncomingWebhookSender(uid) ? undefined : { channelID: uid, channelType: CHANNEL_TYPE_PERSON };
+  return personSending(uid);
 }
 
 /** Of that person or webhook; empty while it is unknown. */
 export function nameIn(message: Message): string {
   const person = personNamedIn(message);
-  return person ? getImChannelDisplayName(getCurrentImChannelInfo(person)) : (webhookNameOf(message) ?? '');
+  return person ? personName(person.channelID) : (webhookNameOf(message) ?? '');
 }
 
 export function revokeTip(message: Message): string {

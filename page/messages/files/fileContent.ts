@@ -26,7 +26,7 @@ export class FileContent extends UploadContent {
   }
 
   override get conversationDigest(): string {
-    return t('base.message.digest.file');
+    return [t('base.message.digest.file'), this.caption].filter(Boolean).join(' ');
   }
 
   override decodeJSON(json: JsonObject): void {

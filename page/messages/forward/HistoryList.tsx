@@ -6,18 +6,14 @@ import { useNearView } from '@/framework/controls/useNearView';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { getTimeStringAutoShort2 } from '@/framework/format/time';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { personName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import type { Message } from '@/imClient/records';
 import { MessageRemark } from '../frame/MessageBase';
 import { ImageGalleryProvider } from '../images/gallery';
 import { collectGalleryImages } from '../images/galleryImages';
-import {
-  isIncomingWebhookSender,
-  resolveWebhookRowDisplay,
-  webhookFromOfMessage,
-  webhookNameOf,
-} from '../webhook/webhookSender';
+import { personSending, resolveWebhookRowDisplay, webhookFromOfMessage, webhookNameOf } from '../webhook/webhookSender';
 import { type HistoryActions, HistoryMessage } from './HistoryMessage';
 import type { ForwardedUser, MergeforwardContent } from './mergeforwardContent';
 
@@ -73,15 +69,12 @@ function Unshown({ type }: { type: number }) {
 function SenderLine({ message, user }: { message: Message; user?: ForwardedUser }) {
   const { t } = useI18n();
   const { fromUID, timestamp } = message;
-  const { info } = useChannelInfo(
-    isIncomingWebhookSender(fromUID) ? undefined : { channelID: fromUID, channelType: CHANNEL_TYPE_PERSON },
-  );
-  const title = info?.title === fromUID ? '' : info?.title;
+  const { info } = useChannelInfo(personSending(fromUID));
   // Not a number for a time beyond the calendar.
   const sentAt = new Date(timestamp * 1000).getTime();
   return (
     <div className="vz-history__sender">
-      <strong>{title || user?.name || webhookNameOf(message)}</strong>
+      <strong>{personName(fromUID, user?.name) || webhookNameOf(message)}</strong>
       {info?.orgData.robot === 1 && <AiBadge size="small" />}
       {user?.is_external === 1 && user.source_space_name && (
         <small>

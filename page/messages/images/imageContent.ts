@@ -35,7 +35,7 @@ export class ImageContent extends UploadContent {
   }
 
   override get conversationDigest(): string {
-    return t('base.message.digest.image');
+    return [t('base.message.digest.image'), this.caption].filter(Boolean).join(' ');
   }
 
   /** A message of several pictures need not have an address of its own. */

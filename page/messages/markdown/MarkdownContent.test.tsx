@@ -61,6 +61,13 @@ describe('Markdown', () => {
     for (const link of links) expect([link.target, link.rel]).toEqual(['_blank', 'noopener noreferrer']);
   });
 
+  it('shows mail addresses as typed in the desktop program, which can’t open them', () => {
+    vi.stubGlobal('__POWERED_DESKTOP__', true);
+    const typed = 'Ask li@a.io, <wu@a.io> or [Bo](mailto:bo@a.io)';
+    const message = draw(`${typed} [here](https://a.io)`);
+    expect([message.textContent, textsOf(message, 'a')]).toEqual([`${typed} here`, ['here']]);
+  });
+
   it('leads each message to its own footnote, and back', async () => {
     const [, second] = ['first', 'second'].map((note) => draw(`See[^1]\n\n[^1]: ${note}`));
     const [reference, back] = second?.querySelectorAll('a') ?? [];

@@ -2,6 +2,7 @@
 import type { Element, ElementContent, Nodes as HtmlNodes, Root as HtmlRoot } from 'hast';
 import type { Nodes, Root } from 'mdast';
 import { htmlNodeText } from '@/framework/markdown/htmlNodeText';
+import { writtenBreak } from '@/framework/markdown/lineBreaks';
 import { isUrlLike } from '@/framework/markdown/linkify';
 import { classesOf, type Run, rangeOf, replaceNodes } from '@/framework/markdown/steps';
 import { type EmojiTable, type MentionItem, type Segment, Segmenter } from './segments';
@@ -18,7 +19,10 @@ export const SEGMENT_TAG = 'data';
 
 /** Markup that somebody types is shown as typed. */
 export const rawHtmlAsTextPlugin = () => (tree: Root) =>
-  replaceNodes<Nodes>(tree, (node, parent) => (node.type === 'html' ? [textIn(parent, node.value)] : undefined));
+  replaceNodes<Nodes>(tree, (node, parent) => {
+    if (node.type !== 'html') return undefined;
+    return (parent.type === 'tableCell' && writtenBreak(node)) || [textIn(parent, node.value)];
+  });
 
 /** A line of dashes is a rule, and never makes a heading of the line above it. */
 export const dashesAsRulePlugin = () => (tree: Root, run: Run) =>

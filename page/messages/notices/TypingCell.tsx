@@ -1,4 +1,5 @@
 import { useI18n } from '@/framework/text/I18nProvider';
+import { personName } from '@/im/channels/channelName';
 import { TypingContent } from '@/im/services/typingManager';
 import type { CellProps } from '../contracts';
 import { MessageRow } from '../row/MessageRow';
@@ -6,7 +7,7 @@ import './notices.css';
 
 export function TypingCell({ message, context }: CellProps) {
   const { t } = useI18n();
-  const name = message.content instanceof TypingContent ? message.content.fromName : '';
+  const name = message.content instanceof TypingContent ? personName(message.fromUID, message.content.fromName) : '';
   return (
     <MessageRow message={message} context={context}>
       <span className="vz-msg-typing" role="img" aria-label={t('base.chatPage.typing', { values: { name } })}>

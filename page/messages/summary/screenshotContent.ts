@@ -1,9 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { t } from '@/framework/text/i18n';
-import { getImChannelDisplayName } from '@/im/channels/channelName';
+import { personName } from '@/im/channels/channelName';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { MessageContent, nameOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 
@@ -18,9 +16,7 @@ export class ScreenshotContent extends MessageContent {
 
   get tip(): string {
     const name =
-      this.fromUID === ZERuv.loginInfo.uid
-        ? t('base.message.screenshot.you')
-        : cachedNameOf(this.fromUID) || this.fromName;
+      this.fromUID === ZERuv.loginInfo.uid ? t('base.message.screenshot.you') : personName(this.fromUID, this.fromName);
     return t('base.message.screenshot.text', { values: { name } });
   }
 
@@ -32,8 +28,4 @@ export class ScreenshotContent extends MessageContent {
     this.fromUID = textOf(json.from_uid);
     this.fromName = nameOf(json.from_name);
   }
-}
-
-export function cachedNameOf(uid: string): string {
-  return getImChannelDisplayName(getCurrentImChannelInfo({ channelID: uid, channelType: CHANNEL_TYPE_PERSON }));
 }

@@ -1,9 +1,9 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { t } from '@/framework/text/i18n';
+import { personName } from '@/im/channels/channelName';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { MessageContent, nameOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
-import { cachedNameOf } from './screenshotContent';
 
 /** Somebody had the group's chat summarised. */
 export class SummaryNotifyContent extends MessageContent {
@@ -23,7 +23,7 @@ export class SummaryNotifyContent extends MessageContent {
     const name =
       uid === ZERuv.loginInfo.uid
         ? t('base.message.summaryNotify.you')
-        : cachedNameOf(uid) || this.fromName || t('base.message.summaryNotify.unknown');
+        : personName(uid, this.fromName) || t('base.message.summaryNotify.unknown');
     return t('base.message.summaryNotify.text', { values: { name } });
   }
 

@@ -90,7 +90,7 @@ export function blockPlainText({ type, text = '', name }: RichTextBlock): string
 function blockDigest(block: RichTextBlock): string {
   if (block.type === RichTextBlockType.image) return t('base.message.digest.image');
   if (block.type !== RichTextBlockType.file) return blockPlainText(block);
-  return [t('base.message.digest.file'), block.name].filter(Boolean).join(' ');
+  return [t('base.message.digest.file'), block.name, block.caption].filter(Boolean).join(' ');
 }
 
 export function buildRichTextPlain(blocks: readonly RichTextBlock[]): string {

@@ -4,6 +4,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { personName } from '@/im/channels/channelName';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { Channel } from '@/imClient/records';
 import { CardOpener, MessageCard } from '../cards/MessageCard';
@@ -21,7 +22,8 @@ let lastOpening: AbortController | undefined;
 export function ThreadCreatedCell({ message, context }: CellProps) {
   const { t } = useI18n();
   const thread = message.content as ThreadCreatedContent;
-  const creator = { uid: thread.from_uid || message.fromUID, name: thread.from_name || t('base.threadCreated.user') };
+  const uid = thread.from_uid || message.fromUID;
+  const creator = { uid, name: personName(uid, thread.from_name) || t('base.threadCreated.user') };
 
   const opening = useRef<AbortController>(undefined);
   useEffect(() => () => opening.current?.abort(), []);

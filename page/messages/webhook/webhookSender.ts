@@ -1,7 +1,7 @@
+import { isIncomingWebhookSender } from '@/im/channels/incomingWebhook';
+import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { type MessageContent, nameOf, textOf } from '@/imClient/contents';
 import { recordOf } from '../payload';
-
-const INCOMING_WEBHOOK_UID_PREFIX = 'iwh_';
 
 /** What the service writes into each message that an incoming webhook delivers. */
 interface WebhookSender {
@@ -10,9 +10,9 @@ interface WebhookSender {
   avatar?: unknown;
 }
 
-/** No user stands behind such a uid: it has no profile, and no information to fetch. */
-export function isIncomingWebhookSender(uid: string | undefined): boolean {
-  return uid?.startsWith(INCOMING_WEBHOOK_UID_PREFIX) ?? false;
+/** The channel of whoever sent something, whose information names them. */
+export function personSending(uid: string): ChannelRef | undefined {
+  return isIncomingWebhookSender(uid) ? undefined : { channelID: uid, channelType: CHANNEL_TYPE_PERSON };
 }
 
 /** The uid decides, which the server vouches for; anybody could write such a record into a payload. */

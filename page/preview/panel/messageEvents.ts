@@ -28,6 +28,13 @@ export function onMessageGone(listener: (messageId: string) => void): Unsubscrib
   };
 }
 
+/** Tells where a message has been edited, and by whom, who is always its sender. */
+export function onMessageEdited(listener: (channelId: string, uid: string) => void): Unsubscribe {
+  return currentImRuntime().chatManager.addCommandListener(({ content: { cmd }, channel, fromUID }) => {
+    if (cmd === 'syncMessageExtra') listener(channel.channelID, fromUID);
+  });
+}
+
 /** The socket replays nothing, so whatever came while it was closed has to be asked for. */
 export function onReconnected(listener: () => void): Unsubscribe {
   return currentImRuntime().connectManager.addConnectStatusListener((status) => {

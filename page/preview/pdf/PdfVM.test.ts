@@ -27,8 +27,8 @@ it('turns to pages that can’t reach the top, and to none that isn’t there', 
   expect([vm.currentPage, vm.scrollWish.top, vm.drawn]).toEqual([8, 4012, [5, 6, 7, 8, 9]]);
 });
 
-it('fails for a file that claims more pages than can be laid out', async () => {
-  const vm = await openPdf(500, 1_000_000);
+it.each([1_000_000, -5, 0, Number.NaN])('is broken if it claims %d pages', async (pages) => {
+  const vm = await openPdf(500, pages);
   expect([vm.pageCount, vm.failure]).toEqual([0, {}]);
 });
 

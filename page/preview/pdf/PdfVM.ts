@@ -2,7 +2,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { offsetOf, PAGE_GAP, placeAt, type Size, scaleOf, stepFrom, topsOf, type ZoomLevel } from './pageLayout';
 
-/** Each page is laid out, and a tiny file may claim millions. */
+/** Each page is laid out, and a tiny file may claim millions, or less than none. */
 const MAX_PAGES = 50_000;
 /** The viewer quotes the file's address, which may be long and signed. */
 const QUOTED_ADDRESS = / while retrieving PDF ".*"/;
@@ -38,7 +38,7 @@ export class PdfVM extends ProviderListener {
   }
 
   readonly open = async (pdf: Pick<PDFDocumentProxy, 'numPages' | 'getPage' | 'getOutline'>): Promise<void> => {
-    if (pdf.numPages > MAX_PAGES) return this.fail(undefined);
+    if (!(pdf.numPages >= 1 && pdf.numPages <= MAX_PAGES)) return this.fail(undefined);
     try {
       const [first, outline] = await Promise.all([pdf.getPage(1), pdf.getOutline().catch(() => undefined)]);
       const { width, height } = first.getViewport({ scale: 1 });

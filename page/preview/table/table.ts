@@ -22,6 +22,8 @@ const SAMPLE_ROWS = 50;
 const WIDTH = { min: 64, max: 280, padding: 24, character: 7.5 };
 /** From here on characters are about twice as wide. */
 const FIRST_WIDE = '\u2e80';
+/** Headings are often written in capitals alone. */
+const CAPITAL = { pattern: /[A-Z]/, width: 1.3 };
 
 export function packRow(cells: Cell[]): string {
   return JSON.stringify(cells.map(([column, text]) => [column, text.slice(0, LONGEST_CELL)]));
@@ -60,6 +62,9 @@ export function columnWidths(table: Table): number[] {
 
 function lengthOf(text: string): number {
   let length = 0;
-  for (const character of text.slice(0, WIDTH.max / WIDTH.character)) length += character < FIRST_WIDE ? 1 : 2;
+  for (const character of text.slice(0, WIDTH.max / WIDTH.character)) {
+    if (character >= FIRST_WIDE) length += 2;
+    else length += CAPITAL.pattern.test(character) ? CAPITAL.width : 1;
+  }
   return length;
 }

@@ -51,8 +51,6 @@ export function ChannelSearchPanel(props: ChannelSearchPanelParam) {
         ),
         trailing: <IconButton icon={<X />} label={t('base.channelSearch.close')} onClick={props.onClose} />,
         onChange: vm.setKeyword,
-        onCompositionStart: vm.startComposition,
-        onCompositionEnd: vm.endComposition,
       }}
       tabs={TABS.map((key) => ({ key, label: t(`base.channelSearch.tabs.${key}`) }))}
       activeTab={activeTab}

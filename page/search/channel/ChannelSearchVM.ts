@@ -1,11 +1,10 @@
-import type { ConversationHandle } from '@/conversation/ConversationHandle';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import type { ChannelSearchPanelParam } from '@/framework/registry/slots';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { channelKeyOf, stripSpacePrefix } from '@/imClient/channelIds';
+import { stripSpacePrefix } from '@/imClient/channelIds';
 import { Channel } from '@/imClient/records';
 import { hasDates, withPresentDates } from '../filters/filterRules';
 import type { ChannelSearchDataSource } from '../service/dataSources';
@@ -39,9 +38,6 @@ export interface ChannelSearchPanelState {
 declare module '@/framework/registry/slots' {
   interface ChannelSearchPanelParam {
     channel: Channel;
-    conversationContext?: Pick<ConversationHandle, 'locateMessage'>;
-    /** There is no room for both, and the panel lies on top. */
-    coversConversation: boolean;
     /** What the panel last reported, for when it is drawn anew while the search stays open. */
     initialState?: ChannelSearchPanelState;
     onStateChange(state: ChannelSearchPanelState): void;
@@ -60,7 +56,6 @@ export class ChannelSearchVM extends ProviderListener {
   state: ChannelSearchPanelState;
 
   readonly #host: () => ChannelSearchPanelParam;
-  #composing = false;
   #warnedOfLimit = false;
 
   constructor(host: () => ChannelSearchPanelParam, dataSource = createChannelSearchApiDataSource(host().channel)) {
@@ -85,23 +80,12 @@ export class ChannelSearchVM extends ProviderListener {
   }
 
   get isAtKeywordLimit(): boolean {
-    return !this.#composing && countChannelSearchKeywordRunes(this.state.keyword) >= CHANNEL_SEARCH_KEYWORD_MAX_RUNES;
+    return countChannelSearchKeywordRunes(this.state.keyword) >= CHANNEL_SEARCH_KEYWORD_MAX_RUNES;
   }
 
-  /** What an input method is composing is neither cut nor searched for. */
   readonly setKeyword = (typed: string): void => {
-    const keyword = this.#composing ? typed : this.#limited(typed);
+    const keyword = this.#limited(typed);
     if (keyword !== this.state.keyword) this.#changeQuery({ keyword });
-  };
-
-  readonly startComposition = (): void => {
-    this.#composing = true;
-    this.#changeQuery({});
-  };
-
-  readonly endComposition = (typed: string): void => {
-    this.#composing = false;
-    this.#changeQuery({ keyword: this.#limited(typed) });
   };
 
   readonly selectTab = (activeTab: ChannelSearchTab): void => {
@@ -130,15 +114,8 @@ export class ChannelSearchVM extends ProviderListener {
   readonly locate = (item: SearchItem): void => {
     if (!canLocateChannelSearchItem(item)) return;
     this.#track('channel_search_result_clicked', { result_type: RESULT_TYPES[item.kind] ?? 'message' });
-    const { channel, conversationContext, coversConversation, onClose } = this.#host();
-    const target = new Channel(item.channelId, item.channelType);
-    if (!conversationContext || channelKeyOf(target) !== channelKeyOf(channel)) {
-      ZERuv.endpoints.showConversation(target, { initLocateMessageSeq: item.messageSeq, fromSearch: true });
-      return;
-    }
-    // Behind the panel nobody would see the message.
-    if (coversConversation) onClose();
-    void conversationContext.locateMessage(item.messageSeq);
+    const channel = new Channel(item.channelId, item.channelType);
+    ZERuv.endpoints.showConversation(channel, { initLocateMessageSeq: item.messageSeq, fromSearch: true });
   };
 
   readonly previewFile = (item: SearchItem): void => this.#host().onPreviewFile(item);
@@ -173,7 +150,7 @@ export class ChannelSearchVM extends ProviderListener {
     const query = { channelId, channelType, keyword, tab, filters, limit: SEARCH_PAGE_SIZE };
     const track = ({ items }: SearchPage) => this.#track('channel_search_query', { tab, has_result: items.length > 0 });
     const isBrowsing = !keyword.trim() && !hasEffectiveFilters(filters);
-    if (this.#composing || !shouldRunChannelSearch(query)) this.pager.stop();
+    if (!shouldRunChannelSearch(query)) this.pager.stop();
     else
       this.pager.start(
         (cursor) => this.dataSource.searchMessages({ ...query, cursor }),

@@ -59,19 +59,6 @@ test('the limit is told once, and again after the keyword has been below it', ()
   expect([warnings, vm.state.keyword]).toEqual([[1, 1, 1, 1, 2], '😀'.repeat(64)]);
 });
 
-test('a composition is neither cut nor searched until it ends', async () => {
-  vi.spyOn(toast, 'warning').mockReturnValue(undefined as never);
-  const { vm, searchMessages } = openSearch();
-  vm.setKeyword('a');
-  vm.startComposition();
-  vm.setKeyword('p'.repeat(70));
-  await vi.advanceTimersByTimeAsync(1000);
-  expect([vm.state.keyword.length, searchMessages.mock.calls.length]).toEqual([70, 0]);
-  vm.endComposition('爬'.repeat(70));
-  await vi.advanceTimersByTimeAsync(300);
-  expect(searchMessages.mock.calls).toMatchObject([[{ keyword: '爬'.repeat(64) }]]);
-});
-
 test('browsing and a mere change of order are not counted as searches', async () => {
   const track = vi.spyOn(Zoz.shared, 'track').mockReturnValue();
   const { vm } = openSearch();

@@ -5,7 +5,7 @@ import type { GlobalSearchDataSource } from '../service/dataSources';
 import { cleanGlobalFilters, wireKeyword } from '../service/requestBodies';
 import type { GlobalSearchFilters } from '../service/searchRecords';
 import { SearchService } from '../service/searchService';
-import { GoneMessages } from '../workspace/GoneMessages';
+import { ChangedMessages } from '../workspace/ChangedMessages';
 import { type ConversationSummary, mapOverviewResponse } from './mapOverview';
 
 const SEARCH_DEBOUNCE_MS = 300;
@@ -24,7 +24,14 @@ export class ChatOverview extends ProviderListener {
 
   readonly #service: Pick<SearchService, 'searchGroups'>;
   readonly #askSoon = debounce((query: ChatQuery) => void this.#ask(query), SEARCH_DEBOUNCE_MS);
-  readonly #gone = new GoneMessages(() => this.#countAgain());
+  readonly #changed = new ChangedMessages({
+    onGone: () => this.#countAgain(),
+    has: (id, uid) =>
+      this.conversations.some(
+        ({ channelId, preview }) => channelId === id && preview.some((hit) => hit.senderUid === uid),
+      ),
+    readAgain: () => this.#countAgain(),
+  });
   #query?: ChatQuery;
   #request?: AbortController;
   #sequence = 0;
@@ -38,7 +45,7 @@ export class ChatOverview extends ProviderListener {
   search(query: ChatQuery | undefined): void {
     const runs = query !== undefined && hasGlobalSearchCriteria('messages', query.keyword, query.filters);
     this.#query = query;
-    this.#gone.start(runs);
+    this.#changed.start(runs);
     this.#request?.abort();
     if (runs) this.#askSoon(query);
     else this.#askSoon.cancel();
@@ -73,15 +80,15 @@ export class ChatOverview extends ProviderListener {
   }
 
   #show(status: ChatOverview['status'], conversations: ConversationSummary[] = [], isTruncated = false): void {
-    const left = conversations.flatMap((conversation) => withoutGone(conversation, this.#gone));
+    const left = conversations.flatMap((conversation) => withoutGone(conversation, this.#changed));
     Object.assign(this, { status, conversations: left, isTruncated });
     this.notifyListener();
   }
 }
 
 /** The service's index may still hold a message that was just recalled. */
-function withoutGone(conversation: ConversationSummary, gone: GoneMessages): ConversationSummary | [] {
-  const preview = conversation.preview.filter(({ messageId }) => !gone.has(messageId));
+function withoutGone(conversation: ConversationSummary, changed: ChangedMessages): ConversationSummary | [] {
+  const preview = conversation.preview.filter(({ messageId }) => !changed.isGone(messageId));
   const matchCount = conversation.matchCount - (conversation.preview.length - preview.length);
   if (preview.length === conversation.preview.length) return conversation;
   return matchCount > 0 ? { ...conversation, preview, matchCount } : [];

@@ -6,7 +6,7 @@ import type { ChannelRef } from '@/imClient/channelIds';
 import type { LegacyChannelHit, LegacyFriendHit, LegacyMessageHit } from '../service/legacyRecords';
 import { SearchService } from '../service/searchService';
 import { selfSender } from '../service/senders';
-import { GoneMessages } from '../workspace/GoneMessages';
+import { ChangedMessages } from '../workspace/ChangedMessages';
 import { SEARCH_PAGE_SIZE } from '../workspace/SearchPager';
 import { withSelf } from './classicRules';
 
@@ -24,7 +24,11 @@ export class ClassicSearch extends ProviderListener {
 
   readonly #service: Pick<SearchService, 'searchLegacyGlobal'>;
   readonly #list = new PagedList<LegacyMessageHit>((hit) => hit.message_idstr);
-  readonly #gone = new GoneMessages(() => this.notifyListener());
+  readonly #changed = new ChangedMessages({
+    onGone: () => this.notifyListener(),
+    has: (channelId, uid) => this.messages.some((hit) => hit.channel.channel_id === channelId && hit.from_uid === uid),
+    readAgain: () => void this.#list.renew(),
+  });
   #asked?: ClassicQuery;
   #answered?: ClassicQuery;
 
@@ -35,7 +39,7 @@ export class ClassicSearch extends ProviderListener {
   }
 
   get messages(): readonly LegacyMessageHit[] {
-    return this.#gone.without(this.#list.getSnapshot().items, (hit) => hit.message_idstr);
+    return this.#changed.without(this.#list.getSnapshot().items, (hit) => hit.message_idstr);
   }
 
   get failed(): boolean {
@@ -55,7 +59,7 @@ export class ClassicSearch extends ProviderListener {
   start(query: ClassicQuery): void {
     const { keyword, channel } = query;
     this.#asked = query;
-    this.#gone.start(true);
+    this.#changed.start(true);
     void this.#list.start(async (page = 1) => {
       const { friends, groups, messages } = await this.#request(query, page);
       if (page === 1 && this.#asked === query) {
@@ -69,7 +73,7 @@ export class ClassicSearch extends ProviderListener {
 
   stop(): void {
     this.#asked = undefined;
-    this.#gone.start(false);
+    this.#changed.start(false);
     this.#list.clear();
   }
 

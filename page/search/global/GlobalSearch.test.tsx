@@ -36,7 +36,6 @@ async function openSearch(props: ComponentProps<typeof GlobalSearch> = {}) {
 
 test('nothing is searched while an input method composes, or once the search has closed', async () => {
   const { view, field, bodies } = await openSearch();
-  fireEvent.change(field, { target: { value: 'a' } });
   fireEvent.compositionStart(field);
   fireEvent.change(field, { target: { value: 'apa' } });
   await settle();

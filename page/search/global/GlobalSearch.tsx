@@ -96,8 +96,6 @@ export function GlobalSearch(props: GlobalSearchProps) {
           placeholder: t('base.globalSearch.placeholder'),
           clearLabel: t('base.globalSearch.clear'),
           onChange: vm.type,
-          onCompositionStart: vm.beginComposition,
-          onCompositionEnd: vm.endComposition,
         }}
         tabs={tabs.map((key) => ({ key, label: t(tabLabelKey(key, inChannel)) }))}
         activeTab={activeTab}

@@ -48,7 +48,6 @@ export class GlobalSearchVM extends ProviderListener {
   readonly #host: () => GlobalSearchHost;
   readonly #contactLookup = new LatestAnswer();
   readonly #searchSoon = debounce(() => this.#search(), QUIET_MS);
-  #isComposing = false;
 
   constructor(host: () => GlobalSearchHost, classic = new ClassicSearch()) {
     super();
@@ -73,18 +72,8 @@ export class GlobalSearchVM extends ProviderListener {
 
   readonly type = (text: string): void => {
     this.searchValue = text;
-    if (!this.#isComposing) this.#searchSoon();
+    this.#searchSoon();
     this.notifyListener();
-  };
-
-  readonly beginComposition = (): void => {
-    this.#isComposing = true;
-    this.#searchSoon.cancel();
-  };
-
-  readonly endComposition = (text: string): void => {
-    this.#isComposing = false;
-    this.type(text);
   };
 
   #search(): void {

@@ -1,21 +1,25 @@
 import { type SearchItem, type SearchPage, searchItemKey } from '../service/searchRecords';
-import { GoneMessages } from './GoneMessages';
+import { ChangedMessages } from './ChangedMessages';
 import { type PageSearch, SearchPager } from './SearchPager';
 
 /** A search for messages. */
 export class MessagePager extends SearchPager<SearchItem> {
-  readonly #gone = new GoneMessages(() => this.notifyListener());
+  readonly #changed = new ChangedMessages({
+    onGone: () => this.notifyListener(),
+    has: (channelId, uid) => this.items.some((item) => item.channelId === channelId && item.senderUid === uid),
+    readAgain: () => this.readAgain(),
+  });
 
   constructor(quietMs?: number) {
     super(searchItemKey, quietMs);
   }
 
   override get items(): readonly SearchItem[] {
-    return this.#gone.without(super.items, ({ messageId }) => messageId);
+    return this.#changed.without(super.items, ({ messageId }) => messageId);
   }
 
   override start(search: PageSearch<SearchItem> | undefined, onFirstPage?: (page: SearchPage) => void): void {
-    this.#gone.start(search !== undefined);
+    this.#changed.start(search !== undefined);
     super.start(search, onFirstPage);
   }
 }

@@ -78,6 +78,11 @@ export class SearchPager<Item> extends ProviderListener {
     this.start(undefined);
   }
 
+  /** Some of the hits have changed. */
+  readAgain(): void {
+    void this.#list.renew();
+  }
+
   /** Safe to call whenever the list's end is in view. */
   readonly loadNextPage = (): void => {
     if (!this.autoPaginationPaused) void this.#list.loadMore();

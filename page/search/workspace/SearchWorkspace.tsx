@@ -19,8 +19,6 @@ interface SearchInput {
   /** Stands after the field. */
   trailing?: ReactNode;
   onChange(text: string): void;
-  onCompositionStart?(): void;
-  onCompositionEnd?(text: string): void;
 }
 
 interface SearchWorkspaceProps<Tab extends string> {
@@ -41,17 +39,11 @@ interface SearchWorkspaceProps<Tab extends string> {
 /** The frame of a search screen. It fills its container and doesn't scroll itself. */
 export function SearchWorkspace<Tab extends string>(props: SearchWorkspaceProps<Tab>) {
   const { tabs, activeTab, onTabChange, actions, error, onRetry, className, children } = props;
-  const { hint, trailing, onCompositionEnd, ...input } = props.search;
+  const { hint, trailing, ...input } = props.search;
   return (
     <search className={classNames('vz-search-workspace', className)}>
       <div className="vz-search-workspace__head">
-        <Search
-          {...input}
-          autoComplete="off"
-          spellCheck={false}
-          suffix={hint}
-          onCompositionEnd={(event) => onCompositionEnd?.(event.currentTarget.value)}
-        />
+        <Search {...input} autoComplete="off" spellCheck={false} suffix={hint} />
         {trailing}
       </div>
       <div className="vz-search-workspace__bar">

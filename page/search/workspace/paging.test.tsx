@@ -2,7 +2,9 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '@/framework/app/bus';
-import type { SearchPage } from '../service/searchRecords';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import type { SearchItem, SearchPage } from '../service/searchRecords';
+import { MessagePager } from './MessagePager';
 import { ResultList } from './ResultList';
 import { SearchPager } from './SearchPager';
 import { ListFooter } from './SearchStates';
@@ -71,6 +73,29 @@ test('a change elsewhere is no search of the user’s, and reads no further than
   bus.emit('vz:outdated');
   await settle();
   expect([pager.items, search.mock.calls.length, onFirstPage.mock.calls.length]).toEqual([['a'], 3, 1]);
+  pager.stop();
+});
+
+test('a message that is edited meanwhile is read again once its writer pauses, and one elsewhere is not', async () => {
+  const { chatManager } = currentImRuntime();
+  const edit = (channel_id: string, from_uid: string) =>
+    chatManager.traffic.onFrame({ t: 'command', cmd: 'syncMessageExtra', channel_id, from_uid, timestamp: 1 });
+  const hit = { id: '1', messageId: '1', channelId: 'design', senderUid: 'bo', text: 'at 9' } as SearchItem;
+  const search = vi.fn(async () => ({ items: [hit], hasMore: false }));
+  const pager = new MessagePager();
+  pager.start(search);
+  await settle(300);
+  search.mockResolvedValue({ items: [{ ...hit, text: 'at 10' }], hasMore: false });
+  for (const [channel, uid] of [
+    ['design', 'li'],
+    ['launch', 'bo'],
+  ] as const)
+    edit(channel, uid);
+  await settle(2000);
+  expect(search).toHaveBeenCalledOnce();
+  for (let time = 0; time < 3; time++) edit('design', 'bo');
+  await settle(1000);
+  expect([pager.items[0]?.text, search.mock.calls.length]).toEqual(['at 10', 2]);
   pager.stop();
 });
 

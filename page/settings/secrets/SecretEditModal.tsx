@@ -7,7 +7,7 @@ import { Segments } from '@/framework/controls/Segments';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -28,7 +28,7 @@ export function SecretEditModal(host: SecretEditHost) {
   const { secret } = host;
   const isDuplicate = vm.isDuplicateIn(host.existing);
   const save = () => void vm.save();
-  const close = useUnfinishedForm(vm.isChanged, host.onClose);
+  const close = useUnfinishedForm(useChanged(vm.fields), host.onClose);
   const cancel = () => vm.isSaving || close();
 
   const footer = (

@@ -24,7 +24,6 @@ export class SecretEditVM extends ProviderListener {
   isSaving = false;
 
   readonly #host: () => SecretEditHost;
-  readonly #untouched: SecretFields;
 
   constructor(host: () => SecretEditHost) {
     super();
@@ -33,11 +32,6 @@ export class SecretEditVM extends ProviderListener {
     this.fields = secret
       ? { display_name: secret.display_name, kind: secret.kind, key: '' }
       : { display_name: prefillName, kind: 'llm', key: prefillValue };
-    this.#untouched = this.fields;
-  }
-
-  get isChanged(): boolean {
-    return this.fields !== this.#untouched;
   }
 
   /** The list is an argument, since it may arrive after the dialog has opened. */

@@ -4,6 +4,7 @@ import { EmptyState } from '@/framework/controls/EmptyState';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { htmlSanitizer } from '@/framework/format/htmlSanitizer';
+import { leavesPage } from '@/framework/format/security';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { SettingsBackButton, SettingsPageFrame } from '../SettingsSection';
@@ -71,7 +72,7 @@ function sanitizeTerms(html: string): DocumentFragment {
     }) ?? new DocumentFragment();
   for (const link of terms.querySelectorAll<HTMLAnchorElement>('a[href]')) {
     const href = resolveWebAddress(link.getAttribute('href') ?? '') ?? '';
-    if (/^(https?|mailto):/.test(href)) Object.assign(link, { href, target: '_blank', rel: 'noopener noreferrer' });
+    if (leavesPage(href)) Object.assign(link, { href, target: '_blank', rel: 'noopener noreferrer' });
     else link.replaceWith(...link.childNodes);
   }
   return terms;

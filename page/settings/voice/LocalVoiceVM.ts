@@ -28,7 +28,7 @@ export class LocalVoiceVM extends ProviderListener {
   }
 
   get isDirty(): boolean {
-    return this.#edited !== undefined;
+    return JSON.stringify(this.draft) !== JSON.stringify(draftOf(voiceSettingsStore.get()));
   }
 
   edit(changes: Partial<Draft>): void {

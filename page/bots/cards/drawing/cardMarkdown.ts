@@ -3,6 +3,7 @@ import rehypeSanitize from 'rehype-sanitize';
 import remarkParse from 'remark-parse';
 import remarkRehype from 'remark-rehype';
 import { unified } from 'unified';
+import { lineBreaksPlugin } from '@/framework/markdown/lineBreaks';
 import { linkRulePlugin } from '@/framework/markdown/links';
 import { textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
@@ -24,6 +25,7 @@ const NO_MARKUP =
 /** The renderer wants a string, so this can't be the page's Markdown view. Other elements leave their children. */
 const processor = unified()
   .use(remarkParse)
+  .use(lineBreaksPlugin)
   .use(remarkRehype)
   .use(rehypeSanitize, {
     tagNames: CARD_MARKDOWN_TAGS,

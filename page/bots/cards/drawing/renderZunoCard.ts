@@ -38,6 +38,8 @@ export type CardAction =
 
 export interface CardDrawing {
   element: HTMLElement;
+  /** The inputs say something else than they did at first. */
+  hasNewInputs(): boolean;
   /** It won't be shown again. */
   end(): void;
   /** What may change around a card without a new drawing. */
@@ -78,6 +80,7 @@ export function renderZunoCard(
 
   const element = document.createElement('div');
   element.append(draw(card, source) ?? '');
+  const firstInputs = JSON.stringify(readInputs());
   confineToCard(element, source);
   const end = showPictures(element);
   if (!interactive) disableInputs(element);
@@ -89,6 +92,7 @@ export function renderZunoCard(
   let undoFallback: (() => void) | undefined;
   return {
     element,
+    hasNewInputs: () => JSON.stringify(readInputs()) !== firstInputs,
     end,
     enhance({ tableCopyLabel, fallbackFinalized }) {
       const updateTables = () => {

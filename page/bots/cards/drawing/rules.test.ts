@@ -65,9 +65,10 @@ it.each([
   ['[FIRING]: disk', '[FIRING]: disk'],
   ['30*20*10 `3*4` <https://a.test/1*2>', '30*20*10 3*4 https://a.test/1*2'],
   ['[log][1]\n\n[1]: https://a.test', 'log'],
+  ['CPU: **95**\nDisk: 3<br>Net: 1', 'CPU: 95⏎\nDisk: 3⏎\nNet: 1'],
 ])('loses no sign of %j, and adds none', (text, shown) => {
   const drawing = document.createElement('div');
-  drawing.innerHTML = cardMarkdownToSafeHtml(text) ?? '';
+  drawing.innerHTML = (cardMarkdownToSafeHtml(text) ?? '').replaceAll('<br>', '⏎');
   expect(drawing.textContent?.trim()).toBe(shown);
 });
 

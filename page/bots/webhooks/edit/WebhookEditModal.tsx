@@ -5,7 +5,7 @@ import { Switch } from '@/framework/controls/Switch';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -22,7 +22,7 @@ export function WebhookEditModal(editing: WebhookEditing) {
   const vm = useViewModel(() => new WebhookEditorVM(latest));
   const { scope, webhook, onClose } = editing;
   const { form } = vm;
-  const close = useUnfinishedForm(vm.isChanged, onClose);
+  const close = useUnfinishedForm(useChanged(vm.form), onClose);
 
   const footer = (
     <>

@@ -40,7 +40,6 @@ export class WebhookEditorVM extends ProviderListener {
   saving = false;
   readonly #editing: () => WebhookEditing;
   readonly #service: IncomingWebhookService;
-  readonly #untouched: WebhookForm;
   #mounted = false;
 
   constructor(editing: () => WebhookEditing, service = IncomingWebhookService.shared) {
@@ -48,12 +47,7 @@ export class WebhookEditorVM extends ProviderListener {
     this.#editing = editing;
     this.#service = service;
     this.form = formOf(editing().webhook);
-    this.#untouched = this.form;
     this.options = this.#readOptions();
-  }
-
-  get isChanged(): boolean {
-    return this.form !== this.#untouched;
   }
 
   override didMount(): void {

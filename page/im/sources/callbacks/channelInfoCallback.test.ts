@@ -36,6 +36,11 @@ it('shares one exchange between concurrent requests, and asks again afterwards',
   expect(await exchanges()).toBe(2);
 });
 
+it('asks for nothing about a webhook, which is nobody', async () => {
+  const { infoOf, exchanges } = await setUp();
+  expect([await infoOf(new Channel('iwh_1', 1)), await exchanges()]).toEqual([undefined, 0]);
+});
+
 it('finds a person behind a space prefix, with their remark and settings', async () => {
   const { ann, infoOf } = await setUp();
   const prefixed = new Channel(`s${SAMPLE_SPACES.acme}_bo`, 1);

@@ -2,6 +2,7 @@ import { apiPath } from '@/framework/rest/apiPath';
 import { CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, parseThreadChannelId } from '@/imClient/channelIds';
 import type { Clock } from '@/imClient/clock';
 import { Channel, type ChannelInfo, type Subscriber } from '@/imClient/records';
+import { isIncomingWebhookSender } from '../../channels/incomingWebhook';
 import type { ThreadRecord } from '../sourceRecords';
 import { type ServerChannel, serverChannelToInfo, threadToChannelInfo } from './channelInfoRecords';
 import {
@@ -22,13 +23,16 @@ interface Operations {
   clock?: Clock;
 }
 
-export function createChannelInfoCallback(operations: Operations): ChannelInfoRequest {
+export function createChannelInfoCallback(
+  operations: Operations,
+): (...request: Parameters<ChannelInfoRequest>) => Promise<ChannelInfo | undefined> {
   const { captureContext = () => () => true, clock } = operations;
-  return createChannelInfoRequest(
+  const request = createChannelInfoRequest(
     (channel) => (channel.channelType === CHANNEL_TYPE_THREAD ? fetchThread : fetchChannel)(channel, operations),
     captureContext,
     clock,
   );
+  return async (channel, insist) => (isIncomingWebhookSender(channel.channelID) ? undefined : request(channel, insist));
 }
 
 /**

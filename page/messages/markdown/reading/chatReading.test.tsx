@@ -100,6 +100,15 @@ it('reads no long text again for a fence that ends in its line, and loses nothin
   expect([text.children.length, text.textContent?.trim()]).toEqual([1, `a\`\`\`\n${long}`]);
 });
 
+it('breaks a line in a table’s cell, where nobody can type one', () => {
+  const table = draw('|a|b|\n|-|-|\n|1<br>2<BR />3|<b>4|\n\n5<br>6');
+  expect([...table.querySelectorAll('td, p')].map(({ innerHTML }) => innerHTML.replaceAll('\n', ''))).toEqual([
+    '1<br>2<br>3',
+    '&lt;b&gt;4',
+    '5&lt;br&gt;6',
+  ]);
+});
+
 it('shows all cells of a table', () => {
   const table = draw('|a|b|\n|-|-|\n|1|2|3 \\| 4|5|');
   expect([...table.querySelectorAll('td')].map(({ textContent }) => textContent)).toEqual(['1', '2', '3 | 4', '5']);

@@ -1,8 +1,9 @@
 // What a chat reads differently from a document. People paste commands, queries, paths and patterns between their
 // sentences, so the marks of Markdown count only where their writer must have meant them. All others show as typed.
 import type { Code, Heading, InlineCode, Link, List, Nodes, Paragraph, PhrasingContent, Root, Table } from 'mdast';
+import { leavesPage } from '@/framework/format/security';
 import { linkedNodes } from '@/framework/markdown/autolinks';
-import { leavesPage } from '@/framework/markdown/links';
+import { writtenBreak } from '@/framework/markdown/lineBreaks';
 import { type Run, rangeOf, replaceNodes } from '@/framework/markdown/steps';
 import { HOLDS_BLOCKS } from '../textIn';
 import { isCode } from './codeMarks';
@@ -27,7 +28,7 @@ const DECISIONS: { [Type in Nodes['type']]?: Decision<Extract<Nodes, { type: Typ
   strong: formats,
   delete: formats,
   inlineCode: decideCodeText,
-  html: () => false,
+  html: (node, _, parent) => (parent.type === 'tableCell' && writtenBreak(node)) || false,
   link: decideLink,
   image: ({ url }) => url !== '',
   linkReference: ({ identifier }, { cited }) => cited.has(identifier),

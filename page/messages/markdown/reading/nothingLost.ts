@@ -42,7 +42,7 @@ function isWhole(block: Element, source: string): boolean {
   let [shown, written] = ['', ''];
   const [start = 0, end] = edgesOf(block);
   let read = start;
-  /** Pictures, addresses and labels are used, not read. */
+  /** Pictures, line breaks, addresses and labels are used, not read. */
   const skip = (from = read, to = from) => {
     written += source.slice(read, from);
     read = to;
@@ -51,7 +51,7 @@ function isWhole(block: Element, source: string): boolean {
     if (node.type === 'text') shown += node.value;
     if (node.type !== 'element') return;
     const [from, to] = edgesOf(node);
-    if (node.tagName === 'img' || node.tagName === 'sup') return skip(from, to);
+    if (/^(?:img|sup|br)$/.test(node.tagName)) return skip(from, to);
     marks += MARKS[node.tagName.replace(/^h\d/, 'h1')] ?? '';
     if (classesOf(node).includes('math')) marks += '$';
     if (node.tagName === 'code') shown += languageOf(node);
