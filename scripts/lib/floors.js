@@ -3,8 +3,8 @@ import { join, posix } from 'node:path';
 import { root } from './run.js';
 
 /**
- * The top folders of `page/`, from the ground up. A folder imports only those before it. Some have no code yet, and
- * "@shared" is the folder that the page shares with the shell.
+ * The top folders of `page/`, from the ground up. A folder imports only those before it. "@shared" is the folder that
+ * the page shares with the shell.
  */
 export const FLOORS = [
   'workers',
