@@ -2,13 +2,12 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { compileAhead, pageChunks } from './scripts/lib/pageChunks.js';
 import { pdfFiles } from './scripts/lib/pdfFiles.js';
-import { preloadFirstScreen } from './scripts/lib/preloads.js';
 
 /** The page. The shell, the bridge script and the local service are built in scripts/lib/build.js. */
 export default defineConfig({
   root: 'page',
   envPrefix: 'BUILD_',
-  plugins: [react(), pdfFiles(), compileAhead(), preloadFirstScreen()],
+  plugins: [react(), pdfFiles(), compileAhead()],
   resolve: { tsconfigPaths: true },
   server: { host: '127.0.0.1' },
   build: {
