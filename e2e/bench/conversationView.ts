@@ -12,6 +12,8 @@ import { type BenchRow, median, medianOf } from './table';
 const LOADED = 10_000;
 const LIVE_MESSAGES = 100;
 const OPENINGS = 7;
+/** Sooner, the next click on a row would pass for the second half of a double click. */
+const BETWEEN_CLICKS_MS = 1000;
 const SCROLLED_PX = 20_000;
 const WHEEL_STEP_PX = 200;
 const FROM_BO = { from: 'bo', channel_id: 'ann', channel_type: 1 };
@@ -70,7 +72,7 @@ function drawElsewhereMs(page: Page, share: number): Promise<number> {
 /** From the click until the rows are painted, with the request for them. */
 async function openingMs(page: Page): Promise<number> {
   await open(page, 'Launch');
-  await pause(300);
+  await pause(BETWEEN_CLICKS_MS);
   return row(page, 'Bo Berg').evaluate(async (button: HTMLElement) => {
     const began = performance.now();
     button.click();
