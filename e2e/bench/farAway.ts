@@ -25,11 +25,11 @@ const LOOK_MS = 1000;
 const CHAT = '[data-page-id] li';
 
 /** Each request takes that much longer, and so does the opening of a socket, but not what the open socket carries. */
-async function farPage(context: BrowserContext, latency = ROUND_TRIP_MS): Promise<Page> {
+async function farPage(context: BrowserContext): Promise<Page> {
   const page = await context.newPage();
   const devtools = await context.newCDPSession(page);
   const unlimited = { offline: false, downloadThroughput: -1, uploadThroughput: -1 };
-  await devtools.send('Network.emulateNetworkConditions', { ...unlimited, latency });
+  await devtools.send('Network.emulateNetworkConditions', { ...unlimited, latency: ROUND_TRIP_MS });
   return page;
 }
 

@@ -16,7 +16,10 @@ const PROBE_INTERVAL_MS = 5000;
 
 type Probe = (signal: AbortSignal) => Promise<unknown>;
 
-/** Follows the IM connection and, while it is up, times a request to the service every few seconds, as long as the window is in use. */
+/**
+ * Follows the IM connection and, while it is up, times a request to the service every few seconds, as long as the window
+ * is in use.
+ */
 export class ConnectionStatusVM extends ProviderListener {
   status: ConnectStatus;
   /** Milliseconds; none before the first answer and after a failed probe. */

@@ -1,16 +1,12 @@
 import { apiPath } from '@/framework/rest/apiPath';
 import { CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, parseThreadChannelId } from '@/imClient/channelIds';
 import type { Clock } from '@/imClient/clock';
+import type { ImProvider } from '@/imClient/config';
 import { Channel, type ChannelInfo, type Subscriber } from '@/imClient/records';
 import { isIncomingWebhookSender } from '../../channels/incomingWebhook';
 import type { ThreadRecord } from '../sourceRecords';
 import { type ServerChannel, serverChannelToInfo, threadToChannelInfo } from './channelInfoRecords';
-import {
-  type ChannelInfoRequest,
-  createChannelInfoRequest,
-  InvalidChannelInfoError,
-  isRetryable,
-} from './channelInfoRequest';
+import { createChannelInfoRequest, InvalidChannelInfoError, isRetryable } from './channelInfoRequest';
 
 interface Operations {
   getChannel(path: string): Promise<ServerChannel | undefined>;
@@ -23,9 +19,7 @@ interface Operations {
   clock?: Clock;
 }
 
-export function createChannelInfoCallback(
-  operations: Operations,
-): (...request: Parameters<ChannelInfoRequest>) => Promise<ChannelInfo | undefined> {
+export function createChannelInfoCallback(operations: Operations): ImProvider['channelInfoCallback'] {
   const { captureContext = () => () => true, clock } = operations;
   const request = createChannelInfoRequest(
     (channel) => (channel.channelType === CHANNEL_TYPE_THREAD ? fetchThread : fetchChannel)(channel, operations),
