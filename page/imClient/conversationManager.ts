@@ -8,6 +8,7 @@ import {
   type Channel,
   ConversationAction,
   type ConversationOwner,
+  countAsUnread,
   ImConversation,
   isSameStream,
   lastSeqOf,
@@ -141,14 +142,7 @@ export class ConversationManager {
     const conversation = known ?? new ImConversation(this.#owner, message.channel);
     if (isStored) endWithStored(conversation, message, this.#isHere);
     else endWithUnsent(conversation, message);
-    if (this.#countsAsUnread(message)) {
-      const { extra } = conversation;
-      const isHere = this.#isHere(message);
-      // From the first message of another space on, this space needs a count of its own.
-      if (!isHere) extra.spaceUnread ??= conversation.unread;
-      conversation.unread += 1;
-      if (isHere && extra.spaceUnread !== undefined) extra.spaceUnread += 1;
-    }
+    if (this.#isUnread(message)) countAsUnread(conversation, this.#isHere(message));
     conversation.reloadIsMentionMe();
     this.#moveToFront(conversation);
     this.#listeners.emit(conversation, known ? ConversationAction.update : ConversationAction.add);
@@ -172,7 +166,7 @@ export class ConversationManager {
     return [this.#owner.config.uid, channelType, channelID].join(' ');
   }
 
-  #countsAsUnread({ send, header, contentType, channel }: Message): boolean {
+  #isUnread({ send, header, contentType, channel }: Message): boolean {
     // By channel, because a sync replaces the record that was put into the slot.
     const isOpen = channel.isEqual(this.openConversation?.channel);
     return !send && header.reddot && !header.noPersist && contentType !== BuiltInContentType.rtcData && !isOpen;

@@ -294,3 +294,11 @@ export function setConversationUnread(conversation: ImConversation, unread: numb
   if (extra.spaceUnread !== undefined) extra.spaceUnread = unread;
   return isNews;
 }
+
+/** One more message is unread. From the first one of another space on, this space needs a count of its own. */
+export function countAsUnread(conversation: ImConversation, isHere: boolean): void {
+  const { extra } = conversation;
+  if (!isHere) extra.spaceUnread ??= conversation.unread;
+  conversation.unread += 1;
+  if (isHere && extra.spaceUnread !== undefined) extra.spaceUnread += 1;
+}

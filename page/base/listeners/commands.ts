@@ -20,6 +20,7 @@ import { lastMessagesOf } from '@/imClient/lastMessages';
 import { Channel, type CommandMessage, ConversationAction } from '@/imClient/records';
 import { playFriendRequestTone } from '../alerts/tone';
 import { quickMuteStore } from '../quickMute/quickMuteStore';
+import { noteSpaceRead } from '../unread/incomingSpaceUnread';
 import { inBackground, refetchChannelInfo, resyncMembers } from './backgroundWork';
 import { renewPreview } from './editedPreview';
 
@@ -34,7 +35,10 @@ const HANDLERS: Record<string, Handler> = {
   channelUpdate: (param) => refetchChannelInfo(channelIn(param)),
   typing: (param) => TypingManager.shared.addTyping(channelIn(param), textOf(param.from_uid), textOf(param.from_name)),
   groupAvatarUpdate,
-  unreadClear: (_, command) => applyUnreadClear(command),
+  unreadClear(param, command) {
+    applyUnreadClear(command);
+    noteSpaceRead(param);
+  },
   conversationDeleted,
   friendRequest,
   friendAccept,

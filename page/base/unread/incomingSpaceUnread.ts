@@ -12,16 +12,27 @@ import {
   owningGroupOf,
   spaceMapKeyOf,
 } from '@/imClient/channelIds';
+import { textOf } from '@/imClient/contents';
+import type { JsonObject } from '@/imClient/frames';
 import type { Message } from '@/imClient/records';
 import { loadOriginInfo } from '../listeners/originInfo';
 
-function resolveIncomingMessageSpaceId(message: Message): string | undefined {
-  const { channel } = message;
+/** What is said to a person names its space itself. */
+function resolveSpaceId(channel: ChannelRef, named: string): string | undefined {
   const prefixed = extractSpaceIdFromPrefix(channel.channelID);
   if (prefixed) return prefixed;
-  if (channel.channelType === CHANNEL_TYPE_PERSON) return spaceIdOfMessage(message) || undefined;
+  if (channel.channelType === CHANNEL_TYPE_PERSON) return named || undefined;
   const group = owningGroupOf(channel);
   return group && effectiveGroupSpaceId(group);
+}
+
+const resolveIncomingMessageSpaceId = (message: Message) => resolveSpaceId(message.channel, spaceIdOfMessage(message));
+
+/** Whoever reads something, in whichever window or device, has seen what is new in its space. */
+export function noteSpaceRead({ channel_id, channel_type, space_id }: JsonObject): void {
+  const channel = { channelID: textOf(channel_id), channelType: Number(channel_type) };
+  const spaceId = resolveSpaceId(channel, textOf(space_id));
+  if (spaceId) spaceUnreadStore.clearNewUnreads(spaceId);
 }
 
 /** Counts a message of another space for the space switcher. Answers whether it did. */

@@ -23,10 +23,6 @@ export class ChangeQueue<Change> {
     this.#delivering = false;
   }
 
-  clear(): void {
-    this.#listeners.clear();
-  }
-
   #deliver(listener: (change: Change) => void, change: Change): void {
     try {
       if (this.#listeners.has(listener)) listener(change);

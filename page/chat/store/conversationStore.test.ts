@@ -144,6 +144,16 @@ describe('syncing', () => {
     expect(listed()).toEqual(['bo']);
   });
 
+  test('a space that was set without the event gets its list as soon as the other’s answer is dropped', async () => {
+    const { conversation, syncs, connect } = session;
+    connect();
+    store.retain();
+    ZERuv.shared.currentSpaceId = 'B';
+    await syncs[0]?.answer([conversation(group('g1'))]);
+    await syncs[1]?.answer([conversation(group('lab'), { extra: { spaceId: 'B' } })]);
+    expect(listed()).toEqual(['lab']);
+  });
+
   test('a failure leaves no list "unavailable" and a list "stale"; a reconnection catches up', async () => {
     const { conversation, syncs, connect, clock, latestSocket } = session;
     const socket = connect();
@@ -210,6 +220,17 @@ describe('syncing', () => {
     await syncs[0]?.answer([conversation(group('g1'), { unread: 3, lastMessage })]);
     await syncs[1]?.answer([conversation(group('g1'))]);
     expect([syncs.length, store.conversations[0]?.unread]).toEqual([2, 0]);
+  });
+
+  test('what was deleted meanwhile doesn’t come back until the next answer', async () => {
+    const { conversation, syncs } = session;
+    const deleted = Object.assign(new Message(group('g1')), { messageID: 'id1', clientMsgNo: 'no1', messageSeq: 5 });
+    const answer = () => conversation(group('g1'), { lastMessage: deleted });
+    await startWith(answer());
+    store.refreshInBackground(true);
+    ZERuv.shared.notifyMessageDeleteListener(deleted);
+    await syncs[1]?.answer([answer()]);
+    expect(store.conversations[0]?.lastMessage).toBeUndefined();
   });
 
   test('a sync from before the list was found outdated is made again', async () => {
@@ -355,6 +376,17 @@ describe('between two syncs', () => {
     expect(store.conversations[0]?.lastMessage).toBe(first);
     ZERuv.shared.notifyMessageDeleteListener(first, undefined);
     expect(store.conversations[0]?.lastMessage).toBeUndefined();
+  });
+
+  test('when nothing that is loaded comes before a deleted message, the service tells the last one', async () => {
+    const { conversation, syncs } = session;
+    const [first, second] = [1, 2].map((messageSeq) =>
+      Object.assign(new Message(group('g1')), { messageSeq, clientMsgNo: `no${messageSeq}` }),
+    );
+    await startWith(conversation(group('g1'), { lastMessage: second }));
+    if (second) ZERuv.shared.notifyMessageDeleteListener(second);
+    await syncs[1]?.answer([conversation(group('g1'), { lastMessage: first })]);
+    expect(store.conversations[0]?.lastMessage).toBe(first);
   });
 
   test('a change that a subscriber causes waits until all have heard the first, also when one throws', () => {

@@ -1,17 +1,17 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import { ConversationWrap } from '@/im/model/conversationWrap';
+import { lastMessageInSpace } from '@/im/model/spaceRules';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+import { wait } from '@/im/services/wait';
 import { addImChannelInfoListener } from '@/imClient/cache/channelInfo';
-import { CHANNEL_TYPE_THREAD, type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
+import { systemClock } from '@/imClient/clock';
 import { ConnectStatus } from '@/imClient/connectManager';
 import { isImConnected } from '@/imClient/connectStatusListener';
 import type { ImClient } from '@/imClient/ImClient';
 import type { Unsubscribe } from '@/imClient/listeners';
-import type { ImConversation } from '@/imClient/records';
-import { ChangeQueue } from './changeQueue';
-import { sortConversations } from './conversationRules';
+import type { ImConversation, Message } from '@/imClient/records';
+import { ConversationList } from './conversationList';
 import { renewOutdatedThreads } from './outdatedThreads';
 import { createConversationRealtimeHandlers } from './realtimeHandlers';
 import { attemptSync } from './syncAttempt';
@@ -22,279 +22,67 @@ declare module '@/framework/app/bus' {
   }
 }
 
-/** "space": the list is empty, and a new space or session begins. */
-export type ConversationStoreChange = 'data' | 'space' | 'connection';
-
-/** "stale": the list is known to be behind. "unavailable": the last refresh failed and there is no list. */
-type Freshness = 'loading' | 'ready' | 'stale' | 'unavailable';
-
-export interface CurrentImConversationSnapshot {
-  readonly conversations: readonly ConversationWrap[];
-  readonly loading: boolean;
-  readonly freshness: Freshness;
-  readonly revision: number;
-}
-
 interface RefreshOptions {
-  /** Silent: the store doesn't turn to loading. */
+  /** Silent: the list doesn't turn to loading. */
   reload?: boolean;
-  /** Joins the running refresh while that is current. */
+  /** Joins the running refresh. */
   reusePending?: boolean;
 }
 
-const LOADING_FALLBACK_MS = 8000;
 const TRIES_PER_CYCLE = 3;
 const RECONCILE_WAIT_MS = 1000;
 const RETRY_MS = 10_000;
-const DISPOSED = 'Conversation store disposed';
 
 /**
  * The conversation list of the current space: synced from the service, then kept in step with the IM client. It runs
  * while somebody holds it. A sync may take as long as the REST client lets it, whatever arrives in the meantime.
  */
-export class CurrentImConversationStore {
+export class CurrentImConversationStore extends ConversationList {
   readonly sdk: ImClient;
-  /** Replaced, never changed in place. A conversation that changed has a new wrapper. */
-  conversations: readonly ConversationWrap[] = [];
-  loading = true;
-  freshness: Freshness = 'loading';
-  disposed = false;
-  /** Of threads that are not listed. */
-  readonly lastThreadStatusByChannel = new Map<string, unknown>();
-
-  readonly #changes = new ChangeQueue<ConversationStoreChange>();
+  readonly #holders = new Set<object>();
   readonly #cleanups: Unsubscribe[] = [];
-  #snapshot?: CurrentImConversationSnapshot;
-  #revision = 0;
-  #hasSnapshot = false;
-  #hadLine = false;
-  #holders = 0;
-  #requestRevision = 0;
-  #lifecycleRevision = 0;
+  /** Whether account, space and service still are those of the list. */
   #contextIsCurrent = captureCurrentImConversationSyncContext();
-  #snapshotIsCurrent = () => false;
-  #pending?: { isCurrent(): boolean; promise: Promise<void> };
-  #cancelReconcile?: () => void;
-  #retry?: ReturnType<typeof setTimeout>;
+  #hadLine = false;
+  #running?: Promise<void>;
+  /** Ends the last refresh, and whatever has followed from it. */
+  #overtaking = new AbortController();
 
   constructor(sdk: ImClient) {
+    super();
     this.sdk = sdk;
   }
 
-  /** The same object until something changed. */
-  readonly getSnapshot = (): CurrentImConversationSnapshot => {
-    const { conversations, loading, freshness } = this;
-    const held = this.#snapshot;
-    // A start and a stop change the freshness without a publication.
-    if (held?.revision === this.#revision && held.freshness === freshness) return held;
-    this.#snapshot = { conversations, loading, freshness, revision: this.#revision };
-    return this.#snapshot;
-  };
-
-  readonly subscribe = (listener: (change: ConversationStoreChange) => void): Unsubscribe =>
-    this.#changes.subscribe(listener);
-
-  publish(change: ConversationStoreChange): void {
-    if (this.disposed) return;
-    this.#revision++;
-    this.#changes.push(change);
-  }
-
-  // The list
-
-  findConversation(channel: ChannelRef): ConversationWrap | undefined {
-    return this.conversations.find((wrap) => wrap.channel.isEqual(channel));
-  }
-
-  removeConversation(channel: ChannelRef): void {
-    this.#remove((wrap) => wrap.channel.isEqual(channel));
-  }
-
-  removeThreadsOfParent(groupNo: string): void {
-    this.#remove(
-      ({ channel }) => channel.channelType === CHANNEL_TYPE_THREAD && owningGroupOf(channel)?.channelID === groupNo,
-    );
-  }
-
-  /** Sorts a copy of the given list or, without one, the store's own. It publishes nothing. */
-  sortConversations(list?: readonly ConversationWrap[]): readonly ConversationWrap[] {
-    if (list) return sortConversations(list);
-    this.conversations = sortConversations(this.conversations);
-    return this.conversations;
-  }
-
-  #remove(isGone: (wrap: ConversationWrap) => boolean): void {
-    if (!this.conversations.some(isGone)) return;
-    this.conversations = this.conversations.filter((wrap) => !isGone(wrap));
-    this.publish('data');
-  }
-
-  // Holding
-
   /** The first holder starts the store, and the last release stops it. */
   retain({ syncOnStart = true } = {}): () => void {
-    if (this.disposed) throw new Error(DISPOSED);
-    let held = true;
-    const release = () => {
-      if (!held) return;
-      held = false;
-      this.#holders--;
-      this.stopIfUnowned();
+    const holder = {};
+    this.#holders.add(holder);
+    if (this.#holders.size === 1) this.#start(syncOnStart);
+    return () => {
+      if (this.#holders.delete(holder) && this.#holders.size === 0) this.#stop();
     };
-    try {
-      if (++this.#holders === 1) this.#start(syncOnStart);
-    } catch (error) {
-      release();
-      throw error;
-    }
-    return release;
   }
 
-  stopIfUnowned(): void {
-    if (this.#holders === 0) this.#stop();
-  }
-
+  /** Takes it from all who hold it. */
   dispose(): void {
-    this.disposed = true;
+    this.#holders.clear();
     this.#stop();
-    this.#changes.clear();
-    this.#forgetList();
-    this.#snapshot = undefined;
   }
-
-  #start(syncOnStart: boolean): void {
-    const { sdk } = this;
-    const lifecycle = ++this.#lifecycleRevision;
-    const isRunning = () => !this.disposed && this.#lifecycleRevision === lifecycle && currentImRuntime() === sdk;
-    const gate = () => isRunning() && this.#contextIsCurrent() && Boolean(ZERuv.loginInfo.token);
-    const catchUp = () => {
-      if (!isRunning() || !ZERuv.loginInfo.token) return;
-      this.#followContext();
-      if (gate()) this.refreshInBackground(true);
-    };
-    const onContextEvent = () => {
-      if (isRunning() && this.#followContext() && gate()) this.refreshInBackground(false);
-    };
-    /** A sync that was asked for earlier doesn't count, but may be the first that there is to show. */
-    const startOver = () => {
-      if (!isRunning()) return;
-      const first = this.loading && this.#pending?.isCurrent() && this.#pending.promise;
-      if (first) return void first.catch(() => {}).then(startOver);
-      this.#requestRevision++;
-      catchUp();
-    };
-    const onConnectStatus = (status: ConnectStatus) => {
-      if (!isRunning()) return;
-      if (status === ConnectStatus.connected) {
-        // At a start there was no line to miss anything on.
-        if (this.#hadLine) sdk.channelManager.noteOutage();
-        this.#hadLine = true;
-        // One from before the line was up may lack messages that the line will never bring.
-        startOver();
-      } else {
-        this.#markStale();
-      }
-      this.publish('connection');
-    };
-
-    this.#followContext();
-    this.#listenToRealtime(gate);
-    this.#cleanups.push(sdk.connectManager.addConnectStatusListener(onConnectStatus));
-    this.#cleanups.push(subscribeBus('conversations-outdated', startOver));
-    // The root gate sets the first space without a change event, which drops a sync that is under way.
-    for (const event of ['space-changed', 'space-ready', 'vz:auth-state-changed'] as const) {
-      this.#cleanups.push(subscribeBus(event, onContextEvent));
-    }
-    // The first sync is dropped when the space was set meanwhile without an event.
-    const fallback = setTimeout(() => this.loading && catchUp(), LOADING_FALLBACK_MS);
-    this.#cleanups.push(() => clearTimeout(fallback));
-
-    if (isImConnected(sdk)) this.#hadLine = true;
-    else this.#markStale();
-    if (syncOnStart) catchUp();
-  }
-
-  #listenToRealtime(gate: () => boolean): void {
-    const handlers = createConversationRealtimeHandlers(this, gate);
-    const gated =
-      <Event extends unknown[]>(handle: (...event: Event) => void) =>
-      (...event: Event) => {
-        if (gate()) handle(...event);
-      };
-    this.#cleanups.push(
-      this.sdk.conversationManager.addConversationListener(gated(handlers.conversationListener)),
-      addImChannelInfoListener(this.sdk, gated(handlers.channelListener)),
-      ZERuv.shared.addMessageDeleteListener(
-        gated((message, last) => this.sdk.conversationManager.noteDeleted(message, last)),
-      ),
-    );
-  }
-
-  #stop(): void {
-    this.#lifecycleRevision++;
-    this.#abandonWork();
-    if (this.#hasSnapshot) this.freshness = 'stale';
-    for (const cleanup of this.#cleanups.splice(0).reverse()) {
-      try {
-        cleanup();
-      } catch (error) {
-        console.error('[im-conversations] cleanup failed', error);
-      }
-    }
-  }
-
-  /** Begins anew when space, session or service are no longer those of the list. Answers whether it did. */
-  #followContext(): boolean {
-    if (this.#contextIsCurrent()) return false;
-    this.#contextIsCurrent = captureCurrentImConversationSyncContext();
-    this.#abandonWork();
-    this.sdk.conversationManager.conversations = [];
-    this.#forgetList();
-    this.publish('space');
-    return true;
-  }
-
-  #abandonWork(): void {
-    this.#requestRevision++;
-    this.#pending = undefined;
-    this.#cancelReconcile?.();
-    clearTimeout(this.#retry);
-    this.lastThreadStatusByChannel.clear();
-  }
-
-  #forgetList(): void {
-    this.conversations = [];
-    this.#hasSnapshot = false;
-    this.loading = true;
-    this.freshness = 'loading';
-  }
-
-  #markStale(): void {
-    if (this.freshness === 'ready') this.freshness = 'stale';
-  }
-
-  // Refreshing
 
   /** Settles when a sync was committed or has failed, or when something newer has overtaken this refresh. */
   refresh({ reload = false, reusePending = false }: RefreshOptions = {}): Promise<void> {
-    if (this.disposed) return Promise.reject(new Error(DISPOSED));
-    // The root gate sets the space without an event. Unnoticed, that would leave the new list deaf to live changes.
+    if (!this.#isWanted) return Promise.resolve();
     this.#followContext();
-    if (reusePending && this.#pending?.isCurrent()) return this.#pending.promise;
+    if (reusePending && this.#running) return this.#running;
+    if (!reload) this.fallBehind('loading');
 
-    this.#cancelReconcile?.();
-    const request = ++this.#requestRevision;
-    const contextIsCurrent = captureCurrentImConversationSyncContext();
-    const isCurrent = () =>
-      !this.disposed && this.#requestRevision === request && contextIsCurrent() && currentImRuntime() === this.sdk;
-    if (!reload) this.#publishBehind({ loading: true, withoutList: 'loading' });
-    if (!isCurrent()) return Promise.resolve();
-
-    const promise = this.#runRefresh(isCurrent).finally(() => {
-      if (this.#pending?.promise === promise) this.#pending = undefined;
+    this.#overtake();
+    this.#overtaking = new AbortController();
+    const running = this.#sync(this.#overtaking.signal).finally(() => {
+      if (this.#running === running) this.#running = undefined;
     });
-    this.#pending = { isCurrent, promise };
-    return promise;
+    this.#running = running;
+    return running;
   }
 
   refreshInBackground(reload: boolean): void {
@@ -305,77 +93,124 @@ export class CurrentImConversationStore {
 
   /** Resolves once the list of the current space is ready. */
   async ensureSnapshot(): Promise<void> {
-    if (this.freshness === 'ready' && this.#snapshotIsCurrent()) return;
+    if (this.freshness === 'ready' && this.#contextIsCurrent()) return;
     const release = this.retain({ syncOnStart: false });
     try {
-      let awaited: Promise<void> | undefined = this.refresh({ reload: true, reusePending: true });
-      while (awaited) {
-        await awaited;
-        awaited = this.#pending?.isCurrent() ? this.#pending.promise : undefined;
-      }
+      do {
+        await this.refresh({ reload: true, reusePending: true });
+      } while (this.#running);
     } finally {
       release();
     }
   }
 
-  async #runRefresh(isCurrent: () => boolean): Promise<void> {
+  get #isWanted(): boolean {
+    return this.#holders.size > 0 && currentImRuntime() === this.sdk && Boolean(ZERuv.loginInfo.token);
+  }
+
+  readonly #isInStep = (): boolean => this.#isWanted && this.#contextIsCurrent();
+
+  #start(syncOnStart: boolean): void {
+    const { sdk } = this;
+    const { conversationListener, channelListener } = createConversationRealtimeHandlers(sdk, this, this.#isInStep);
+    this.#cleanups.push(
+      sdk.conversationManager.addConversationListener(conversationListener),
+      addImChannelInfoListener(sdk, channelListener),
+      ZERuv.shared.addMessageDeleteListener((message, last) => this.#onDeleted(message, last)),
+      sdk.connectManager.addConnectStatusListener((status) => this.#onConnectStatus(status)),
+      subscribeBus('conversations-outdated', () => this.#startOver()),
+    );
+    for (const event of ['space-changed', 'space-ready', 'vz:auth-state-changed'] as const) {
+      this.#cleanups.push(subscribeBus(event, () => this.#followContext() && this.refreshInBackground(false)));
+    }
+    if (isImConnected(sdk)) this.#hadLine = true;
+    else this.fallBehind();
+    if (syncOnStart) this.refreshInBackground(true);
+  }
+
+  #stop(): void {
+    this.#overtake();
+    for (const cleanup of this.#cleanups.splice(0)) cleanup();
+    this.fallBehind();
+  }
+
+  #onDeleted(message: Message, last?: Message): void {
+    const manager = this.sdk.conversationManager;
+    manager.noteDeleted(message, last);
+    const conversation = manager.findConversation(message.channel);
+    // The one before it may be older than what the chat has loaded.
+    if (conversation && !lastMessageInSpace(conversation)) this.#startOver();
+  }
+
+  #onConnectStatus(status: ConnectStatus): void {
+    if (status !== ConnectStatus.connected) {
+      this.fallBehind();
+      return;
+    }
+    // At a start there was no line to miss anything on.
+    if (this.#hadLine) this.sdk.channelManager.noteOutage();
+    this.#hadLine = true;
+    // A sync from before the line was up may lack messages that the line will never bring.
+    this.#startOver();
+  }
+
+  /** Begins anew when space, session or service are no longer those of the list. Answers whether it did. */
+  #followContext(): boolean {
+    if (this.#contextIsCurrent()) return false;
+    this.#contextIsCurrent = captureCurrentImConversationSyncContext();
+    this.#overtake();
+    this.sdk.conversationManager.conversations = [];
+    this.forgetAll();
+    return true;
+  }
+
+  /** A sync that was asked for earlier doesn't count, but may be the first that there is to show. */
+  #startOver(): void {
+    if (this.loading && this.#running) {
+      void this.#running.catch(() => {}).then(() => this.#startOver());
+    } else {
+      this.#overtake();
+      this.refreshInBackground(true);
+    }
+  }
+
+  #overtake(): void {
+    this.#overtaking.abort();
+    this.#running = undefined;
+  }
+
+  async #sync(signal: AbortSignal): Promise<void> {
     try {
-      for (let tries = 1; isCurrent(); tries++) {
-        const committed = await attemptSync({
+      for (let tries = 1; !signal.aborted; tries++) {
+        // Somebody has set the space without an event, and the answer for the one before was dropped.
+        if (!this.#isInStep()) return this.refresh();
+        const isComplete = await attemptSync({
           im: this.sdk,
-          canCommit: isCurrent,
-          onCommit: (list) => this.#adopt(list, isCurrent),
+          signal,
+          onCommit: (list) => this.#adopt(list, signal),
         });
-        if (committed) return;
-        if (tries % TRIES_PER_CYCLE > 0 || !isCurrent()) continue;
-        this.#publishBehind({ loading: !this.#hasSnapshot, withoutList: 'loading' });
-        if (isCurrent()) await this.#waitForReconcile();
+        if (isComplete || signal.aborted) return;
+        this.fallBehind();
+        if (tries % TRIES_PER_CYCLE === 0) await wait(systemClock, RECONCILE_WAIT_MS, signal);
       }
     } catch (error) {
-      if (!isCurrent()) return;
-      this.#publishBehind({ loading: false, withoutList: 'unavailable' });
-      this.#retryLater();
+      if (signal.aborted) return;
+      this.fallBehind('unavailable');
+      // No later message makes up for what the list has missed.
+      wait(systemClock, RETRY_MS, signal).then(
+        () => this.refreshInBackground(true),
+        () => {},
+      );
       throw error;
     }
   }
 
-  /** No later message makes up for what the list has missed. */
-  #retryLater(): void {
-    clearTimeout(this.#retry);
-    if (this.#holders === 0) return;
-    this.#retry = setTimeout(() => this.freshness !== 'ready' && this.refreshInBackground(true), RETRY_MS);
-  }
-
-  #adopt(list: ImConversation[], isCurrent: () => boolean): void {
-    this.conversations = sortConversations(list.map((conversation) => new ConversationWrap(conversation)));
-    this.loading = false;
-    this.freshness = 'ready';
-    this.#hasSnapshot = true;
-    this.#snapshotIsCurrent = captureCurrentImConversationSyncContext();
-    this.publish('data');
-    if (!isCurrent()) return;
+  #adopt(list: ImConversation[], signal: AbortSignal): void {
+    this.replaceAll(list);
+    if (signal.aborted) return;
     ZERuv.menus.refresh();
     ZERuv.mittBus.emit('conversation-list-refreshed');
-    void renewOutdatedThreads(this.sdk, list, isCurrent);
-  }
-
-  #publishBehind({ loading, withoutList }: { loading: boolean; withoutList: Freshness }): void {
-    this.loading = loading;
-    this.freshness = this.#hasSnapshot ? 'stale' : withoutList;
-    this.publish('data');
-  }
-
-  /** Whoever cancels the wait has overtaken the refresh that waits. */
-  #waitForReconcile(): Promise<void> {
-    return new Promise((resolve) => {
-      const end = () => {
-        clearTimeout(timer);
-        this.#cancelReconcile = undefined;
-        resolve();
-      };
-      const timer = setTimeout(end, RECONCILE_WAIT_MS);
-      this.#cancelReconcile = end;
-    });
+    void renewOutdatedThreads(this.sdk, list, () => !signal.aborted);
   }
 }
 
@@ -383,9 +218,7 @@ const stores = new WeakMap<ImClient, CurrentImConversationStore>();
 
 export function getCurrentImConversationStore(): CurrentImConversationStore {
   const sdk = currentImRuntime();
-  const known = stores.get(sdk);
-  if (known && !known.disposed) return known;
-  const store = new CurrentImConversationStore(sdk);
+  const store = stores.get(sdk) ?? new CurrentImConversationStore(sdk);
   stores.set(sdk, store);
   return store;
 }

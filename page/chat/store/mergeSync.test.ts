@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { afterEach, expect, test, vi } from 'vitest';
 import { resetApp } from '@/framework/testing/testApp';
-import { ConversationAction, Message, MessageStatus, setConversationUnread } from '@/imClient/records';
+import { ConversationAction, Message, MessageExtra, MessageStatus, setConversationUnread } from '@/imClient/records';
 import { person, startFakeSession } from '../testing/fakeSession';
 import { SyncJournal } from './mergeSync';
 
@@ -145,4 +145,16 @@ test('a chunk from the middle of a stream doesn’t replace the answer’s text 
   journal.note(conversation(bo, { lastMessage: streamed() }), ConversationAction.add);
   const soFar = streamed();
   expect(journal.merge([conversation(bo, { lastMessage: soFar })])[0]?.lastMessage).toBe(soFar);
+});
+
+test('an edit of the last message outlives an answer from before it', () => {
+  const { conversation } = startFakeSession();
+  const stored = () => Object.assign(new Message(bo), { messageSeq: 5, messageID: 'id5' });
+  const lastMessage = stored();
+  const live = conversation(bo, { lastMessage });
+  const journal = new SyncJournal([live]);
+  lastMessage.remoteExtra = Object.assign(new MessageExtra(), { isEdit: true, extraVersion: 1 });
+  journal.note(live, ConversationAction.update);
+  const [merged] = journal.merge([conversation(bo, { lastMessage: stored() })]);
+  expect(merged?.lastMessage?.remoteExtra.isEdit).toBe(true);
 });

@@ -1,8 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { ConversationWrap } from '@/im/model/conversationWrap';
-import { threadStatusOf } from '@/im/model/quietChannels';
 import { isSpaceUnknown, shouldSkipChannelForSpace, shouldSkipConversationForSpace } from '@/im/model/spaceRules';
-import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { insist } from '@/im/services/insist';
 import {
   CHANNEL_TYPE_GROUP,
@@ -15,25 +12,14 @@ import {
 import { systemClock } from '@/imClient/clock';
 import type { ImClient } from '@/imClient/ImClient';
 import { Channel, type ChannelInfo, ConversationAction, type ImConversation } from '@/imClient/records';
+import type { ConversationList } from './conversationList';
 import { maskPreview } from './conversationRules';
 import { createOwnedChannelInfoFetcher } from './ownedChannelInfoFetcher';
 
-/** As much of the conversation store as the handlers work on. */
-interface ConversationList {
-  readonly sdk: ImClient;
-  readonly lastThreadStatusByChannel: Map<string, unknown>;
-  conversations: readonly ConversationWrap[];
-  findConversation(channel: ChannelRef): ConversationWrap | undefined;
-  removeConversation(channel: ChannelRef): void;
-  removeThreadsOfParent(groupNo: string): void;
-  sortConversations(): unknown;
-  publish(change: 'data'): void;
-}
-
-/** Keeps the store's list in step with the IM client between two syncs. Call them only while the gate holds. */
-export function createConversationRealtimeHandlers(store: ConversationList, gate: () => boolean) {
-  const manager = store.sdk.conversationManager;
-  const fetchChannelInfo = createOwnedChannelInfoFetcher(store.sdk, gate);
+/** Keep the list in step with the IM client between two syncs, while the gate holds. */
+export function createConversationRealtimeHandlers(im: ImClient, list: ConversationList, gate: () => boolean) {
+  const manager = im.conversationManager;
+  const fetchChannelInfo = createOwnedChannelInfoFetcher(im, gate);
   const learning = new Set<string>();
 
   async function fetchOrWarn(channel: Channel): Promise<void> {
@@ -58,20 +44,15 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
     if (gate()) admitGroup(group);
   }
 
-  /** Always in a new wrapper: records change in place, so the wrapper's identity is what tells a row to redraw. */
   function show(conversation: ImConversation): void {
     maskPreview(conversation);
-    const wrap = new ConversationWrap(conversation);
-    const index = store.conversations.findIndex((listed) => listed.isEqual(wrap));
-    store.conversations = index < 0 ? [wrap, ...store.conversations] : store.conversations.with(index, wrap);
-    store.sortConversations();
-    store.publish('data');
+    list.showConversation(conversation);
   }
 
   /** A conversation that began or has changed. */
   function onChange(conversation: ImConversation, isNew: boolean): void {
     const { channel, extra } = conversation;
-    const listed = store.findConversation(channel);
+    const listed = list.findConversation(channel);
     const owner = owningGroupOf(channel);
     const isUndecided = isSpaceUnknown(channel);
     if (owner && isSpaceUnknown(owner)) void learnSpaceOf(new Channel(owner.channelID, owner.channelType));
@@ -88,50 +69,37 @@ export function createConversationRealtimeHandlers(store: ConversationList, gate
     show(conversation);
   }
 
-  function noteStatusOfUnlistedThread(info: ChannelInfo): void {
-    const statuses = store.lastThreadStatusByChannel;
-    const { channelID } = info.channel;
-    if (statuses.has(channelID) && statuses.get(channelID) === threadStatusOf(info)) return;
-    statuses.set(channelID, threadStatusOf(info));
-    store.publish('data');
-  }
-
   /** Whoever has found out its space. */
   function admitGroup(group: ChannelRef): void {
     const conversation = manager.findConversation(group);
-    if (conversation && !store.findConversation(group) && !shouldSkipChannelForSpace(group)) show(conversation);
+    if (conversation && !list.findConversation(group) && !shouldSkipChannelForSpace(group)) show(conversation);
   }
 
   return {
     conversationListener(conversation: ImConversation, action: ConversationAction): void {
+      if (!gate()) return;
       const { channel } = conversation;
       if (!conversation.channelInfo) fetchOrWarn(channel).catch(() => {});
-      if (action === ConversationAction.remove) store.removeConversation(channel);
+      if (action === ConversationAction.remove) list.removeConversation(channel);
       else onChange(conversation, action === ConversationAction.add);
     },
 
     channelListener(info: ChannelInfo): void {
+      if (!gate()) return;
       const { channel, orgData } = info;
-      const contextIsCurrent = captureCurrentImConversationSyncContext();
-      const isCurrent = () => gate() && contextIsCurrent();
 
       if (channel.channelType === CHANNEL_TYPE_GROUP && orgData.space_id) {
         ZERuv.shared.channelSpaceMap.set(spaceMapKeyOf(channel), orgData.space_id);
         if (shouldSkipChannelForSpace(channel)) {
-          store.removeConversation(channel);
-          if (isCurrent()) store.removeThreadsOfParent(channel.channelID);
+          list.removeConversation(channel);
+          list.removeThreadsOfParent(channel.channelID);
           return;
         }
       }
 
-      const listed = store.findConversation(channel);
-      if (listed) {
-        show(listed.conversation);
-      } else if (channel.channelType === CHANNEL_TYPE_THREAD) {
-        noteStatusOfUnlistedThread(info);
-      } else if (channel.channelType === CHANNEL_TYPE_GROUP) {
-        admitGroup(channel);
-      }
+      const listed = list.findConversation(channel);
+      if (listed) show(listed.conversation);
+      else if (channel.channelType === CHANNEL_TYPE_GROUP) admitGroup(channel);
     },
   };
 }

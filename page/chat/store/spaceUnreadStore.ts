@@ -86,8 +86,10 @@ export class SpaceUnreadStore {
     return true;
   }
 
-  clearNewUnreads(): void {
-    this.#publish(this.#snapshot.totalBySpace, NO_COUNTS);
+  /** The user has looked at that space, or at the list of all. */
+  clearNewUnreads(spaceId?: string): void {
+    const { totalBySpace, newBySpace } = this.#snapshot;
+    this.#publish(totalBySpace, spaceId ? { ...newBySpace, [spaceId]: 0 } : NO_COUNTS);
   }
 
   /** Forgets everything, for a new session. */

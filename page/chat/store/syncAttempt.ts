@@ -17,7 +17,8 @@ import { spaceUnreadStore } from './spaceUnreadStore';
 
 interface Attempt {
   im: ImClient;
-  canCommit(): boolean;
+  /** Aborted by a newer one. */
+  signal: AbortSignal;
   /** Runs in the same turn as the commit, so that no live event can come between the two lists. */
   onCommit(list: ImConversation[]): void;
 }
@@ -30,7 +31,7 @@ const CHANGES = ['messageRevoke', 'unreadClear', 'conversationDeleted'];
  * False when it was overtaken, or has brought a conversation about which a command went by or that was cleared meanwhile,
  * or a message that was deleted: it has to be made again.
  */
-export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise<boolean> {
+export async function attemptSync({ im, signal, onCommit }: Attempt): Promise<boolean> {
   const authorityRevision = spaceUnreadStore.getAuthorityRevision();
   const journal = new SyncJournal(im.conversationManager.conversations);
   const newerInfos = new Map<string, ChannelInfo>();
@@ -57,7 +58,7 @@ export async function attemptSync({ im, canCommit, onCommit }: Attempt): Promise
 
   try {
     const pinnedRequest = ZERuv.shared.currentSpaceId ? loadPinned() : undefined;
-    const result = await syncCurrentImConversations({ canCommit, deferCommit: true });
+    const result = await syncCurrentImConversations({ canCommit: () => !signal.aborted, deferCommit: true });
     if (!result) return false;
     // The answer has written its users and groups over them.
     for (const info of newerInfos.values()) setImChannelInfoCache(im, info);

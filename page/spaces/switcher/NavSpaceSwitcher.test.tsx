@@ -47,8 +47,11 @@ it.each<[string, (unmount: () => void) => void, object]>([
   ['goes with the rail', (unmount) => unmount(), {}],
 ])('has these new counts when the flyout %s', (_, step, news) => {
   spaceUnreadStore.recordIncoming('blue', 'message-1');
+  const countAnew = vi.fn();
+  ZERuv.mittBus.on('conversations-outdated', countAnew);
   const { unmount } = showSwitcher();
   press(/^Switch organization/);
+  expect(countAnew).toHaveBeenCalledOnce();
   step(unmount);
   const { newBySpace, totalBySpace } = spaceUnreadStore.getSnapshot();
   expect([newBySpace, totalBySpace]).toEqual([news, { blue: 1 }]);

@@ -1,6 +1,7 @@
 import { Building2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { spaceUnreadStore } from '@/chat/store/spaceUnreadStore';
+import { ZERuv } from '@/framework/app/ZERuv';
 import { Badge } from '@/framework/controls/Badge';
 import { classNames } from '@/framework/controls/classNames';
 import { NavFlyout } from '@/framework/controls/NavFlyout';
@@ -38,7 +39,11 @@ export function NavSpaceSwitcher({ totalUnreadBySpace, newUnreadBySpace, onOpen,
   const deed = count > 0 ? t('base.navRail.spaceSwitcher.switchWithNewUnread', { values: { count } }) : switchText;
 
   function toggle() {
-    if (!open) onOpen?.();
+    if (!open) {
+      onOpen?.();
+      // Only the service knows what the user has read of other spaces in other windows.
+      ZERuv.mittBus.emit('conversations-outdated');
+    }
     setOpen(!open);
   }
 
