@@ -195,6 +195,30 @@ test('a mention far below has a button, and is done once it was seen', async ({ 
   await toMention.waitFor({ state: 'detached' });
 });
 
+test('a chat that is opened is asked for once, and shows the same rows at once when the user comes back', async ({
+  newProfile,
+  service,
+}) => {
+  seedUneven(service, 1, 100);
+  await service.message({ from: 'sam', channel_id: 'tess', channel_type: 1, payload: { type: 1, content: 'hi' } });
+  await readAllOfShowcase(service, 'tess');
+  const tess = await start(await newProfile({ user: 'tess' }));
+  await open(tess, 'Showcase');
+  expect(await service.requests('message/channel/sync')).toHaveLength(1);
+  await open(tess, 'Sam Rivers');
+  // A row that is taken away again, or comes after the others, was drawn by a wrong guess of the heights.
+  const drawn = await row(tess, 'Showcase').evaluate(async (button: HTMLElement) => {
+    const changes = new MutationObserver(() => {});
+    changes.observe(document.body, { childList: true, subtree: true });
+    button.click();
+    await Promise.resolve();
+    const rows = document.querySelector('[data-conversation-channel-type="2"] .vz-flow__rows');
+    const corrections = changes.takeRecords().filter(({ target }) => target === rows);
+    return { hasRows: Boolean(rows?.childElementCount), corrections: corrections.length };
+  });
+  expect(drawn).toEqual({ hasRows: true, corrections: 0 });
+});
+
 test('a page that fails is asked for again only when the user scrolls', async ({ newProfile, service }) => {
   seedUneven(service, 1, 100);
   await readAllOfShowcase(service, 'tess');

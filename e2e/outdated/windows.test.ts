@@ -3,7 +3,7 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
 import { chooseInMenu } from '../base/steps';
 import { openSettings, setting } from '../channelSettings/steps';
-import { conversations, open, row, send, start, texts, unreadOf } from '../chat/steps';
+import { conversations, field, open, row, send, start, texts, unreadOf } from '../chat/steps';
 import { namesIn as foundIn, keywordField, openSearch, panel, segment } from '../globalSearch/steps';
 import { chooseTab } from '../search/channelSteps';
 import { choose, namesIn, section, tab } from '../sidebar/steps';
@@ -74,18 +74,31 @@ test('the list of chats shows a message as its sender has edited it, also where 
   await row(bo, 'Launch').getByText('At ten').waitFor();
 });
 
-test('whoever was removed from a group is told so in its chat, and has nothing left to read', async ({
+test('whoever is removed from a group can’t write there, and is told so, until they are back', async ({
   newProfile,
   service,
 }) => {
   const bo = await start(await newProfile({ user: 'bo' }));
+  const ann = await service.signIn('ann');
+  const change = (method: string) => service.call(ann, method, 'groups/launch/members', { members: ['bo'] });
+  const notice = bo.getByText('You have been removed from the group chat.');
   const launch = { channel_id: 'launch', channel_type: 2 };
   await service.message({ ...launch, from: 'ann', payload: { type: 1, content: 'So long' } });
-  await service.call(await service.signIn('ann'), 'DELETE', 'groups/launch/members', { members: ['bo'] });
+  await change('DELETE');
   await expect.poll(() => unreadOf(bo, 'Launch')).toBe(2);
   await row(bo, 'Launch').click();
-  await shows(bo, 'You have been removed from the group chat.');
+  await notice.waitFor();
+  expect([await field(bo).count(), await bo.getByRole('button', { name: 'Retry' }).count()]).toEqual([0, 0]);
   await expect.poll(() => unreadOf(bo, 'Launch')).toBe(0);
+
+  await change('POST');
+  await field(bo).fill('By the way');
+  await change('DELETE');
+  await notice.waitFor();
+  expect(await field(bo).count()).toBe(0);
+  await change('POST');
+  await expect.poll(() => field(bo).textContent()).toBe('By the way');
+  expect(await notice.count()).toBe(0);
 });
 
 test('whoever is removed from an organization moves to another one, or to where they can join one', async ({
@@ -94,7 +107,12 @@ test('whoever is removed from an organization moves to another one, or to where 
 }) => {
   const ann = await start(await newProfile({ user: 'ann' }));
   const bo = await start(await newProfile({ user: 'bo' }));
-  await service.call(await service.signIn('ann'), 'DELETE', `space/${SAMPLE_SPACES.acme}`);
+  const owner = await service.signIn('ann');
+  // Bo does nothing between that and the end of the organization.
+  const renewed = bo.waitForResponse(/space\/my/);
+  await service.call(owner, 'DELETE', 'groups/launch/members', { members: ['bo'] });
+  await renewed;
+  await service.call(owner, 'DELETE', `space/${SAMPLE_SPACES.acme}`);
   for (const page of [ann, bo]) await shows(page, 'You are no longer a member of Acme.');
   await switcher(ann).getByText('Blue Lab').waitFor();
   await press(bo, 'Join organization with invite code');

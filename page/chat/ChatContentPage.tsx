@@ -1,4 +1,4 @@
-import { useEffect, useImperativeHandle, useLayoutEffect, useState } from 'react';
+import { useEffect, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { ConversationWindow } from '@/conversation/ConversationWindow';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { rightPane } from '@/framework/leaving/places';
@@ -24,13 +24,13 @@ export function ChatContentPage({
   const { t } = useI18n();
   const vm = useViewModel(() => new ChatContentVM(channel));
   const panels = useViewModel(() => new PanelsVM(channel));
-  const [page, setPage] = useState<HTMLElement | null>(null);
+  const page = useRef<HTMLDivElement>(null);
   const named = useChannelInfo(vm.channel, { untilNamed: true });
   const name = channelNameText(named);
   const { editOn, checkedCount: count } = vm.selection;
 
   // Not a passive effect: a page that is being replaced must not hear what is meant for its successor.
-  useLayoutEffect(() => (page ? panels.attach(page) : undefined), [panels, page]);
+  useLayoutEffect(() => (page.current ? panels.attach(page.current) : undefined), [panels]);
   useEffect(() => {
     if (initialShowChannelSearch) panels.openSearch();
   }, [panels, initialShowChannelSearch]);
@@ -53,7 +53,7 @@ export function ChatContentPage({
 
   return (
     <div
-      ref={setPage}
+      ref={page}
       className="vz-chat-content"
       data-chat-panel-layout={panels.hasColumn ? panels.layout : undefined}
       data-chat-parent-hidden={panels.coversConversation || undefined}
@@ -88,7 +88,7 @@ export function ChatContentPage({
           }}
         />
       </section>
-      {page && <SidePanels panels={panels} view={vm.view} page={page} />}
+      <SidePanels panels={panels} view={vm.view} />
     </div>
   );
 }

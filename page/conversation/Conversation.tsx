@@ -52,9 +52,11 @@ export function Conversation({ bind, ...props }: ConversationProps & { bind?: Bi
 
 function useConversationView(props: ConversationProps, bind: BindConversation | undefined): ConversationView {
   const { channel, initLocateMessageSeq, isAuxiliary, initialCompose } = props;
-  const vm = useViewModel(
-    () => new PacedConversationVM(channel, initLocateMessageSeq, { registerAsOpenConversation: !isAuxiliary }),
-  );
+  const vm = useViewModel(() => {
+    const opened = new PacedConversationVM(channel, initLocateMessageSeq, { registerAsOpenConversation: !isAuxiliary });
+    opened.askAhead();
+    return opened;
+  });
   const [view] = useState(() => new ConversationView(vm, props));
   // Cells read some of them while they are drawn, so an effect would be too late.
   view.props = props;

@@ -19,16 +19,17 @@ const StillComposer = memo(ChatComposer);
 
 /** The composer, or what stands in its place. In multi-select mode it is only hidden, and keeps what it holds. */
 export function ConversationFooter({ view, onExpandChange }: FooterProps) {
-  const { t } = useI18n();
+  // The notice is worded while it is drawn.
+  useI18n();
   const { vm, props } = view;
   const { editOn } = vm;
-  const { isDisbanded } = view;
+  const { closure } = view;
   const toolbar = useMemo(() => <Toolbars view={view} />, [view]);
-  const notice = isDisbanded ? t('base.conversation.disband.inputNotice') : props.inputNotice;
+  const notice = closure ?? props.inputNotice;
 
   useEffect(() => {
-    if (isDisbanded) onExpandChange(false);
-  }, [isDisbanded, onExpandChange]);
+    if (closure) onExpandChange(false);
+  }, [closure, onExpandChange]);
 
   const wasSelecting = useRef(false);
   useEffect(() => {
@@ -53,7 +54,7 @@ export function ConversationFooter({ view, onExpandChange }: FooterProps) {
       {editOn && <SelectionBar vm={vm} />}
       <div className="vz-conversation-view__footer" hidden={editOn}>
         {notice && <Notice className="vz-conversation-view__notice">{notice}</Notice>}
-        {!isDisbanded && (
+        {!closure && (
           <StillComposer
             conversation={vm}
             channelKey={view.key}

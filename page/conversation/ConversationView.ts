@@ -1,9 +1,11 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
+import { isShutOutOfCurrentImChannel } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import type { Place, UnfinishedWork } from '@/framework/leaving/places';
 import type { WebhookIssuePreviewParam } from '@/framework/registry/slots';
+import { isForbidden } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import type { MessageWrap } from '@/im/message/messageWrap';
@@ -135,9 +137,13 @@ export class ConversationView implements ConversationHandle {
     return this.vm.channel;
   }
 
-  /** Then there is no composer, and nothing may offer to write into it. */
-  get isDisbanded(): boolean {
-    return isConversationDisbanded(currentImRuntime(), this.vm.channel);
+  /** Why the user can't write here any more. Then there is no composer, and nothing may offer to write into it. */
+  get closure(): string | undefined {
+    const { channel, loadFailed, loadFailure } = this.vm;
+    if (isConversationDisbanded(currentImRuntime(), channel)) return t('base.conversation.disband.inputNotice');
+    // Whichever is refused first, the messages or the members.
+    const isRefused = loadFailed && isForbidden(loadFailure) && owningGroupOf(channel) !== undefined;
+    return isRefused || isShutOutOfCurrentImChannel(channel) ? t('base.messageBase.error.removedFromGroup') : undefined;
   }
 
   // The list
@@ -252,7 +258,7 @@ export class ConversationView implements ConversationHandle {
   }
 
   canReeditRevokedMessage(message: MessageWrap): boolean {
-    return !this.isDisbanded && canReedit(message);
+    return !this.closure && canReedit(message);
   }
 
   reeditRevokedMessage(message: MessageWrap): Promise<void> {
@@ -278,8 +284,9 @@ export class ConversationView implements ConversationHandle {
     return this.composer.live?.getAttachmentFiles() ?? [];
   }
 
-  addPendingAttachments(files: File[], source?: AttachmentSource): Promise<string | undefined> {
-    return addPendingAttachments(this.composer.live, files, source);
+  async addPendingAttachments(files: File[], source?: AttachmentSource): Promise<string | undefined> {
+    const composer = this.composer.live;
+    return composer ? addPendingAttachments(composer, files, source) : this.closure;
   }
 
   // The host's panels. Without one, a cell finds its own way.

@@ -6,7 +6,7 @@ import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { t } from '@/framework/text/i18n';
 import { isMessageSelectable } from '@/im/conversation/list/displayRules';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { isConversationDisbanded } from '@/imClient/cache/groupDisband';
+import { isConversationClosed } from '@/imClient/cache/groupDisband';
 import type { Message } from '@/imClient/records';
 import type { MenuEntry } from './menuEntry';
 
@@ -15,7 +15,7 @@ function canForward({ contentType }: Message): boolean {
 }
 
 export const replyEntry: MenuEntry = (message, context) => {
-  if (isConversationDisbanded(currentImRuntime(), message.channel)) return undefined;
+  if (isConversationClosed(currentImRuntime(), message.channel)) return undefined;
   return {
     actionKey: 'reply',
     group: 'processing',

@@ -10,7 +10,7 @@ import { inferMsgType } from '@/im/message/messageKind';
 import { MessageContentTypeConst as Type } from '@/im/model/contentTypes';
 import { isMessageAuthorAi } from '@/im/services/messageClasses';
 import { createThreadFromMessage, trackSubchannelCreated } from '@/im/threads/threadService';
-import { isConversationDisbanded } from '@/imClient/cache/groupDisband';
+import { isConversationClosed } from '@/imClient/cache/groupDisband';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD, stripSpacePrefix } from '@/imClient/channelIds';
 import { isSystemContentType } from '@/imClient/contentRegistry';
 import { Channel, type Message } from '@/imClient/records';
@@ -38,7 +38,7 @@ export const createThreadEntry: MenuEntry = (message) => {
   const { channel, contentType, messageID } = message;
   if (!ZERuv.remoteConfig.threadOn || channel.channelType !== CHANNEL_TYPE_GROUP || !messageID) return undefined;
   if (isSystemContentType(contentType) || TYPES_WITHOUT_THREAD.has(contentType)) return undefined;
-  if (isConversationDisbanded(currentImRuntime(), channel)) return undefined;
+  if (isConversationClosed(currentImRuntime(), channel)) return undefined;
   return {
     actionKey: 'createThread',
     group: 'derived',

@@ -62,11 +62,14 @@ test('in a thread a manager may recall once the sender’s role in the group has
   await vi.waitFor(() => expect(actionsOf(text, inThread)).toContain('revoke'));
 });
 
-test('a disbanded group offers only what changes nothing in it', () => {
+test.each([
+  ['disbanded', () => setCurrentImChannelInfoCache(infoOf(group('team'), { orgData: { status: 2 } }))],
+  ['lost', () => setCurrentImChannelSubscribersCache(group('team'), [])],
+])('a %s group offers only what changes nothing in it', (_, end) => {
   ZERuv.remoteConfig.threadOn = true;
   setCurrentImChannelSubscribersCache(group('team'), [{ uid: 'ann', name: 'Ann', role: owner }]);
   const before = actionsOf(text);
-  setCurrentImChannelInfoCache(infoOf(group('team'), { orgData: { status: 2 } }));
+  end();
   expect(before.filter((action) => !actionsOf(text).includes(action))).toEqual(['reply', 'revoke', 'createThread']);
 });
 

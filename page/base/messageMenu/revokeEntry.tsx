@@ -11,7 +11,7 @@ import {
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { t } from '@/framework/text/i18n';
 import { GroupRole } from '@/im/model/roles';
-import { isConversationDisbanded } from '@/imClient/cache/groupDisband';
+import { isConversationClosed } from '@/imClient/cache/groupDisband';
 import { CHANNEL_TYPE_PERSON, owningGroupOf } from '@/imClient/channelIds';
 import { isSystemContentType } from '@/imClient/contentRegistry';
 import { Channel, type Message } from '@/imClient/records';
@@ -22,7 +22,7 @@ const pendingRevokeRoleFetches = new Set<string>();
 
 export const revokeEntry: MenuEntry = (message, context) => {
   const { channel, contentType } = message;
-  if (isSystemContentType(contentType) || isConversationDisbanded(currentImRuntime(), channel)) return undefined;
+  if (isSystemContentType(contentType) || isConversationClosed(currentImRuntime(), channel)) return undefined;
   if (!canShowRevokeMenu(revokeFactsOf(message))) return undefined;
   return {
     actionKey: 'revoke',

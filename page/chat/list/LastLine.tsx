@@ -3,6 +3,7 @@ import { draftOf } from '@/conversation/drafts/ownDrafts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { Tag } from '@/framework/controls/Tag';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { useLateCode } from '@/framework/late/useLateCode';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { personName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
@@ -12,6 +13,7 @@ import { TypingManager } from '@/im/services/typingManager';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { type Channel, type Message, MessageStatus, ReminderType } from '@/imClient/records';
 import { isSaidBySender, messageDigest, nameIn, personNamedIn } from '@/messages/digest/messageDigest';
+import { textReader } from '@/messages/digest/textReader';
 import { formatDraftPreview } from './draftPreview';
 
 /** A bot's answer changes many times a second, and would be read anew each time. */
@@ -54,6 +56,7 @@ export function LastLine({ conversation, isOpen }: { conversation: ConversationW
 function LastMessage({ channel, message }: { channel: Channel; message: Message }) {
   const { t } = useI18n();
   const showsSender = channel.channelType !== CHANNEL_TYPE_PERSON && isSaidBySender(message);
+  useLateCode(textReader);
   useChannelInfo(showsSender || message.remoteExtra.revoke ? personNamedIn(message) : undefined);
 
   const session = foldSessionPreviewOf(currentImRuntime()).get(channel.getChannelKey());

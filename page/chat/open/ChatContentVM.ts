@@ -51,6 +51,8 @@ export class ChatContentVM extends ProviderListener {
   };
 
   readonly onSelectionStateChange = (selection: SelectionState): void => {
+    const { editOn, checkedCount } = this.selection;
+    if (selection.editOn === editOn && selection.checkedCount === checkedCount) return;
     this.selection = selection;
     this.notifyListener();
   };

@@ -46,6 +46,8 @@ export class PanelsVM extends ProviderListener {
   readonly channel: Channel;
   state = closeChatRightPanels();
   layout: PanelLayout = 'overlay';
+  /** The page's element, while it stands. */
+  page: HTMLElement | undefined;
   /** Holds what is unfinished in the open thread or in the settings. */
   readonly place = new Place(rightPane);
   /** The conversation in the thread panel, while one is shown. */
@@ -77,9 +79,10 @@ export class PanelsVM extends ProviderListener {
 
   /** Starts on the page's element. Answers the stop. */
   attach(page: HTMLElement): () => void {
+    this.page = page;
     const observer = observeChatLayout(page, ({ panelLayout }) => {
       this.layout = panelLayout;
-      this.notifyListener();
+      if (this.hasColumn) this.notifyListener();
     });
     observer.update(layoutKindOf(this.state));
     this.#observer = observer;
@@ -95,6 +98,7 @@ export class PanelsVM extends ProviderListener {
     ];
     return () => {
       for (const stop of stops) stop();
+      this.page = undefined;
     };
   }
 

@@ -27,17 +27,17 @@ interface PanelProps {
 }
 
 /** Whichever panel is open. Most of them are supplied by other features, and only get their place here. */
-export function SidePanels({ panels, view, page }: PanelProps & { page: HTMLElement }) {
+export function SidePanels({ panels, view }: PanelProps) {
   const { endpoints } = ZERuv;
-  const { channel, state } = panels;
+  const { channel, state, page } = panels;
   const issue = state.webhookIssuePreviewTarget;
   return (
     <>
-      {state.showThreadPanel && <ThreadColumn panels={panels} view={view} page={page} />}
+      {state.showThreadPanel && <ThreadColumn panels={panels} view={view} />}
       {state.showChannelSearch && <SearchColumn panels={panels} />}
       {state.showSummaryPanel && (
         <Column kind="summary">
-          {panels.layout === 'split' && <PanelSplitter page={page} column="summary" />}
+          {page && panels.layout === 'split' && <PanelSplitter page={page} column="summary" />}
           <Pane>
             <Supplied draw={() => endpoints.chatSummaryPanel(channel, panels.closeSummary, state.summaryPanelView)} />
           </Pane>
@@ -73,8 +73,8 @@ function Column({ kind, children }: { kind?: 'resizable' | 'summary' | 'whole'; 
 }
 
 /** The threads of a group, the preview of a file, or both side by side when the file is the thread's. */
-function ThreadColumn({ panels, view, page }: PanelProps & { page: HTMLElement }) {
-  const { state, layout } = panels;
+function ThreadColumn({ panels, view }: PanelProps) {
+  const { state, layout, page } = panels;
   const { previewFile: file, previewHadThreadShell } = state;
   const groupNo = panels.hasThreads ? panels.channel.channelID : undefined;
   const inThread = isPreviewInThreadContext(state);
@@ -89,7 +89,7 @@ function ThreadColumn({ panels, view, page }: PanelProps & { page: HTMLElement }
 
   return (
     <Column kind={inThread ? 'whole' : isResizable ? 'resizable' : undefined}>
-      {isResizable && <PanelSplitter page={page} column="preview" />}
+      {page && isResizable && <PanelSplitter page={page} column="preview" />}
       {groupNo && (!file || previewHadThreadShell) && (
         <Pane className="vz-chat-pane--threads" covered={!!file && !(inThread && layout === 'split')}>
           <PlaceContext value={panels.place}>

@@ -42,7 +42,7 @@ function attachPanels() {
 
 function Panels({ panels }: { panels: PanelsVM }) {
   useListener(panels);
-  return <SidePanels panels={panels} view={undefined} page={document.body} />;
+  return <SidePanels panels={panels} view={undefined} />;
 }
 
 it('closes the preview of a thread’s file with the thread, and leaves another', async () => {

@@ -1,5 +1,6 @@
-import { type ReactNode, use, useEffect, useMemo, useState } from 'react';
+import { type ReactNode, use, useEffect, useMemo } from 'react';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { useLasting } from '@/framework/viewModel/useLasting';
 import { useListener } from '@/framework/viewModel/useViewModel';
 import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
 import { WorkspaceGroupEntry } from './WorkspaceGroupEntry';
@@ -56,17 +57,4 @@ function useWorkspaceGroup(host: WorkspaceGroupHost, channelId: string): Workspa
     return () => vm.didUnMount();
   }, [vm]);
   return vm;
-}
-
-function useLasting(condition: boolean, delay: number): boolean {
-  const [lasted, setLasted] = useState(false);
-  useEffect(() => {
-    if (!condition) return;
-    const timer = setTimeout(() => setLasted(true), delay);
-    return () => {
-      clearTimeout(timer);
-      setLasted(false);
-    };
-  }, [condition, delay]);
-  return condition && lasted;
 }

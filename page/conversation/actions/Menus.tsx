@@ -61,7 +61,7 @@ export class Menus extends ProviderListener {
       icon: <User />,
       onClick: () => view.showUser(uid),
     };
-    const items = view.isDisbanded ? [profileEntry] : [mentionEntry, profileEntry];
+    const items = view.closure ? [profileEntry] : [mentionEntry, profileEntry];
     this.#show(undefined, items, request.detail === 0 ? atCornerOf(request) : request);
   }
 

@@ -41,7 +41,7 @@ export function lookOf(view: ConversationView, message: MessageWrap): string {
     message.locateRemind,
     continuesRun(message) && !view.forceStandaloneMessage(message.message),
     view.editOn(),
-    view.isDisbanded,
+    view.closure,
     view.isContextMenuOpen(message.message),
     view.getActivePreviewMessageId() === message.messageID,
     // Quotes, digests and times are worded while they are drawn.

@@ -5,10 +5,9 @@ import { EmptyState } from '@/framework/controls/EmptyState';
 import { Notice } from '@/framework/controls/Notice';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { VZButton } from '@/framework/controls/VZButton';
-import { extractErrorMsg, isForbidden } from '@/framework/rest/normalizeApiError';
+import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { RenderItem } from '@/im/conversation/list/renderItems';
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import type { ConversationView } from '../ConversationView';
 import { FoldCard } from '../folds/FoldCard';
 import { lookOf, MessageItem } from './MessageItem';
@@ -22,7 +21,6 @@ export function MessageList({ view }: { view: ConversationView }) {
   const { t } = useI18n();
   const { vm } = view;
   const isEmpty = vm.renderItems.length === 0;
-  const wasRemoved = isForbidden(vm.loadFailure) && vm.channel.channelType !== CHANNEL_TYPE_PERSON;
 
   function retry(): void {
     view.composer.focus();
@@ -31,7 +29,7 @@ export function MessageList({ view }: { view: ConversationView }) {
 
   return (
     <div className="vz-flow">
-      {vm.loadFailed && (
+      {vm.loadFailed && !view.closure && (
         <Notice
           tone="error"
           action={
@@ -40,9 +38,7 @@ export function MessageList({ view }: { view: ConversationView }) {
             </VZButton>
           }
         >
-          {wasRemoved
-            ? t('base.messageBase.error.removedFromGroup')
-            : extractErrorMsg(vm.loadFailure) || t('base.conversationListWithCategory.loadFailed')}
+          {extractErrorMsg(vm.loadFailure) || t('base.conversationListWithCategory.loadFailed')}
         </Notice>
       )}
       <div

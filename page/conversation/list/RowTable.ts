@@ -23,8 +23,12 @@ export class RowTable {
   readonly #rows: Row[] = [];
   #followed?: readonly RenderItem[];
   readonly #byKey = new Map<string, Row>();
-  /** They outlive their rows, which are made anew when older ones come in front. */
-  readonly #measured = new Map<string, number>();
+  readonly #measured: Map<string, number>;
+
+  /** The heights that were measured, by key. They outlive their rows, and the view of a chat that the user comes back to. */
+  constructor(measured: Map<string, number>) {
+    this.#measured = measured;
+  }
 
   get rows(): readonly Row[] {
     return this.#rows;

@@ -9,6 +9,9 @@ import type { Viewport } from './Viewport';
 /** So many pixels of rows are drawn beyond each edge of the view, once those in view have been painted. */
 const OVERSCAN = 300;
 
+/** That of the list before, which the next one mostly has as well. */
+let lastViewHeight = 0;
+
 /** A row that the reader looks at, and where its edges stand, from the top of the view. */
 interface Hold {
   message: MessageWrap;
@@ -31,7 +34,7 @@ interface Box {
  */
 export class VirtualGeometry extends ProviderListener implements ListGeometry {
   readonly #vm: ConversationVM;
-  readonly #table = new RowTable();
+  readonly #table: RowTable;
   #viewport?: Viewport;
   /** The first hold whose row still exists counts. */
   #place: 'end' | Hold[] = 'end';
@@ -45,6 +48,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   constructor(vm: ConversationVM) {
     super();
     this.#vm = vm;
+    this.#table = new RowTable(vm.rowHeights);
   }
 
   // For the list
@@ -52,7 +56,11 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   /** Answers how to detach. What was last seen stays, for whoever stores the position while the view closes. */
   attach(viewport: Viewport): () => void {
     this.#viewport = viewport;
-    return this.#vm.attachGeometry(this);
+    const detach = this.#vm.attachGeometry(this);
+    return () => {
+      lastViewHeight = this.#viewHeight;
+      detach();
+    };
   }
 
   /** The rows to draw now, and the height of all rows together. */
@@ -231,7 +239,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   }
 
   get #viewHeight(): number {
-    return this.#viewport?.height || window.innerHeight;
+    return this.#viewport?.height || lastViewHeight || window.innerHeight;
   }
 
   #rowOf(message: MessageWrap): Row | undefined {

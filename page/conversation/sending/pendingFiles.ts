@@ -5,13 +5,12 @@ import type { AttachmentSource, ChatComposerContext } from '../contracts';
 
 const BLOCKED_EXTENSIONS = new Set('exe bat sh cmd msi dll php jsp apk com scr pif vbs js wsf ps1'.split(' '));
 
-/** Adds all of the files, or none and answers why. Only a disbanded conversation has no composer. */
+/** Adds all of the files, or none and answers why. */
 export async function addPendingAttachments(
-  composer: Pick<ChatComposerContext, 'isLive' | 'getAttachmentFiles' | 'addAttachment'> | undefined,
+  composer: Pick<ChatComposerContext, 'getAttachmentFiles' | 'addAttachment'>,
   files: readonly File[],
   source: AttachmentSource = 'upload',
 ): Promise<string | undefined> {
-  if (!composer?.isLive) return t('base.conversation.disband.inputNotice');
   const refusal = refusalOf(files, composer.getAttachmentFiles());
   if (!refusal) await composer.addAttachment(files, source);
   return refusal;

@@ -19,6 +19,7 @@ export const addCurrentImChannelInfoListener = bound(info.addImChannelInfoListen
 
 export const getCurrentImChannelSubscribers = bound(members.getImChannelSubscribers);
 export const getCurrentImChannelSubscriberOfMe = bound(members.getImChannelSubscriberOfMe);
+export const isShutOutOfCurrentImChannel = bound(members.isShutOutOf);
 export const syncCurrentImChannelSubscribers = bound(members.syncImChannelSubscribers);
 export const getCurrentImChannelSubscribersCacheRaw = bound(members.getImChannelSubscribersCacheRaw);
 export const setCurrentImChannelSubscribersCache = bound(members.setImChannelSubscribersCache);

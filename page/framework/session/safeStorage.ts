@@ -35,8 +35,11 @@ function createSafeStorage(open: () => Storage): SafeStorage {
 
 /** Undefined when nothing is stored, or nothing that can be read. Whoever asks checks what it is. */
 export function readStoredJson(storage: SafeStorage, key: string): unknown {
+  const stored = storage.getItem(key);
+  // Mostly nothing is, and each failure to parse would cost more than all else here.
+  if (stored === null) return undefined;
   try {
-    return JSON.parse(storage.getItem(key) ?? '');
+    return JSON.parse(stored);
   } catch {
     return undefined;
   }

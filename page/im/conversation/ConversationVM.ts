@@ -56,6 +56,8 @@ export class ConversationVM extends ProviderListener {
   onFirstMessagesLoaded?: () => void;
   readonly #env: ConversationEnv;
   readonly #open: OpenConversation;
+  /** The user comes back, and its messages are there. */
+  readonly #isHeld: boolean;
   readonly #requestedSeq: number;
   readonly #selection = new Selection((key) => this.#open.timeline.loaded.byKey.get(key));
   #editOn = false;
@@ -70,8 +72,14 @@ export class ConversationVM extends ProviderListener {
     this.#env = env;
     this.#requestedSeq = initLocateMessageSeq;
     const left = registerAsOpenConversation ? leftConversationsOf(env.im).find(channel) : undefined;
-    const isStillThere = left?.canOpenAt(initLocateMessageSeq);
-    this.#open = left && isStillThere ? left : new OpenConversation(channel, env, registerAsOpenConversation);
+    const held = left?.canOpenAt(initLocateMessageSeq) ? left : undefined;
+    this.#open = held ?? new OpenConversation(channel, env, registerAsOpenConversation);
+    this.#isHeld = held !== undefined;
+  }
+
+  /** The first page is on its way while the view is still being made. */
+  askAhead(): void {
+    if (!this.#isHeld) this.#open.askAhead(this.#requestedSeq);
   }
 
   override didMount(): void {
@@ -143,6 +151,11 @@ export class ConversationVM extends ProviderListener {
 
   get lastMessage(): MessageWrap | undefined {
     return this.#open.lastMessage;
+  }
+
+  /** The view's own note, which the next view finds again when the user comes back. */
+  get rowHeights(): Map<string, number> {
+    return this.#open.rowHeights;
   }
 
   findMessageWithMessageID(messageID: string): MessageWrap | undefined {

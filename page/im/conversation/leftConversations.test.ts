@@ -2,6 +2,7 @@
 import { expect, it, vi } from 'vitest';
 import { EndpointManager } from '@/framework/registry/endpointManager';
 import { Channel } from '@/imClient/records';
+import { MessageContentTypeConst } from '../model/contentTypes';
 import { ConversationVM } from './ConversationVM';
 import { createFakeWindow, settle } from './testing/fakeWindow';
 import { mountConversation, range, shownTextOf } from './testing/mountConversation';
@@ -43,6 +44,8 @@ it('shows a conversation at once when the user comes back, with all that has hap
 
 it('brings it up to date without moving the reader or drawing what is known anew', async () => {
   const window = createFakeWindow({ stored: 100 });
+  // The service counts a thread's replies into its notice whenever it answers.
+  Object.assign(window.history[95] ?? {}, { payload: { type: MessageContentTypeConst.threadCreated } });
   const first = await window.open();
   await first.vm.pulldownMessages();
   first.close();
@@ -58,7 +61,10 @@ it('brings it up to date without moving the reader or drawing what is known anew
   await answer();
   expect(seqs()).toEqual([...range(71, 89), ...range(91, 100)]);
   const renewed = shown().filter((row) => !before.includes(row));
-  expect(renewed.map(({ messageSeq, revoke }) => [messageSeq, revoke])).toEqual([[91, true]]);
+  expect(renewed.map(({ messageSeq, revoke }) => [messageSeq, revoke])).toEqual([
+    [91, true],
+    [96, false],
+  ]);
   expect([list.moves, vm.loading, window.pageStarts()]).toEqual([[], false, [0, 70, 0]]);
 });
 

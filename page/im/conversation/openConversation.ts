@@ -68,6 +68,8 @@ export class OpenConversation {
   lastMessage?: MessageWrap;
   /** The user has scrolled away from the end, so what happens there must not move the list. */
   isReadingOlder = false;
+  /** The view's own note, for the next one. */
+  readonly rowHeights = new Map<string, number>();
   readonly #host: ConversationHost;
   readonly #progress: ProgressFallback;
   readonly #changes: MessageChanges;
@@ -125,6 +127,16 @@ export class OpenConversation {
   canOpenAt(messageSeq: number): boolean {
     this.unread = this.#countUnread();
     return this.navigator.holdsPlaceOf(messageSeq);
+  }
+
+  /** Asks for the page that `start` will ask for, which gets this answer if it comes in the same turn. */
+  askAhead(messageSeq: number): void {
+    const { api, clock } = this.#host.env;
+    // Later, something could have happened that neither the answer tells of nor anybody has listened for.
+    clock.after(
+      0,
+      api.ahead.ask(() => [this.navigator.askFirst(messageSeq)]),
+    );
   }
 
   start(view: View, messageSeq: number): void {

@@ -78,6 +78,8 @@ it('takes a thread from its creation to its end', async () => {
   const channel = new Channel(threadChannelId, 5);
   const ids = { groupNo: 'launch', shortId, threadChannelId };
   expect(heard.mock.calls).toEqual([['vz:thread-created', { ...ids, thread }]]);
+  // Whoever opens it next shows its name at once.
+  expect(getImChannelInfo(client.im, channel)?.title).toBe('Pricing');
 
   await source.threadUpdate('launch', shortId, { name: 'Prices' });
   await source.updateSetting({ mute: 1 }, channel);

@@ -2,7 +2,7 @@ import { ChannelQrcodeResp } from '@/framework/registry/contacts';
 import type { APIClient, PostOptions } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
 import type { Query } from '@/framework/rest/http';
-import { deleteImChannelInfo } from '@/imClient/cache/channelInfo';
+import { deleteImChannelInfo, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import { syncImChannelSubscribers } from '@/imClient/cache/subscribers';
 import {
   buildThreadChannelId,
@@ -15,6 +15,7 @@ import {
 } from '@/imClient/channelIds';
 import type { JsonObject } from '@/imClient/frames';
 import { Channel, type ChannelInfo, type ConversationExtra, type Subscriber } from '@/imClient/records';
+import { threadToChannelInfo } from './callbacks/channelInfoRecords';
 import { IncomingWebhookService, type WebhookUpsertReq } from './incomingWebhookService';
 import {
   channelFields,
@@ -301,6 +302,8 @@ export class ChannelDataSource {
     };
     const thread = toThread(await this.#api.post(apiPath`groups/${groupNo}/threads`, body), groupNo);
     const { short_id: shortId, channel_id: threadChannelId } = thread;
+    const channel = new Channel(threadChannelId, CHANNEL_TYPE_THREAD);
+    setImChannelInfoCache(this.#scope.im, threadToChannelInfo(thread, channel));
     this.#scope.bus.emit('vz:thread-created', { groupNo, shortId, threadChannelId, thread });
     return thread;
   }

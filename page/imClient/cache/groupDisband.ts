@@ -8,6 +8,7 @@ import {
   patchImChannelInfoOrgData,
   setImChannelInfoCache,
 } from './channelInfo';
+import { isShutOutOf } from './subscribers';
 
 export const GroupStatusNormal = 1;
 const GroupStatusDisband = 2;
@@ -20,6 +21,11 @@ export function isGroupDisbanded(info: ChannelInfo | undefined): boolean {
 export function isConversationDisbanded(im: ImClient, channel: ChannelRef): boolean {
   const group = owningGroupOf(channel);
   return group !== undefined && isGroupDisbanded(getImChannelInfo(im, group));
+}
+
+/** The user, if anybody, can't write there any more. */
+export function isConversationClosed(im: ImClient, channel: ChannelRef): boolean {
+  return isConversationDisbanded(im, channel) || isShutOutOf(im, channel);
 }
 
 /** Shows a group as disbanded at once when it is cached; anything else is fetched. */

@@ -1,5 +1,5 @@
 /** The way to cached group members. A member who was removed here stays hidden until the service has caught up. */
-import { type ChannelRef, channelKeyOf } from '../channelIds';
+import { type ChannelRef, channelKeyOf, owningGroupOf } from '../channelIds';
 import type { SubscriberChangeListener } from '../channelManager';
 import type { ImClient } from '../ImClient';
 import type { Unsubscribe } from '../listeners';
@@ -28,6 +28,12 @@ export function getImSubscribeCacheMap(im: ImClient): Map<string, Subscriber[]> 
 
 export function getImChannelSubscribersCacheRaw(im: ImClient, channel: ChannelRef): Subscriber[] | undefined {
   return im.channelManager.getSubscribers(channel);
+}
+
+/** Only to somebody who is no longer in it is a group empty. A thread has the members of its group. */
+export function isShutOutOf(im: ImClient, channel: ChannelRef): boolean {
+  const group = owningGroupOf(channel);
+  return group !== undefined && getImChannelSubscribersCacheRaw(im, group)?.length === 0;
 }
 
 export function setImChannelSubscribersCache(im: ImClient, channel: ChannelRef, subscribers: Subscriber[]): void {

@@ -1,5 +1,6 @@
 import { Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model';
 import { textOf } from '@/imClient/contents';
+import { withoutPiles } from '@/imClient/foreignJson';
 import type { Subscriber } from '@/imClient/records';
 import { RichTextFilePlaceholder, RichTextImagePlaceholder } from '@/messages/text/richTextContent';
 import type { Attachment } from '../../contracts';
@@ -35,6 +36,7 @@ export function distrustPasted({ content }: Slice, known: Known): Slice {
       const isImage = isImageFile({ name: attribute('name'), type: attribute('type') });
       return schema.text(isImage ? RichTextImagePlaceholder : RichTextFilePlaceholder);
     }
+    if (node.isText) return schema.text(withoutPiles(textOf(node.text)), node.marks);
     return node.isLeaf ? node : node.copy(cleanAll(node.content));
   }
 

@@ -1,5 +1,6 @@
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
+import { parseForeignJson } from '@/imClient/foreignJson';
 import type { ChannelInfo } from '@/imClient/records';
 import { recordsOf } from '@/messages/payload';
 import { stripInvisibleChars } from '../text/serializeEditor';
@@ -36,7 +37,7 @@ export function filterBotCommands(commands: readonly BotCommand[], filter: strin
 
 function parseJson(text: string): unknown {
   try {
-    return JSON.parse(text);
+    return parseForeignJson(text);
   } catch {
     return undefined;
   }

@@ -112,8 +112,9 @@ function writeMarkdownLink(text: string, { label, url }: Link): string {
     .replaceAll('&', '&amp;')
     .replaceAll(':', '&#58;')
     .replace(/[\\[\]`*_~|<>]/g, '\\$&');
-  // An exclamation mark before the link would make it a picture.
-  return `${text.replace(/(?<!\\)((?:\\\\)*)!$/, '$1\\!')}[${safeLabel}](${url})`;
+  // An exclamation mark before the link would make it a picture, and a backslash would make it text.
+  const before = text.replace(/(?<!\\)((?:\\\\)*)!$/, '$1\\!').replace(/(?<!\\)\\(?:\\\\)*$/, '$& ');
+  return `${before}[${safeLabel}](${url})`;
 }
 
 /** Blanks keep the address apart from its neighbours, so that the reader's client finds its ends. */

@@ -45,6 +45,7 @@ describe('what is sent', () => {
     ],
     ['typed markers', [text('mem@[7:0] @[u1:x] @[\0-2:all]')], 'mem@[7:0] @[u1:x] @[-2:all]'],
     ['a link', [text('wow!'), link('a:[b]', 'https://a.test/(x)')], 'wow\\![a&#58;\\[b\\]](https://a.test/%28x%29)'],
+    ['a link behind a path', [text('C:\\dir\\'), link('a', 'https://a.test')], 'C:\\dir\\ [a](https://a.test/)'],
     ['a link behind an escaped mark', [text('\\!'), link('a', 'https://a.test')], '\\![a](https://a.test/)'],
     ['an unsafe link', [link('a', 'javascript:alert(1)')], 'a'],
     ['invisible characters, but whole emoji', [text('a\u200B\u00ADb\u200D c 👩🏽‍💻 ❤️‍🔥\u200C')], 'ab c 👩🏽‍💻 ❤️‍🔥'],

@@ -1,5 +1,6 @@
 import type { MessageContent } from '@/imClient/contents';
 import type { MessageWrap } from '../../message/messageWrap';
+import { OrderFactor } from '../../model/messagePaging';
 import {
   getHistorySplit,
   getTimeMessage,
@@ -9,6 +10,7 @@ import {
   isTimeMarker,
   noticeTextOf,
 } from './displayRules';
+import { getMessageSortOrder } from './messageOrder';
 
 export interface DisplayRules {
   isInSpace(message: MessageWrap): boolean;
@@ -45,9 +47,7 @@ export class DisplayList {
     const said = [message.content, message.remoteExtra.contentEdit];
     if (said.filter((content) => this.#rules.mask(content)).length > 0) message.resetParts();
 
-    const previous = this.#lastMessage();
-    const rows = previous && isSameDay(previous, message) ? [message] : [getTimeMessage(message), message];
-    if (message.messageSeq > 0 && message.messageSeq === this.#rules.splitAfterSeq) rows.push(getHistorySplit(message));
+    const rows = [...this.#markersBefore(message), message];
     for (const row of rows) this.pushRow(row);
     return rows;
   }
@@ -57,9 +57,9 @@ export class DisplayList {
     if (!isShown(message)) return 0;
     const { length } = this.rows;
     this.#notices.get(noticeTextOf(message))?.pop();
-    if (isHistorySplit(this.rows.at(-1))) this.popRow();
     this.popRow();
     if (isTimeMarker(this.rows.at(-1))) this.popRow();
+    if (isHistorySplit(this.rows.at(-1))) this.popRow();
     return length - this.rows.length;
   }
 
@@ -74,9 +74,8 @@ export class DisplayList {
     if (notices.some(({ early, late }) => isRepeatOf(late[0], early.at(-1)))) return undefined;
     for (const { text, early, late } of notices) this.#notices.set(text, [...early, ...late]);
 
-    const [marker, first] = this.rows;
-    const previous = head.#lastMessage();
-    if (marker && first && !(previous && isSameDay(previous, first))) head.pushRow(marker);
+    const [, first] = this.rows;
+    for (const marker of first ? head.#markersBefore(first) : []) head.pushRow(marker);
     link(head.rows.at(-1), first);
     this.rows.splice(0, 1, ...head.rows);
     return head.rows;
@@ -94,9 +93,14 @@ export class DisplayList {
     link(this.rows.at(-1), undefined);
   }
 
-  #lastMessage(): MessageWrap | undefined {
-    const last = this.rows.at(-1);
-    return isHistorySplit(last) ? last?.preMessage : last;
+  /** The last read message may be one that doesn't show. */
+  #markersBefore(message: MessageWrap): MessageWrap[] {
+    const previous = this.rows.at(-1);
+    if (!previous) return [getTimeMessage(message)];
+    const { splitAfterSeq } = this.#rules;
+    const isRead = (each: MessageWrap) => getMessageSortOrder(each) < (splitAfterSeq + 1) * OrderFactor;
+    const markers = splitAfterSeq > 0 && isRead(previous) && !isRead(message) ? [getHistorySplit(previous)] : [];
+    return isSameDay(previous, message) ? markers : [...markers, getTimeMessage(message)];
   }
 
   /** False for a repeat. */

@@ -26,6 +26,8 @@ export function supportsFolding({ channelType }: Channel): boolean {
  * change at the edge where it happened, and starts anew only when the rules themselves have changed.
  */
 export class Layout {
+  /** The message after which the unread ones begin, from the next `rebuild` on; 0 for none. */
+  splitAfterSeq = 0;
   readonly #host: ConversationHost;
   readonly #source: LayoutSource;
   readonly #folded = new RenderItems((row) => this.#isBotMessage(row));
@@ -34,7 +36,6 @@ export class Layout {
   /** Revoked while the user was looking at their session, which is not to break apart under their eyes. */
   readonly #revokedInSession = new WeakSet<MessageWrap>();
   #display: DisplayList;
-  #splitAfterSeq = 0;
   #builtFor = '';
   #typing?: MessageWrap;
   #typingIsShown = false;
@@ -67,8 +68,7 @@ export class Layout {
     return !isFromOtherSpace(this.#host.channel, message, this.#host.env);
   }
 
-  rebuild(splitAfterSeq = this.#splitAfterSeq): void {
-    this.#splitAfterSeq = splitAfterSeq;
+  rebuild(): void {
     this.#update(() => this.#build());
   }
 
@@ -147,7 +147,7 @@ export class Layout {
     return new DisplayList({
       isInSpace: (message) => this.isInSpace(message),
       mask: (content) => this.#host.env.prohibitwords.maskContent(content),
-      splitAfterSeq: this.#splitAfterSeq,
+      splitAfterSeq: this.splitAfterSeq,
     });
   }
 

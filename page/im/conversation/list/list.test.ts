@@ -48,13 +48,18 @@ it.each<[string, Partial<WireMessage>[], string, Channel?]>([
   expect(drawn((await window.open()).vm)).toBe(expected);
 });
 
-it('marks both the first unread message and its new day', async () => {
+it('marks both the first unread message and its new day, wherever the list opens or goes', async () => {
   const window = createFakeWindow();
   for (const second of [-2, -1, 1]) window.store({ timestamp: MIDNIGHT + second });
   window.syncConversation(1);
-  expect(drawn((await window.open()).vm)).toBe('day 1 2 split day 3');
+  const { vm } = await window.open(1);
+  expect(drawn(vm)).toBe('day 1 2 split day 3');
+  // The last message that was read doesn't have to show.
+  Object.assign(window.history[1] ?? {}, { is_deleted: 1 });
+  await vm.requestMessagesAroundMessageSeq(1).then(settle);
+  expect(drawn(vm)).toBe('day 1 split day 3');
   window.syncConversation(0);
-  expect(drawn((await window.open(2)).vm)).toBe('day 1 2 day 3');
+  expect(drawn((await window.open(1)).vm)).toBe('day 1 day 3');
 });
 
 it('follows a session of bot replies from its forming to its end', async () => {
@@ -215,6 +220,7 @@ it(`draws after any sequence of changes what a full rebuild would (seed ${SEED})
     window.syncConversation(random.below(90));
     env.pageSize = 7;
     const { vm, say, close } = await window.open();
+    const splitAfterSeq = vm.initLocateMessageSeq;
     const acknowledge = (reasonCode: number) => {
       const unsent = random.pick(
         window.socket().sent.filter((m) => window.im.chatManager.sendingClientSeqs.has(m.clientSeq)),
@@ -241,7 +247,7 @@ it(`draws after any sequence of changes what a full rebuild would (seed ${SEED})
       const copies = vm.messagesOfOrigin.map(({ message }) => new MessageWrap(message, env));
       const host = { channel, env, conversation: () => undefined, isOpen: () => true, notify: () => {} };
       const rebuilt = new Layout(host, { loadedMessages: () => copies, reachesEnd: () => !vm.pullupHasMore });
-      rebuilt.rebuild(vm.orgUnreadCount > 0 ? vm.initLocateMessageSeq : 0);
+      Object.assign(rebuilt, { splitAfterSeq }).rebuild();
       const linked = (rows: readonly MessageWrap[]) =>
         rows.map((row) => `${row.preMessage?.clientMsgNo} ${row.clientMsgNo} ${row.nextMessage?.clientMsgNo}`).join();
       expect(drawn(vm)).toBe(sketch(rebuilt.items).join(' '));

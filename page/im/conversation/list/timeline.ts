@@ -1,6 +1,7 @@
 import { isSameStream, type Message, MessageStatus, streamKeyOf } from '@/imClient/records';
 import { addStreamChunks } from '@/imClient/streams';
 import type { MessageWrap } from '../../message/messageWrap';
+import { MessageContentTypeConst } from '../../model/contentTypes';
 import { OrderFactor } from '../../model/messagePaging';
 import { maxMessageReactionSeq } from '../../reactions/reactionRecords';
 import type { ConversationHost } from '../conversationHost';
@@ -22,7 +23,6 @@ interface Replacement {
   unsent: MessageWrap[];
   /** `newestSeq` when the page was asked for. The page can't be relied on to know of anything later. */
   newestSeqAtRequest: number;
-  splitAfterSeq: number;
 }
 
 /**
@@ -110,7 +110,7 @@ export class Timeline {
     message.order = Math.max(Math.max(this.newestSeq, 1) * OrderFactor, ...lastOthers.map(getMessageSortOrder)) + 1;
   }
 
-  replace({ page, hasNewer, unsent, newestSeqAtRequest, splitAfterSeq }: Replacement): void {
+  replace({ page, hasNewer, unsent, newestSeqAtRequest }: Replacement): void {
     const answeredUpTo = Math.max(page.lastSeq, newestSeqAtRequest);
     const arrivals = [...this.loaded.list, ...this.pending.list].filter(({ messageSeq }) => messageSeq > answeredUpTo);
     for (const message of page.messages) this.#takeOverChunks(message);
@@ -127,7 +127,7 @@ export class Timeline {
       if (message.status === MessageStatus.waiting || message.order === 0) this.fillOrder(message);
       this.loaded.change([], [message]);
     }
-    this.layout.rebuild(splitAfterSeq);
+    this.layout.rebuild();
   }
 
   addOlder({ messages, firstSeq }: Page): void {
@@ -243,10 +243,10 @@ export class Timeline {
   }
 }
 
-/** It says what is known, so its row needn't be drawn again. */
+/** It says what is known, so its row needn't be drawn again. How far a thread has come shows in no version. */
 function isRepeated(held: MessageWrap, page: ReadonlyMap<number, MessageWrap>): boolean {
   const message = page.get(held.messageSeq);
-  if (!message || message.streamOn) return false;
+  if (!message || message.streamOn || message.contentType === MessageContentTypeConst.threadCreated) return false;
   const isEdited = message.remoteExtra.extraVersion !== held.remoteExtra.extraVersion;
   return (
     !isEdited &&

@@ -77,12 +77,21 @@ export class Navigator {
     this.geometry?.scrollToMessage(message, positiveOrZero(offsetY));
   }
 
+  /** The first request of `openAt`, for who wants its answer to be on the way. */
+  askFirst(requestedSeq: number): Promise<unknown> {
+    const messageSeq = requestedSeq || undefined;
+    const { pager, unread } = this.#parts;
+    return this.#hasToCount(messageSeq)
+      ? unread().position.askNewest()
+      : pager.askAt(this.#placeOf(messageSeq).messageSeq);
+  }
+
   /** A message that was asked for by its sequence is highlighted; the place where the user left off is not. */
   openAt(messageSeq: number | undefined, onShown?: () => void): Promise<void> {
     const load = async () => {
-      const { position, needsSurvey } = this.#parts.unread();
-      const hasToCount = needsSurvey && this.#isAtUnread(messageSeq);
-      if (hasToCount && !(await this.#parts.pager.prepare(position.survey()))) return false;
+      const { pager, unread } = this.#parts;
+      if (this.#hasToCount(messageSeq) && !(await pager.prepare(unread().position.survey()))) return false;
+      if (!this.#hasShownPage) this.#markUnread();
       const place = this.#placeOf(messageSeq);
       this.initLocateMessageSeq = place.messageSeq;
       return this.#load(place, Boolean(messageSeq), onShown);
@@ -92,6 +101,10 @@ export class Navigator {
 
   loadAt(place: ListPosition, remind: boolean, onShown?: () => void): Promise<void> {
     return this.freshness.track(this.#load(place, remind, onShown));
+  }
+
+  #hasToCount(messageSeq: number | undefined): boolean {
+    return this.#parts.unread().needsSurvey && this.#isAtUnread(messageSeq);
   }
 
   #isAtUnread(messageSeq: number | undefined): boolean {
@@ -106,9 +119,10 @@ export class Navigator {
     return { messageSeq: this.#isAtUnread(messageSeq) ? Math.max(position.seq, 1) : messageSeq, offsetY: 0 };
   }
 
-  /** After it the unread messages begin. */
-  get #splitAfterSeq(): number {
-    return this.#parts.unread().countAtMount > 0 ? this.initLocateMessageSeq : 0;
+  /** The line between read and unread stays where it is as long as the view is there, wherever the user goes. */
+  #markUnread(): void {
+    const { countAtMount, position } = this.#parts.unread();
+    this.#parts.timeline.layout.splitAfterSeq = countAtMount > 0 ? position.seq : 0;
   }
 
   /** The user comes back, and nothing has been missed meanwhile. */
@@ -116,14 +130,14 @@ export class Navigator {
     const place = this.#placeOf(this.#requestedSeq);
     this.initLocateMessageSeq = place.messageSeq;
     this.#parts.pager.keepAt(place.messageSeq);
-    this.#parts.timeline.layout.rebuild(this.#splitAfterSeq);
+    this.#markUnread();
+    this.#parts.timeline.layout.rebuild();
     this.#goTo(place, this.#requestedSeq !== undefined);
     this.#host.notify(() => this.#afterReplace());
   }
 
   #load(place: ListPosition, remind: boolean, onShown?: () => void): Promise<boolean> {
     return this.#parts.pager.loadAt(place.messageSeq, {
-      splitAfterSeq: this.#splitAfterSeq,
       goThere: () => this.#goTo(place, remind),
       afterRender: () => this.#afterReplace(onShown),
     });
@@ -151,7 +165,7 @@ export class Navigator {
     try {
       // The list shows already, and the user may have gone elsewhere in it before the answer comes.
       if (this.freshness.isFollowed) {
-        return await this.freshness.track(pager.renewAt(this.initLocateMessageSeq, this.#splitAfterSeq));
+        return await this.freshness.track(pager.renewAt(this.initLocateMessageSeq));
       }
       const read = this.#hasShownPage && isReadingOlder() ? this.geometry?.firstVisibleMessage() : undefined;
       if (read) return await this.loadAround(read.messageSeq);

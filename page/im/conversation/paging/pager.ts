@@ -23,8 +23,6 @@ interface Answer {
 
 /** What happens when a page takes the place of the list. */
 interface Arrival {
-  /** After that message the unread ones begin; 0 for none. */
-  splitAfterSeq: number;
   /** Before anything is drawn, or the list would show another place first. */
   goThere?(): void;
   afterRender(): void;
@@ -58,7 +56,7 @@ export class Pager {
       const answer = Promise.resolve({ messages, hasNewer: false });
       return this.#replace(answer, arrival, newestSeqAtRequest);
     }
-    return this.#replace(this.#askAt(locateSeq), arrival);
+    return this.#replace(this.askAt(locateSeq), arrival);
   }
 
   /** Of what is held, only what a page with that message brings up to date: all else may be gone on another device. */
@@ -68,10 +66,10 @@ export class Pager {
   }
 
   /** The page with that message once more. What is newer stays, unless messages are missing in between. */
-  renewAt(locateSeq: number, splitAfterSeq: number): Promise<boolean> {
+  renewAt(locateSeq: number): Promise<boolean> {
     const { newestSeq } = this.#timeline;
-    return this.#run(this.#askAt(locateSeq), (answer) => {
-      if (!this.#timeline.adjoins(answer.messages)) return this.#put(answer, splitAfterSeq, newestSeq);
+    return this.#run(this.askAt(locateSeq), (answer) => {
+      if (!this.#timeline.adjoins(answer.messages)) return this.#put(answer, newestSeq);
       this.#forgetOlder(answer.messages[0]?.messageSeq ?? 0);
       this.#add(answer);
     });
@@ -87,7 +85,7 @@ export class Pager {
       messages: [...older, ...newer.messages],
       isJoined: true,
     }));
-    return this.#replace(answer, { splitAfterSeq: 0, afterRender });
+    return this.#replace(answer, { afterRender });
   }
 
   async loadOlder(): Promise<void> {
@@ -129,23 +127,23 @@ export class Pager {
 
   #replace(
     answer: Promise<Answer>,
-    { splitAfterSeq, goThere, afterRender }: Arrival,
+    { goThere, afterRender }: Arrival,
     newestSeqAtRequest = this.#timeline.newestSeq,
   ): Promise<boolean> {
     const apply = (page: Answer) => {
-      this.#put(page, splitAfterSeq, newestSeqAtRequest);
+      this.#put(page, newestSeqAtRequest);
       goThere?.();
     };
     return this.#run(answer, apply, afterRender);
   }
 
-  #put({ messages, hasNewer, isJoined }: Answer, splitAfterSeq: number, newestSeqAtRequest: number): void {
+  #put({ messages, hasNewer, isJoined }: Answer, newestSeqAtRequest: number): void {
     const { channel, env } = this.#host;
     const page = this.#pageOf(messages, !isJoined);
     const unsent = sendQueueOf(env.im).unsentCopies(channel, env);
     this.hasPage = true;
     this.pulldownFinished = page.firstSeq <= 1;
-    this.#timeline.replace({ page, hasNewer, unsent, newestSeqAtRequest, splitAfterSeq });
+    this.#timeline.replace({ page, hasNewer, unsent, newestSeqAtRequest });
     this.#events.afterPage(page);
   }
 
@@ -198,7 +196,7 @@ export class Pager {
   }
 
   /** The newest page, unless the message lies further back. */
-  #askAt(locateSeq: number): Promise<Answer> {
+  askAt(locateSeq: number): Promise<Answer> {
     const start = this.#startAt(locateSeq);
     if (start !== undefined) return this.#askNewer(start);
     return this.#ask(0).then((messages) => ({ messages, hasNewer: false }));

@@ -1,7 +1,10 @@
 // @vitest-environment node
 import { expect, it, vi } from 'vitest';
 import { EndpointManager } from '@/framework/registry/endpointManager';
+import { APIClient } from '@/framework/rest/apiClient';
 import { Channel } from '@/imClient/records';
+import { ConversationProvider } from '../../sources/conversationProvider';
+import { ConversationVM } from '../ConversationVM';
 import { createFakeWindow, settle } from '../testing/fakeWindow';
 import { range } from '../testing/mountConversation';
 
@@ -11,6 +14,28 @@ it('opens with one request at the message that was asked for, and highlights it'
   expect([window.pageStarts(), seqs(), list.moves]).toEqual([[45], range(45, 74), ['50+0']]);
   expect(vm).toMatchObject({ loading: false, pullupHasMore: true, pulldownFinished: false });
   expect(vm.findMessageWithMessageSeq(50)?.locateRemind).toBe(true);
+});
+
+it.each([
+  { unread: 0, locateSeq: 0 },
+  { unread: 5, locateSeq: 0 },
+  { unread: 60, locateSeq: 70 },
+  { unread: 0, locateSeq: 50 },
+])('asks for the first page before the view is there, and anew for a late view: %o', async ({ unread, locateSeq }) => {
+  for (const isLate of [false, true]) {
+    const window = createFakeWindow({ stored: 130, unread });
+    const fetch = vi.fn(async () => Response.json({ messages: window.history.slice(-100) }));
+    const api = new APIClient({ fetch });
+    const env = { ...window.env, api, conversationProvider: new ConversationProvider({ api, im: window.im }) };
+    const vm = new ConversationVM(window.channel, locateSeq, { env });
+    vm.askAhead();
+    expect(fetch).toHaveBeenCalledTimes(1);
+    if (isLate) window.clock.advance(0);
+    vm.didMount();
+    await settle();
+    expect(fetch).toHaveBeenCalledTimes(isLate ? 2 : 1);
+    vm.didUnMount();
+  }
 });
 
 it('opens where it was left, or at the next message when that one is gone', async () => {

@@ -72,21 +72,26 @@ export class ReadPosition {
    */
   async survey(): Promise<Message[]> {
     const { channel, env } = this.#host;
-    let newest: Message[] | undefined;
-    let limit = Math.min(Math.max(env.pageSize, (this.unread ?? 0) + READ_BESIDE), LONGEST_PAGE);
+    const newest = await this.askNewest();
     let startMessageSeq = 0;
-    for (let pages = 0; pages < MOST_PAGES; pages++) {
-      const request = { startMessageSeq, limit, pullMode: startMessageSeq ? PullMode.down : undefined };
-      const page = await env.conversationProvider.syncMessages(channel, new SyncMessageOptions(request));
-      newest ??= page;
+    let page = newest;
+    for (let pages = 1; ; pages++) {
       const [first, last] = [page[0], page.at(-1)];
       if (!first || !last) break;
       this.learn(page, first.messageSeq, startMessageSeq || last.messageSeq);
-      if (first.messageSeq <= Math.max(this.seq, 1)) break;
+      if (first.messageSeq <= Math.max(this.seq, 1) || pages === MOST_PAGES) break;
       startMessageSeq = first.messageSeq - 1;
-      limit = LONGEST_PAGE;
+      const request = { startMessageSeq, limit: LONGEST_PAGE, pullMode: PullMode.down };
+      page = await env.conversationProvider.syncMessages(channel, new SyncMessageOptions(request));
     }
-    return newest ?? [];
+    return newest;
+  }
+
+  /** The page from the end that should hold all unread messages. */
+  askNewest(): Promise<Message[]> {
+    const { channel, env } = this.#host;
+    const limit = Math.min(Math.max(env.pageSize, (this.unread ?? 0) + READ_BESIDE), LONGEST_PAGE);
+    return env.conversationProvider.syncMessages(channel, new SyncMessageOptions({ limit }));
   }
 
   #count(told = this.#told) {

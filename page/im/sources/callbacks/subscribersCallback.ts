@@ -1,7 +1,7 @@
-import { countActs } from '@/framework/controls/usePage';
+import { bus } from '@/framework/app/bus';
 import { apiPath } from '@/framework/rest/apiPath';
 import { isForbidden } from '@/framework/rest/normalizeApiError';
-import { tellOutdated } from '@/framework/rest/outdated';
+import { throttle } from '@/framework/timing/throttle';
 import { patchImChannelInfoOrgData } from '@/imClient/cache/channelInfo';
 import { type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
 import type { ChannelInfo, Subscriber } from '@/imClient/records';
@@ -10,6 +10,8 @@ import { listOf, type ServerMember, toSubscriber } from '../sourceRecords';
 
 const MEMBERS_PER_SYNC = 10_000;
 const OWNER_WEIGHT = 999;
+/** Whoever loses an organization loses all of its groups within moments. */
+const TELL_EVERY_MS = 1000;
 
 const weightOf = ({ role }: Subscriber) => (role === GroupRole.owner ? OWNER_WEIGHT : (role ?? GroupRole.normal));
 
@@ -21,15 +23,15 @@ export function createSyncSubscribersCallback(operations: {
   setChannelInfoForCache(info: ChannelInfo): void;
 }) {
   const shutOutOf = new Set<string>();
+  const tellOutdated = throttle(() => bus.emit('vz:outdated'), TELL_EVERY_MS);
 
   return async (channel: ChannelRef, version: number): Promise<Subscriber[]> => {
     const groupNo = (owningGroupOf(channel) ?? channel).channelID;
     const path = apiPath`groups/${groupNo}/membersync?version=${version}&limit=${MEMBERS_PER_SYNC}`;
-    const askedAfter = countActs();
     /** Whoever was removed from the group, or from its whole space, learns it here, and must not keep its old members. */
     const nobodyIfShutOut = (failure: unknown): ServerMember[] => {
       if (!isForbidden(failure)) throw failure;
-      if (!shutOutOf.has(groupNo)) tellOutdated(askedAfter);
+      if (!shutOutOf.has(groupNo)) tellOutdated();
       shutOutOf.add(groupNo);
       return [];
     };
