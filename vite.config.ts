@@ -1,13 +1,13 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
-import { compileAhead, pageChunks } from './scripts/lib/pageChunks.js';
+import { pageChunks } from './scripts/lib/pageChunks.js';
 import { pdfFiles } from './scripts/lib/pdfFiles.js';
 
 /** The page. The shell, the bridge script and the local service are built in scripts/lib/build.js. */
 export default defineConfig({
   root: 'page',
   envPrefix: 'BUILD_',
-  plugins: [react(), pdfFiles(), compileAhead()],
+  plugins: [react(), pdfFiles()],
   resolve: { tsconfigPaths: true },
   server: { host: '127.0.0.1' },
   build: {

@@ -54,7 +54,7 @@ test('missing texts show no keys, and come when the network returns', async ({ n
 
 test('the Me panel opens without a network', async ({ newProfile }) => {
   const page = await newProfile({ user: 'ann' });
-  const fetched = page.waitForResponse('**/assets/MeInfoModal-*.js');
+  const fetched = page.waitForResponse('**/assets/panels-*.js');
   await start(page);
   await fetched;
   await page.waitForLoadState('networkidle');

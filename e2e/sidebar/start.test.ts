@@ -59,7 +59,7 @@ test('either list that fails to load can be asked for again', async ({ newProfil
 });
 
 test('an account that never rests gets its list, with exact counts', async ({ newProfile, service }) => {
-  const ann = await newProfile({ user: 'ann' });
+  const ann = await newProfile({ user: 'ann', storage: { 'zuno:last-space:ann': SAMPLE_SPACES.acme } });
   await service.fault({ path: 'conversation/sync', delayMs: 800 });
   const sent: Promise<unknown>[] = [];
   const writing = setInterval(() => sent.push(service.message(inDesign(`Busy ${sent.length}`))), 100);

@@ -128,6 +128,33 @@ test('the data of the list comes beside its code, and all that can wait after it
   expect(paths.indexOf('conversation/sync')).toBeLessThan(paths.indexOf(members));
 });
 
+test('what a session needs, down to its first chat, comes in a few files', async ({ newProfile }) => {
+  const page = await start(await newProfile({ user: 'ann' }));
+  const scripts = () =>
+    page.evaluate(() =>
+      performance.getEntriesByType('resource').flatMap(({ name }) => /\/assets\/(.*)\.js$/.exec(name)?.[1] ?? []),
+    );
+  await expect.poll(scripts).toContainEqual(expect.stringMatching(/^conversationCode/));
+  expect((await scripts()).length).toBeLessThanOrEqual(25);
+});
+
+test('a list whose code comes after the line shows what was asked for ahead, and then what it lacks', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await newProfile({ user: 'ann', storage: { 'zuno:last-space:ann': SAMPLE_SPACES.acme } });
+  const releaseCode = await holdRequests(page, '**/assets/MainWindow*.js');
+  const isUp = page.waitForEvent('websocket').then((line) => line.waitForEvent('framereceived'));
+  await Promise.all([page.waitForResponse(/conversation\/sync/), isUp, page.goto('/')]);
+  await service.message({ from: 'bo', channel_id: 'design', channel_type: 2, payload: { type: 1, content: 'Since' } });
+  const releaseList = await holdRequests(page, '**/conversation/sync*');
+  releaseCode();
+  await row(page, 'Launch').waitFor();
+  releaseList();
+  await row(page, 'Design').getByText('Since').waitFor();
+  expect(await service.requests('conversation/sync')).toHaveLength(2);
+});
+
 test('a dark window is dark before any script has arrived', async ({ newProfile }) => {
   const page = await newProfile();
   await page.addInitScript(() => sessionStorage.setItem('theme-mode', '1'));

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { getCurrentImConversationStore } from '@/chat/store/conversationStore';
 import { spaceUnreadStore } from '@/chat/store/spaceUnreadStore';
 import { group, infoOf, person, startFakeSession, thread } from '@/chat/testing/fakeSession';
@@ -12,6 +12,7 @@ import { UploadContent } from '@/imClient/contents';
 import type { CommandFrame, JsonObject, WireMessage } from '@/imClient/frames';
 import { MessageTask, TaskStatus } from '@/imClient/messageTask';
 import type { FakeSocket } from '@/imClient/testing/fakeIm';
+import { textReader } from '@/messages/digest/textReader';
 import { BaseModule } from './BaseModule';
 import { quickMuteStore } from './quickMute/quickMuteStore';
 import * as sessionCode from './sessionCode';
@@ -22,6 +23,8 @@ let socket: FakeSocket;
 
 const command = (cmd: string, param: JsonObject, fields: Partial<CommandFrame> = {}) =>
   socket.receive({ t: 'command', cmd, param, timestamp: 1, ...fields });
+
+beforeAll(textReader.load);
 
 /** The session's code arrives with the first `settle`. */
 beforeEach(() => {
@@ -116,7 +119,7 @@ test.each<[string, Partial<WireMessage>, object]>([
   ['a group that may be muted', { channel_id: 'unknown' }, {}],
   ['the user', { channel_id: 'lab', from_uid: 'ann' }, {}],
   ['a sender who wants no red dot', { channel_id: 'lab', header: { red_dot: 0 } }, {}],
-])('the other spaces’ counts after a message from %s', async (_name, message, expected) => {
+])('the other spaces’ counts after a message from %s, and its reading elsewhere', async (_name, message, expected) => {
   await session.settle();
   for (const channel of [group('lab'), thread('lab____t'), group('guest'), group('muted'), person('bo')]) {
     setImChannelInfoCache(
@@ -130,7 +133,11 @@ test.each<[string, Partial<WireMessage>, object]>([
   ]);
   socket.deliver(message);
   await session.settle();
-  expect(spaceUnreadStore.getSnapshot().totalBySpace).toEqual(expected);
+  expect(spaceUnreadStore.getSnapshot()).toMatchObject({ totalBySpace: expected, newBySpace: expected });
+
+  const { channel_id = '', channel_type = 2, payload } = message;
+  command('unreadClear', { channel_id, channel_type, unread: 0, space_id: payload?.space_id });
+  expect(spaceUnreadStore.getSnapshot().newBySpace).toEqual({});
 });
 
 test('a change that is announced during a fetch is fetched after it', async () => {

@@ -12,6 +12,7 @@ import { loadBaseTexts } from '@/framework/text/i18n';
 import { patchSdkDecodeForExternalFields } from '@/im/convert/senderSpace';
 import { DefaultEmojiService } from '@/im/emoji/emojiService';
 import { ConnectStatus } from '@/imClient/connectManager';
+import { textReader } from '@/messages/digest/textReader';
 import { voiceSettingsStore } from '@/voice/settings/voiceSettingsStore';
 import { captureAttentionSession } from './alerts/attentionSession';
 import { CONTENT_CLASSES } from './contents';
@@ -31,7 +32,7 @@ export class BaseModule implements AppModule {
 
   constructor(loadSessionCode = () => import('./sessionCode')) {
     this.#late = lateCode(async () => {
-      const [code] = await Promise.all([loadSessionCode(), loadBaseTexts(), recoverStorages()]);
+      const [code] = await Promise.all([loadSessionCode(), loadBaseTexts(), recoverStorages(), textReader.load()]);
       code.register();
       // A list of chats that was faster shows no way to what has registered just now.
       ZERuv.shared.notifyListener();

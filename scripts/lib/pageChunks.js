@@ -3,14 +3,27 @@ import { root } from './run.js';
 
 const page = join(root, 'page/');
 
+const MAIN_WINDOW = [`${page}app/gate/MainWindow.tsx`, `${page}app/gate/SessionWork.tsx`];
+/** The main window fetches these ahead, once the list of chats stands. */
+const CONVERSATION = `${page}base/conversationCode.ts`;
+const PANELS = [
+  `${page}settings/SettingsPage.tsx`,
+  `${page}app/me/MeInfoModal.tsx`,
+  `${page}base/forward/ConversationSelect.tsx`,
+];
+
 /**
- * What a start with a session needs, piece by piece: all that the entry imports, or only what its part in `floor`
- * imports. A dialog of the sign-in page shares the framework's controls with the main window, and nothing else.
+ * What every session needs, piece by piece: all that the entries import, or only what their part in `floor` imports. A
+ * dialog of the sign-in page shares the framework's controls with the main window, and nothing else.
  */
 const PIECES = [
-  { name: 'controls', entry: 'app/gate/MainWindow.tsx', floor: 'framework/' },
-  { name: 'MainWindow', entry: 'app/gate/MainWindow.tsx' },
-  { name: 'sessionCode', entry: 'base/sessionCode.ts' },
+  { name: 'controls', entries: MAIN_WINDOW, floor: 'framework/' },
+  { name: 'MainWindow', entries: MAIN_WINDOW },
+  { name: 'readText', entries: [`${page}messages/markdown/reading/readText.ts`] },
+  { name: 'sessionCode', entries: [`${page}base/sessionCode.ts`] },
+  { name: 'moreControls', entries: [CONVERSATION, ...PANELS], floor: 'framework/' },
+  { name: 'panels', entries: PANELS },
+  { name: 'conversationCode', entries: [CONVERSATION] },
 ];
 
 /** The dictionaries that the sign-in page shows. The others come together, beside the main window. */
@@ -30,14 +43,14 @@ export function pageChunks() {
   return [
     { name: 'start', tags: ['$initial'], priority: 9 },
     { debugName: 'texts', name: textsName, test: /\/(zh-CN|en-US)\.ts$/, priority: 8 },
-    ...PIECES.map(({ name, entry, floor = '' }, index) => {
+    ...PIECES.map(({ name, entries, floor = '' }, index) => {
       /** @type {Set<string> | undefined} */
       let members;
       return {
         debugName: name,
         /** @type {(id: string, context: Context) => string | null} */
         name(id, context) {
-          members ??= importedBy([...importedBy([page + entry], context)].filter(startsWith(page + floor)), context);
+          members ??= importedBy([...importedBy(entries, context)].filter(startsWith(page + floor)), context);
           return members.has(id) ? name : null;
         },
         priority: 7 - index,
@@ -45,31 +58,6 @@ export function pageChunks() {
     }),
   ];
 }
-
-/**
- * Has the browser compile these files as a whole, beside the page's main thread, rather than each function there when
- * it is first called. A start calls most of them.
- * @returns {import('vite').Plugin}
- */
-export function compileAhead() {
-  return {
-    name: 'compile-ahead',
-    generateBundle: {
-      order: 'post',
-      handler(_, bundle) {
-        for (const file of Object.values(bundle)) {
-          if (isPiece(file)) file.code = `//# allFunctionsCalledOnLoad\n${file.code}`;
-        }
-      },
-    },
-  };
-}
-
-/**
- * @param {import('vite').Rolldown.OutputChunk | import('vite').Rolldown.OutputAsset} file
- * @returns {file is import('vite').Rolldown.OutputChunk}
- */
-const isPiece = (file) => file.type === 'chunk' && PIECES.some(({ name }) => name === file.name);
 
 /** @param {string} id */
 function textsName(id) {

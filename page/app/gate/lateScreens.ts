@@ -6,9 +6,11 @@ import { recoverStorages } from '@/framework/durable/durableStorage';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { lateCode } from '@/framework/late/lateCode';
 import { loadBaseTexts } from '@/framework/text/i18n';
+import { applyUnreadConversationUpdate, getBrowserUnreadConversationSync } from '@/im/services/unreadConversationSync';
 import { PinnedService } from '@/im/sidebar/pins';
 import { CategoryService, SidebarService } from '@/im/sidebar/sidebarServices';
 import { ConnectStatus } from '@/imClient/connectManager';
+import { textReader } from '@/messages/digest/textReader';
 import { chooseScreen, thisVisit } from './chooseScreen';
 
 /** For a list that doesn't come. */
@@ -21,6 +23,7 @@ function withTexts<Code>(download: () => Promise<Code>) {
 export const mainWindow = withTexts(() => import('./MainWindow').then((m) => m.MainWindow));
 export const joinScreens = withTexts(() => import('./JoinScreens').then((m) => m.JoinScreens));
 export const sessionWork = withTexts(() => import('./SessionWork').then((m) => m.SessionWork));
+const sessionCode = lateCode(() => import('@/base/sessionCode'));
 
 /**
  * Begins with what this visit needs side by side with the first texts, instead of after the first render. All that can
@@ -30,17 +33,21 @@ export function preloadFirstScreen(letOthersBegin: () => void): void {
   const { kind } = chooseScreen(thisVisit());
   if (kind === 'main') askForList(letOthersBegin);
   else letOthersBegin();
+  // Only then is what they tell no longer missing from an answer that was asked for ahead.
+  getBrowserUnreadConversationSync().subscribe((update) => applyUnreadConversationUpdate(update));
   if (kind === 'inviteLanding' || kind === 'spaceGate') joinScreens.retry();
   if (kind === 'main' || kind === 'spaceGate') mainWindow.retry();
   if (ZERuv.shared.isLogined()) sessionWork.retry();
+  // The page that follows a sign-in finds it downloaded, and doesn't wait for a connection that downloads it just then.
+  if (kind === 'signIn') for (const code of [mainWindow, sessionWork, sessionCode, textReader]) code.fetchAhead();
 }
 
 /**
- * The data comes beside the code that shows it. None of it is taken over once changes have arrived that it may lack: the
- * list itself hears of them from the moment that the line is up, and its own first request may have left by then.
+ * The data comes beside the code that shows it. Until that code is there, nobody hears of changes that an answer may
+ * lack: what is followed is then asked for anew, while the list of chats shows at once and is brought up to date.
  */
 function askForList(letOthersBegin: () => void): void {
-  const { apiClient, shared } = ZERuv;
+  const { apiClient, shared, mittBus } = ZERuv;
   const { config, connectManager, chatManager } = currentImRuntime();
   const forgetChats = apiClient.ahead.ask(() => [
     config.provider.syncConversationsCallback?.({ canCommit: () => false }),
@@ -50,12 +57,27 @@ function askForList(letOthersBegin: () => void): void {
     SidebarService.sync({ tab: 'follow', device_uuid: shared.deviceId }),
     CategoryService.list(shared.currentSpaceId),
   ]);
+  let isOutdated = false;
+  const noteChats = () => {
+    isOutdated ||= forgetChats.isWaiting();
+  };
+  const onChange = () => {
+    noteChats();
+    forgetFollowed();
+  };
   const listening = [
-    connectManager.addConnectStatusListener((status) => status === ConnectStatus.connected && forgetChats()),
-    chatManager.addMessageListener(forgetFollowed),
-    chatManager.addCommandListener(forgetFollowed),
-    subscribeBus('conversation-list-refreshed', letOthersBegin),
+    // The line never brings what came before it.
+    connectManager.addConnectStatusListener((status) => status === ConnectStatus.connected && noteChats()),
+    chatManager.addMessageListener(onChange),
+    chatManager.addCommandListener(onChange),
+    getBrowserUnreadConversationSync().subscribe(onChange),
   ];
+  // However late: an answer that was taken in time may still be on its way.
+  const stop = subscribeBus('conversation-list-refreshed', () => {
+    stop();
+    letOthersBegin();
+    if (isOutdated) mittBus.emit('conversations-outdated');
+  });
   setTimeout(() => {
     for (const end of [...listening, forgetChats, forgetFollowed, letOthersBegin]) end();
   }, LONGEST_HOLD_MS);

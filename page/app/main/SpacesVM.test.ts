@@ -106,7 +106,8 @@ it('shows the new name of the space, and leaves one that is no longer the userâ€
   const { vm, answer, changes } = open();
   await answer(0, [a, b]);
   const renamed = { ...a, name: 'Renamed' };
-  vm.renew();
+  // The window is looked at again.
+  document.dispatchEvent(new Event('visibilitychange'));
   await answer(1, [renamed, b]);
   expect(changes).toEqual([a, renamed]);
 

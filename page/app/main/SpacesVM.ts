@@ -42,6 +42,7 @@ export class SpacesVM extends ProviderListener {
   /** Another token for every mount, and none in between. */
   #mount: symbol | undefined;
   #removeConfigListener: (() => void) | undefined;
+  readonly #catchUp = () => document.visibilityState === 'visible' && this.refreshSpaces();
 
   constructor(load = SERVICE_LOADS) {
     super();
@@ -54,6 +55,7 @@ export class SpacesVM extends ProviderListener {
     this.#removeConfigListener = ZERuv.remoteConfig.addConfigChangeListener(() => {
       if (ZERuv.remoteConfig.disableUserCreateSpace && this.dialog === 'create') this.showDialog(undefined);
     });
+    document.addEventListener('visibilitychange', this.#catchUp);
     const isCurrent = this.#captureContext();
     void loadUntilDone('list of spaces', () => this.#enterFirstSpace(isCurrent), isCurrent);
   }
@@ -62,6 +64,7 @@ export class SpacesVM extends ProviderListener {
     this.#mount = undefined;
     ZERuv.enterSpace = undefined;
     this.#removeConfigListener?.();
+    document.removeEventListener('visibilitychange', this.#catchUp);
   }
 
   showDialog(dialog: SpacesVM['dialog']): void {

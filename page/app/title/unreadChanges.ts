@@ -1,14 +1,12 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { addCurrentImChannelInfoListener } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import { applyUnreadConversationUpdate, getBrowserUnreadConversationSync } from '@/im/services/unreadConversationSync';
 
-/** Hears of everything that may change the unread count, and takes over other windows' counts. Answers the removal. */
+/** Hears of everything that may change the unread count. Answers the removal. */
 export function subscribeUnreadChanges(onChange: () => void): () => void {
   const removals = [
     currentImRuntime().conversationManager.addConversationListener(onChange),
     addCurrentImChannelInfoListener(onChange),
-    getBrowserUnreadConversationSync().subscribe((update) => applyUnreadConversationUpdate(update)),
     subscribeBus('space-changed', onChange),
     subscribeBus('conversation-list-refreshed', onChange),
   ];

@@ -1,5 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { ConversationVM } from '@/im/conversation/ConversationVM';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { sendQueueOf } from '@/im/conversation/sending/sendQueue';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import type { MessageAttentionSession } from '@/im/services/readAttention';
 import { TypingManager } from '@/im/services/typingManager';
@@ -36,7 +37,7 @@ export function onChannelInfo({ channel, title, orgData }: ChannelInfo): void {
 /** Tells the open conversation that a message of its queue has failed with its upload. */
 export function onUploadTask({ status, message }: MessageTask): void {
   if (status !== TaskStatus.failed && status !== TaskStatus.cancelled) return;
-  const queued = ConversationVM.sendQueue.find(message.clientMsgNo);
+  const queued = sendQueueOf(currentImRuntime()).find(message.clientMsgNo);
   if (!queued) return;
   queued.status = MessageStatus.failed;
   ZERuv.mittBus.emit('task-upload-failed', { channelKey: message.channel.getChannelKey() });

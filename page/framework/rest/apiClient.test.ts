@@ -60,8 +60,8 @@ describe('a request', () => {
       await Promise.allSettled(early);
       return forget;
     }
-    await askAhead();
-    expect([await ask(), await ask()]).toEqual([1, 2]);
+    const { isWaiting } = await askAhead();
+    expect([isWaiting(), await ask(), isWaiting(), await ask()]).toEqual([true, 1, false, 2]);
     await askAhead();
     expect(await ask()).toBe(4);
     (await askAhead())();

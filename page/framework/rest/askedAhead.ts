@@ -9,15 +9,16 @@ export class AskedAhead {
   /** What is being asked ahead just now. */
   #asking: string[] | undefined;
 
-  /** All that is asked while this function runs goes ahead. Answers how to forget it. */
-  ask(send: () => unknown[]): () => void {
+  /** All that is asked while this function runs goes ahead. Answers how to forget it, and whether nobody has taken it. */
+  ask(send: () => unknown[]): (() => void) & { isWaiting(): boolean } {
     const keys: string[] = [];
     this.#asking = keys;
     void Promise.allSettled(send());
     this.#asking = undefined;
-    return () => {
+    const forget = () => {
       for (const key of keys) this.#replies.delete(key);
     };
+    return Object.assign(forget, { isWaiting: () => keys.some((key) => this.#replies.has(key)) });
   }
 
   /** `request` is all that the answer depends on. */

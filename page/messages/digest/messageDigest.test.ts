@@ -1,10 +1,13 @@
 // @vitest-environment node
-import { expect, it } from 'vitest';
+import { beforeAll, expect, it } from 'vitest';
 import { PlainTextContent } from '@/imClient/contents';
 import { FileContent } from '../files/fileContent';
 import { ImageContent } from '../images/imageContent';
 import { createRichTextContent, makeTextBlock } from '../text/richTextContent';
 import { contentDigest } from './messageDigest';
+import { textReader } from './textReader';
+
+beforeAll(textReader.load);
 
 it.each([
   ['### You asked\n> > **How** far?', 'You asked\nHow far?'],

@@ -7,9 +7,9 @@ import { isFlameContent } from '@/im/message/flame';
 import { MessageContentTypeConst as Type } from '@/im/model/contentTypes';
 import { type MessageContent, NoticeContent, PlainTextContent } from '@/imClient/contents';
 import type { Message } from '@/imClient/records';
-import { readText } from '../markdown/reading/readText';
 import { withMasks } from '../text/maskedText';
 import { personSending, webhookNameOf } from '../webhook/webhookSender';
+import { textReader } from './textReader';
 
 /** As much as anybody types. A line of megabytes would hold up every view that shows its beginning. */
 const LONGEST_DIGEST = 5000;
@@ -27,9 +27,13 @@ export function contentDigest(content: MessageContent, enough = Number.POSITIVE_
   const whole = cutText(content.conversationDigest, LONGEST_DIGEST);
   const end = whole.indexOf('\n', enough);
   const digest = end < 0 ? whole : whole.slice(0, end);
-  const isMarkdown = content instanceof PlainTextContent;
-  const text = isMarkdown ? readText(withMasks(digest, content.unmaskedText)) : digest;
-  return text || digest || t('base.message.digest.other');
+  return read(digest, content) || digest || t('base.message.digest.other');
+}
+
+function read(digest: string, content: MessageContent): string {
+  if (!(content instanceof PlainTextContent)) return digest;
+  const text = withMasks(digest, content.unmaskedText);
+  return textReader.current?.(text) ?? text;
 }
 
 /** A notice and a revoked message are sentences about somebody, not words of their sender. */
