@@ -40,7 +40,7 @@ test('a web page can paste text, links and pictures, but no mention and no attac
   expect(outside).toEqual([]);
 });
 
-const PAGE = `<h2>Plan</h2><p>Two ways,  see <a href="https://outside.test/map">the map</a>:</p>
+const PAGE = `<h2>Plan</h2><p>Two ways,  see <a href="https://outside.test/map">Q&amp;A: the [map]</a>:</p>
   <ol start="2"><li>Walk<ul><li>rope</li><li>tent &amp; stove</li></ul></li><li>Drive</li></ol><p>She said:</p>
   <blockquote><p>Not on 2*3*4</p><p>or so</p></blockquote><pre>if (a) {
   b();
@@ -48,7 +48,7 @@ const PAGE = `<h2>Plan</h2><p>Two ways,  see <a href="https://outside.test/map">
   c();
 }</pre><p>Bye</p>`;
 const PASTED = [
-  ...['Plan', '', 'Two ways, see the map:', '', '2. Walk', '   - rope', '   - tent & stove', '3. Drive', ''],
+  ...['Plan', '', 'Two ways, see Q&A: the [map]:', '', '2. Walk', '   - rope', '   - tent & stove', '3. Drive', ''],
   ...['She said:', '', '> Not on 2*3*4', '>', '> or so', '', 'if (a) {', '  b();', '', '  c();', '}', '', 'Bye'],
 ];
 
@@ -61,11 +61,12 @@ test('a page is pasted as it looks, read as it was pasted, and copied from its m
   await paste(sam, { html: PAGE });
   expect(await lines(sam)).toEqual(PASTED);
   await sam.keyboard.press('Enter');
-  const content = PASTED.join('\n').replace('the map', '[the map](https://outside.test/map)');
+  const link = String.raw`[Q&amp;A&#58; the \[map\]](https://outside.test/map)`;
+  const content = PASTED.join('\n').replace('Q&A: the [map]', link);
   await expectStored(service, { type: 1, content });
 
   const text = log(sam).locator('.vz-markdown').last();
-  await text.getByRole('link', { name: 'the map' }).waitFor();
+  await text.getByRole('link', { name: 'Q&A: the [map]' }).waitFor();
   const select = async (first: string, last: string) => {
     await text.getByText(first).click({ position: { x: 1, y: 5 } });
     const { width = 0 } = (await text.getByText(last).boundingBox()) ?? {};

@@ -139,6 +139,36 @@ test('a selection is copied with its emoji, and a rich text with its blocks', as
   expect(html).toMatch(/data-zuno-richtext="[\w-]+".*<img src="http/);
 });
 
+test('formulas are copied as they were typed, by the menu and by the browser', async ({ newProfile, service }) => {
+  const page = await openShowcase(await newProfile(SAM));
+  const typed = 'Some $10^3$ of them 👍, and\n\n- $x_1$\n- one';
+  await sayInShowcase(service, `${typed}\n\nmore`);
+  const text = rowWith(page, 'of them').locator('.vz-markdown');
+  await text.locator('math').last().waitFor();
+  const select = () =>
+    text.evaluate((own) => {
+      const [first, last] = [own.querySelector('p'), own.querySelector('li:last-child')];
+      if (first && last) getSelection()?.setBaseAndExtent(first, 0, last, last.childNodes.length);
+    });
+  const clean = async () => (await clipboardText(page)).replace(/\n+/g, '\n');
+
+  await select();
+  await page.keyboard.press('ControlOrMeta+C');
+  await expect.poll(clean).toBe(typed.replace(/\n+/g, '\n'));
+  await page.evaluate(() => navigator.clipboard.writeText(''));
+  await text.locator('li').last().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Copy', exact: true }).click();
+  await expect.poll(clean).toBe(typed.replace(/\n+/g, '\n'));
+
+  // From inside the drawn form.
+  await text.evaluate((own) => {
+    const digits = own.querySelector('.katex-html .mord')?.firstChild;
+    if (digits) getSelection()?.setBaseAndExtent(digits, 0, digits, 1);
+  });
+  await page.keyboard.press('ControlOrMeta+C');
+  await expect.poll(clean).toBe('$10^3$');
+});
+
 test('the keyboard reaches a message’s menu, which stays inside the window', async ({ newProfile, service }) => {
   const page = await openShowcase(await newProfile(SAM));
   await sayInShowcase(service, 'by key');

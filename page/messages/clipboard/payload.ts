@@ -2,6 +2,7 @@
 
 import type { MentionEntity } from '@/imClient/contents';
 import { finiteNumberOf } from '@/imClient/contents';
+import { parseForeignJson } from '@/imClient/foreignJson';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 import { optionalTextOf, recordOf, recordsOf } from '../payload';
 import { locateBlocks, RichTextBlockType, type RichTextContent } from '../text/richTextContent';
@@ -62,7 +63,7 @@ export function extractZunoRichTextClipboardPayloadFromHtml(html: string): RichT
   if (marker.length > MAX_ENCODED_PAYLOAD_LENGTH || !/^[\w-]+$/.test(marker)) return undefined;
   try {
     const bytes = Uint8Array.from(atob(marker.replaceAll('-', '+').replaceAll('_', '/')), (byte) => byte.charCodeAt(0));
-    return normalizePayload(JSON.parse(new TextDecoder().decode(bytes)));
+    return normalizePayload(parseForeignJson(new TextDecoder().decode(bytes)));
   } catch {
     return undefined;
   }

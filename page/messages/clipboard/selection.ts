@@ -1,8 +1,10 @@
 import { marksOf } from './listMarks';
 
+const FORMULA = '.katex';
+
 /**
- * The text that is selected inside an element, with what is only drawn there: emoji, and the marks of lists. Undefined
- * when the selection lies elsewhere or is empty.
+ * The text that is selected inside an element, with what is only drawn there: emoji, formulas, and the marks of lists.
+ * Undefined when the selection lies elsewhere or is empty.
  */
 export function selectedTextWithin(element: Element): string | undefined {
   const selection = getSelection();
@@ -14,12 +16,15 @@ export function selectedTextWithin(element: Element): string | undefined {
     selection.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);
 
   // The browser knows best where lines end. So whatever it leaves out gets its text for a moment.
-  const standIns: ChildNode[] = [];
-  for (const emoji of element.querySelectorAll<HTMLImageElement>('img.vz-emoji')) {
-    if (!range.intersectsNode(emoji)) continue;
-    const standIn = document.createTextNode(emoji.alt);
-    emoji.before(standIn);
-    standIns.push(standIn);
+  const undo: (() => void)[] = [];
+  for (const drawn of element.querySelectorAll(`img.vz-emoji, ${FORMULA}`)) {
+    if (!range.intersectsNode(drawn)) continue;
+    // One that is selected in part is copied whole.
+    if (drawn.contains(range.startContainer)) range.setStartBefore(drawn);
+    if (drawn.contains(range.endContainer)) range.setEndAfter(drawn);
+    const standIn = document.createTextNode(drawn instanceof HTMLImageElement ? drawn.alt : sourceOf(drawn));
+    swap(drawn, standIn);
+    undo.push(() => swap(standIn, drawn));
   }
   includeFirstMark(range);
   for (const [item, mark] of marksWithin(element)) {
@@ -27,13 +32,40 @@ export function selectedTextWithin(element: Element): string | undefined {
     const standIn = document.createTextNode(mark);
     const line = item.firstElementChild?.localName === 'p' ? item.firstElementChild : item;
     line.prepend(standIn);
-    standIns.push(standIn);
+    undo.push(() => standIn.remove());
   }
   select();
   const text = selection.toString().replace(/^\u00a0+/gm, (indent) => ' '.repeat(indent.length));
-  for (const standIn of standIns) standIn.remove();
+  for (const step of undo) step();
   select();
   return text || undefined;
+}
+
+/** For a copy by the browser itself, which would take everything that a formula is drawn of. */
+export function copyFormulasAsTyped(event: ClipboardEvent): void {
+  const selection = getSelection();
+  if (event.defaultPrevented || !selection?.rangeCount) return;
+  const range = selection.getRangeAt(0);
+  const common = range.commonAncestorContainer;
+  const element = common instanceof Element ? common : common.parentElement;
+  const area = element?.closest(FORMULA)?.parentElement ?? element;
+  const holdsFormula = [...(area?.querySelectorAll(FORMULA) ?? [])].some((formula) => range.intersectsNode(formula));
+  const text = area && holdsFormula && selectedTextWithin(area);
+  if (!text) return;
+  event.clipboardData?.setData('text/plain', text);
+  event.preventDefault();
+}
+
+/** In this order, so that a range which ends behind the one ends behind the other. */
+function swap(node: ChildNode, successor: ChildNode): void {
+  node.before(successor);
+  node.remove();
+}
+
+/** As it is typed in a chat. */
+function sourceOf(formula: Element): string {
+  const dollars = formula.closest('.katex-display') ? '$$' : '$';
+  return dollars + (formula.querySelector('annotation')?.textContent ?? '') + dollars;
 }
 
 /** A selection of several items begins in the text of the first, behind its mark. */

@@ -11,6 +11,7 @@ it.each([
   ['link titles without ends', `${'[a](b ('.repeat(300)}${'c'.repeat(40_000)}`],
   ['a wide head over short rows', `${'|a'.repeat(100)}\n${'|-'.repeat(100)}\n${'a\n'.repeat(100)}`],
   ['an endless row', `a|b\n-|-\n${'|a'.repeat(10_000)}`],
+  ['code without an end', '\\``a '.repeat(1000)],
   ['images inside images', `${'!['.repeat(500)}a${'](x)'.repeat(500)}`],
   ['addresses inside an address', 'www.a_'.repeat(1000)],
   ['an address of dots', `https://a.io/${'.'.repeat(5000)}a`],

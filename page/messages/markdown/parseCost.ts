@@ -16,8 +16,11 @@ const BLANK_LINE = /\n[ \t]*\r?\n/;
 const CONTAINER = /[ \t]*(?:>|(?:[-+*]|\d{1,9}[.)])(?:[ \t]|$)|\[\^[^\]\s]+\]:)/gy;
 /** Each looks back through its paragraph for a partner. An underscore inside a word has none. */
 const PAIRED_MARK = /[*~[\]]|(?<![a-z\d])_|_(?![a-z\d])/gi;
-/** Each reads to the end of its paragraph when nothing closes it: a comment or the like, and the title of a link. */
-const OPENER = /<[!?]|\s\((?![^()]*\))/g;
+/**
+ * Each reads to the end of its paragraph when nothing closes it: a comment or the like, the title of a link, and code or a
+ * formula whose first sign is escaped, so that it begins with one less than all the others.
+ */
+const OPENER = /<[!?]|\s\((?![^()]*\))|\\(?:``|\$\$)/g;
 /** They may stand in each other's texts, which are settled again at every level. */
 const IMAGE = /!\[/g;
 const ADDRESS = /(?:https?:\/\/|www\.)\S+/gi;

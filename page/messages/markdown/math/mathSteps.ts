@@ -2,6 +2,7 @@
 import rehypeKatex from 'rehype-katex';
 import remarkMath from 'remark-math';
 import type { Steps } from '@/framework/markdown/steps';
+import { copyFormulasAsTyped } from '../../clipboard/selection';
 import { dashesAsRulePlugin, rawHtmlAsTextPlugin } from '../messageSteps';
 import { chatSteps } from '../reading/chatSteps';
 import { guardMarkdownMathPlugin, guardMathFencePlugin, mathErrorToTextPlugin } from './guards';
@@ -20,3 +21,5 @@ export const SINGLE_DOLLAR_STEPS: Steps = [
 ];
 
 export const TYPESET_STEPS: Steps = [guardMathFencePlugin, [rehypeKatex, TYPESETTER_OPTIONS], mathErrorToTextPlugin];
+
+document.addEventListener('copy', copyFormulasAsTyped);

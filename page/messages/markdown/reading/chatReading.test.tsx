@@ -6,6 +6,7 @@ import { MarkdownContent } from '../MarkdownContent';
 import { nothingLostPlugin } from './nothingLost';
 import { PASTED_TEXTS } from './pastedTexts';
 import { readText } from './readText';
+import { asLetters } from './typedSigns';
 
 const draw = (content: string) =>
   render(<MarkdownContent content={content} />).container.firstElementChild as HTMLElement;
@@ -51,12 +52,16 @@ it.each([
   ['~~Hi~~ Hello, ~there~ world!', '<del>Hi</del> Hello, ~there~ world!'],
   ['Use `npm i -f` with *all* of `` a`b ``', 'Use <code>npm i -f</code> with <em>all</em> of <code>a`b</code>'],
   ['[a](https://a.io "b") <https://a.io> <li@a.io>', '<a>a</a> <a>https://a.io</a> &lt;<a>li@a.io</a>&gt;'],
+  // As the composer writes the words of a pasted link.
+  [String.raw`[Q&amp;A&#58; \[x\]](https://a.io) a&amp;b &#58;`, '<a>Q&amp;A: [x]</a> a&amp;amp;b &amp;#58;'],
+  [String.raw`Look\![Q&amp;A \*](https://a.io)`, 'Look!<a>Q&amp;A *</a>'],
   ['[foo][bar] [bar]\n\n[bar]:\n  https://a.io', '<a>foo</a> <a>bar</a>'],
   [String.raw`\*a\* \_a\_ a\_b \[a](/b) \<br/> 5\*3 \$5`, '*a* _a_ a_b [a](/b) &lt;br/&gt; 5*3 $5'],
   [String.raw`\*a\*.`, '*a*.'],
   [String.raw`1\. a`, '1. a'],
   [String.raw`\# a`, '# a'],
   ['a\\\nb  \nc', 'a<br>b<br>c'],
+  [`\`a ${asLetters('[b]')}\nc\``, '<code>a [b]c</code>'],
 ])('reads %j as it is meant', (content, html) => {
   expect(
     draw(content)

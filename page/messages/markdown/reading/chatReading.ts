@@ -1,6 +1,18 @@
 // What a chat reads differently from a document. People paste commands, queries, paths and patterns between their
 // sentences, so the marks of Markdown count only where their writer must have meant them. All others show as typed.
-import type { Code, Heading, InlineCode, Link, List, Nodes, Paragraph, PhrasingContent, Root, Table } from 'mdast';
+import type {
+  Code,
+  Heading,
+  InlineCode,
+  Link,
+  LinkReference,
+  List,
+  Nodes,
+  Paragraph,
+  PhrasingContent,
+  Root,
+  Table,
+} from 'mdast';
 import { leavesPage } from '@/framework/format/security';
 import { linkedNodes } from '@/framework/markdown/autolinks';
 import { writtenBreak } from '@/framework/markdown/lineBreaks';
@@ -8,12 +20,13 @@ import { type Run, rangeOf, replaceNodes } from '@/framework/markdown/steps';
 import { HOLDS_BLOCKS } from '../textIn';
 import { isCode } from './codeMarks';
 import { type Range, takeEffect } from './marks';
-import { ESCAPE } from './typedSigns';
+import { asSigns, ESCAPE } from './typedSigns';
 
 interface Text {
   source: string;
-  /** The definitions of links and footnotes that are cited, by their labels. */
-  cited: ReadonlyMap<string, Nodes>;
+  decisions: Decisions;
+  /** The definitions of links and footnotes that can be cited, by their labels. */
+  defined: ReadonlyMap<string, Nodes>;
   /** How far a list or quotation moves its lines in. */
   indent: number;
   scripts: readonly Range[];
@@ -22,8 +35,10 @@ interface Text {
 /** Whether a node is what its writer meant, or else what to show in its place. */
 type Decision<Node> = (node: Node, text: Text, parent: Nodes) => boolean | Nodes[];
 
-/** What has no line here is always meant. */
-const DECISIONS: { [Type in Nodes['type']]?: Decision<Extract<Nodes, { type: Type }>> } = {
+/** What has no line is always meant. */
+type Decisions = { [Type in Nodes['type']]?: Decision<Extract<Nodes, { type: Type }>> };
+
+const DECISIONS: Decisions = {
   emphasis: formats,
   strong: formats,
   delete: formats,
@@ -31,11 +46,8 @@ const DECISIONS: { [Type in Nodes['type']]?: Decision<Extract<Nodes, { type: Typ
   html: (node, _, parent) => (parent.type === 'tableCell' && writtenBreak(node)) || false,
   link: decideLink,
   image: ({ url }) => url !== '',
-  linkReference: ({ identifier }, { cited }) => cited.has(identifier),
-  imageReference: ({ identifier }, { cited }) => cited.has(identifier),
-  // Not "[Li]: ok" or "[^0-9]: no digit".
-  definition: (node, { cited }) => cited.get(node.identifier) === node,
-  footnoteDefinition: (node, { cited }) => cited.get(`^${node.identifier}`) === node,
+  linkReference: (node, { defined }) => defined.has(node.identifier) && withPlainWords(node),
+  imageReference: ({ identifier }, { defined }) => defined.has(identifier),
   break: decideBreak,
   paragraph: decideParagraph,
   heading: decideHeading,
@@ -50,7 +62,14 @@ const DECISIONS: { [Type in Nodes['type']]?: Decision<Extract<Nodes, { type: Typ
 
 export const chatReadingPlugin = () => (tree: Root, run: Run) => {
   const source = String(run.value);
-  read(tree, { source, cited: citedIn(tree), indent: 0, scripts: scriptsIn(tree, source) });
+  const defined = definedIn(tree);
+  read(tree, { source, decisions: DECISIONS, defined, indent: 0, scripts: scriptsIn(tree, source) });
+  if (!source.includes(']:')) return;
+  // Only now it is known which references are left. Without any, "[^0-9]: no digit" would be shown nowhere.
+  const cited = citedIn(tree, defined);
+  const isCited = (node: Nodes) => cited.has(node);
+  const decisions = { definition: isCited, footnoteDefinition: isCited };
+  read(tree, { source, decisions, defined, indent: 0, scripts: [] });
 };
 
 /** A script with its first line, and what "cat <<EOF" reads down to that word. Nothing in them is a mark. */
@@ -79,7 +98,7 @@ function read(parent: Nodes, text: Text): void {
     read(child, isMovedIn ? { ...text, indent: (child.position?.start.column ?? 1) - 1 } : text);
   }
   const children = (parent.children as Nodes[]).flatMap((child) => {
-    const decide = isInScript(child, text) ? () => false : (DECISIONS[child.type] as Decision<Nodes> | undefined);
+    const decide = isInScript(child, text) ? () => false : (text.decisions[child.type] as Decision<Nodes> | undefined);
     const decision = decide?.(child, text, parent) ?? true;
     if (typeof decision !== 'boolean') return decision;
     return decision ? child : asTyped(child, text, parent);
@@ -92,19 +111,35 @@ function isInScript(node: Nodes, { scripts }: Text): boolean {
   return !/^(?:text|paragraph)$/.test(node.type) && scripts.some(([start, end]) => at >= start && at < end);
 }
 
-function citedIn(tree: Root): ReadonlyMap<string, Nodes> {
+const labelOf = (node: Nodes) =>
+  'identifier' in node ? `${node.type.startsWith('footnote') ? '^' : ''}${node.identifier}` : '';
+
+function definedIn(tree: Root): ReadonlyMap<string, Nodes> {
   const defined = new Map<string, Nodes>();
-  const labels = new Set<string>();
   const visit = (node: Nodes) => {
-    const label = 'identifier' in node ? `${node.type.startsWith('footnote') ? '^' : ''}${node.identifier}` : '';
-    if (node.type.endsWith('Reference')) labels.add(label);
+    const isDefinition = node.type === 'footnoteDefinition' || (node.type === 'definition' && leavesPage(node.url));
     // Of two with one label the first counts.
-    else if (label && !defined.has(label) && (node.type !== 'definition' || leavesPage(node.url)))
-      defined.set(label, node);
+    if (isDefinition && !defined.has(labelOf(node))) defined.set(labelOf(node), node);
     if ('children' in node) node.children.forEach(visit);
   };
   visit(tree);
-  return new Map([...defined].filter(([label]) => labels.has(label)));
+  return defined;
+}
+
+/** What a footnote cites counts only once somebody cites the note. */
+function citedIn(tree: Root, defined: ReadonlyMap<string, Nodes>): ReadonlySet<Nodes> {
+  const cited = new Set<Nodes>();
+  const visitChildren = (node: Nodes) => 'children' in node && node.children.forEach(visit);
+  const visit = (node: Nodes) => {
+    const definition = node.type.endsWith('Reference') ? defined.get(labelOf(node)) : undefined;
+    if (definition && !cited.has(definition)) {
+      cited.add(definition);
+      visitChildren(definition);
+    }
+    if (node.type !== 'footnoteDefinition') visitChildren(node);
+  };
+  visit(tree);
+  return cited;
 }
 
 // --- In a line
@@ -116,7 +151,7 @@ function formats(node: Nodes, { source }: Text): boolean {
 
 /** Code in the middle of a sentence may have several lines. */
 function decideCodeText(node: InlineCode, { source }: Text): boolean {
-  if (node.value.includes('\n')) node.data = { hChildren: [textNode(node.value)] };
+  if (node.value.includes('\n')) node.data = { hChildren: [textNode(asSigns(node.value))] };
   const range = rangeOf(node);
   return !range || isCode(source, range);
 }
@@ -126,11 +161,23 @@ function decideLink(link: Link, { source }: Text): boolean | Nodes[] {
   const range = rangeOf(link);
   if (!range) return true;
   if (!leavesPage(link.url) || link.url === 'mailto:' || !link.children.some(isVisible)) return false;
+  if (source[range[0]] === '[') return withPlainWords(link);
   if (source[range[0]] !== '<') return true;
   // "Li <li@a.io>" and "Link: <https://a.io>; rel=next" are no sentences.
   const after = lineFrom(source, range[1]);
   const isOwn = link.url.startsWith('mailto:') ? !(lineUntil(source, range[0]) + after).trim() : !/^[;>]/.test(after);
   return isOwn || [textNode('<'), link, textNode('>')];
+}
+
+/** Whoever writes a link knows Markdown, or had the composer write it, as for "Q&A: [x]": all escapes are meant. */
+function withPlainWords(link: Link | LinkReference): true {
+  replaceNodes<Nodes>(link, (node) => {
+    if (node.type === 'text') {
+      node.value = node.value.replaceAll(ESCAPE, '').replaceAll('&#58;', ':').replaceAll('&amp;', '&');
+    }
+    return undefined;
+  });
+  return true;
 }
 
 function isVisible(node: PhrasingContent): boolean {

@@ -66,7 +66,8 @@ function isWhole(block: Element, source: string): boolean {
   visit(block);
   skip(end);
   const unread = new RegExp(`[\\s${marks.replace(/[\]\-^]/g, '\\$&')}]+`, 'g');
-  return shown.replace(unread, '') === asSigns(written).replace(unread, '');
+  const signsIn = (text: string) => text.replace(unread, '').replaceAll('&amp;', '&');
+  return signsIn(shown) === signsIn(asSigns(written));
 }
 
 function asTyped(value: string): Element {

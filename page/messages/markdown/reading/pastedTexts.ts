@@ -54,8 +54,9 @@ export const PASTED_TEXTS: Record<string, string[]> = {
       raw`^\*\*\d+\*\*$`,
       raw`\$\{.*\}`,
       raw`^(\*|_)+$`,
+      raw`\w+[\.\-](\d+)`,
     ],
-    ...['[^0-9]: no digit', '~~^(a|b)~~', '/dist/**\n/build/**'],
+    ...['[^0-9]: no digit', '[^0-9]: no digit\n[^0-9]+: a word', '~~^(a|b)~~', '/dist/**\n/build/**'],
   ],
   paths: [
     ...[
@@ -158,6 +159,7 @@ export const PASTED_TEXTS: Record<string, string[]> = {
       '[Li]: ok~~~\n[Wu]: ok\n[Li]: bye',
       '[setup](docs/setup.md)',
       '[](https://a.io/x)',
+      '01. See [^a] and [plan]\n\n[^a]: b [^c]\n\n[^c]: d\n\n[plan]: https://a.io',
     ],
   ],
   faces: [

@@ -95,8 +95,13 @@ const PATTERN =
 
 /** Settles what was kept: an escape that is meant hides its backslash, and any other shows it. */
 export const settleSignsPlugin = () => (tree: Root) =>
-  replaceNodes<Nodes>(tree, (node) => {
-    if (node.type === 'text' && node.value.includes(ESCAPE)) node.value = settle(node.value);
+  replaceNodes<Nodes>(tree, (node, parent) => {
+    if (node.type === 'text' && node.value.includes(ESCAPE)) {
+      const next = 'children' in parent && parent.children[(parent.children as Nodes[]).indexOf(node) + 1];
+      // "Look\![at this](https://a.io)": without its backslash, the sign would make a picture of the link.
+      const opening = next && next.type === 'link' ? '[' : '';
+      node.value = settle(node.value + opening).slice(0, -opening.length || undefined);
+    }
     if ('value' in node) node.value = asSigns(node.value);
     if ('url' in node) node.url = asSigns(node.url);
     return undefined;
