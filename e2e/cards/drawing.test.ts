@@ -1,6 +1,6 @@
 import { cardPayload, inKilnLook, progressCard } from '@service/bots/pilotCards';
 import { expect } from 'vitest';
-import { log } from '../chat/steps';
+import { log, open, start } from '../chat/steps';
 import { test } from '../support/journey';
 import { shows } from '../support/steps';
 import { askPilot, buttonIn, cardWith, OPS, openChat, pilotWrites } from './steps';
@@ -38,7 +38,12 @@ test('a hostile card reaches nothing outside itself, and a lavish one loses noth
   newProfile,
   service,
 }) => {
-  const page = await openChat(await newProfile({ user: 'ivy' }), 'Pilot');
+  const page = await newProfile({ user: 'ivy' });
+  // The list ends with a card, which is to be drawn as soon as its chat is opened.
+  const renderer = page.waitForRequest(/renderZunoCard/);
+  await start(page);
+  await renderer;
+  await open(page, 'Pilot');
   const requested: string[] = [];
   await page.route(/\.invalid|leak/, (route) => {
     requested.push(route.request().url());

@@ -39,7 +39,7 @@ test('skills come page by page, and are filtered by category, order, tags and wo
   // Inside the search bar a press leaves the popover open, outside it doesn't.
   const search = ann.getByRole('searchbox', { name: 'Search name or description...' });
   await search.pressSequentially('gpx');
-  await card(ann, 'GPX tools').waitFor();
+  await expect.poll(() => cards(ann).count()).toBe(1);
   expect(await tags.count()).toBe(1);
   await heading(ann, 'Skills').click();
   expect(await tags.count()).toBe(0);

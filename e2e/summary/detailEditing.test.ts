@@ -52,6 +52,6 @@ test('a text that is edited outlives the page and the session, and gives way to 
   const { result_id } = await asUser<{ result_id: number }>(service, 'ann', 'GET', 'summaries/2');
   await asUser(service, 'ann', 'PUT', 'summaries/2/edit', { content: '## News', base_result_id: result_id });
   await press(ann, 'Save');
-  await shows(ann, 'Content has changed. Please refresh.');
+  await shows(ann, 'Content has changed; the page has been refreshed.');
   await heading(ann, 'News').waitFor();
 });

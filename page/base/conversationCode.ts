@@ -1,5 +1,8 @@
 // An open conversation with its cells, menus and editor. It is one piece, so that no chat shows without its field.
+import { cardRenderer } from '@/bots/cards/CardMount';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { cellOf } from './cells';
 import { registerChannelHeaderRightItems, registerChatToolbars } from './chatControls';
 import { registerMessageContextMenus } from './messageMenu/registerMessageMenu';
@@ -12,4 +15,10 @@ export function register(): void {
   registerMessageContextMenus();
   registerChatToolbars();
   registerChannelHeaderRightItems();
+  // Otherwise the first chat with cards would show their words, and then jump.
+  const { conversations } = currentImRuntime().conversationManager;
+  const endsWithCard = conversations.some(
+    ({ lastMessage }) => lastMessage?.contentType === MessageContentTypeConst.interactiveCard,
+  );
+  if (endsWithCard) cardRenderer.fetchAhead();
 }

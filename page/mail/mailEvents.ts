@@ -2,9 +2,9 @@ import { subscribeBus } from '@/framework/app/bus';
 
 declare module '@/framework/app/bus' {
   interface BusEvents {
-    /** Mail or mailboxes have changed by the user's hand: whoever shows them loads anew, with a spinner. */
+    /** The user has asked for it, or a draft has become another one: whoever shows mail loads anew, with a spinner. */
     'mail-refresh': undefined;
-    /** They may have changed elsewhere. Whoever shows them loads anew, without a spinner. */
+    /** Mail or mailboxes may have changed, here or elsewhere. Whoever shows them loads anew, without a spinner. */
     'mail-changed': undefined;
     /** The counts of the folders have changed. They load anew without a spinner. */
     'mail-navigation-refresh': undefined;

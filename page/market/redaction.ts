@@ -1,5 +1,6 @@
 // Takes the secrets out of a server's configuration before it is shown: what stands in an address, an argument, an
 // environment variable or a header may be somebody's key.
+import { parseForeignJson } from '@/imClient/foreignJson';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 import { isPlaceholder, isSecretKey } from './rules/secrets';
 
@@ -102,7 +103,7 @@ export function redactMcpConfig(text: string): string | undefined {
 
 function serversIn(text: string): JsonObject | undefined {
   try {
-    const config: unknown = JSON.parse(text);
+    const config: unknown = parseForeignJson(text);
     return isJsonObject(config) && isJsonObject(config.mcpServers) ? config.mcpServers : undefined;
   } catch {
     return undefined;

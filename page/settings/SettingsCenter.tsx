@@ -41,7 +41,7 @@ export function SettingsCenter({ onClose, onLogout, onSecretsClosed, ...inputs }
   const columnPage = usePage(column, columnKey);
   const place = useInnerPlace();
 
-  function select(id: SettingsPageId) {
+  function select(id: typeof chosen) {
     if (id === page) return;
     place.leave(() => {
       setChosen(id);
@@ -95,7 +95,7 @@ export function SettingsCenter({ onClose, onLogout, onSecretsClosed, ...inputs }
           {...inputs}
           page={page}
           environment={environment}
-          onSecrets={() => setChosen('secrets')}
+          onSecrets={() => select('secrets')}
           onLeaveSecrets={() => {
             select('account');
             currentEntry.current?.focus();

@@ -13,12 +13,12 @@ import type { CardAction } from './drawing/renderZunoCard';
 import { LiveCard } from './liveCards';
 import { runCardAction } from './runCardAction';
 
-const rendererCode = lateCode(() => import('./drawing/renderZunoCard'));
+export const cardRenderer = lateCode(() => import('./drawing/renderZunoCard'));
 const NO_FORM = new ProviderListener();
 
 interface CardMountProps extends CellProps {
   body: CardToDraw;
-  /** Stands in until the renderer is there, and for a card that it can't draw. */
+  /** Stands in while the renderer is long in coming, and for a card that it can't draw. */
   plain: ReactNode;
 }
 
@@ -26,7 +26,7 @@ interface CardMountProps extends CellProps {
 export function CardMount({ body, plain, ...cell }: CardMountProps) {
   const { t } = useI18n();
   const mount = useRef<HTMLDivElement>(null);
-  const renderer = useLateCode(rendererCode);
+  const renderer = useLateCode(cardRenderer);
   const [live, setLive] = useState<LiveCard>();
   const [undrawable, setUndrawable] = useState(false);
   useListener(live?.form ?? NO_FORM);
@@ -69,7 +69,8 @@ export function CardMount({ body, plain, ...cell }: CardMountProps) {
           <Tag tone="warning">{t('base.message.interactiveCard.fallbackTag')}</Tag>
         </p>
       )}
-      {(!renderer || undrawable) && plain}
+      {!renderer && <div className="vz-interactive-card__awaited">{plain}</div>}
+      {undrawable && plain}
       <div
         ref={mount}
         className={classNames(

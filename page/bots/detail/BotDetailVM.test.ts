@@ -40,5 +40,8 @@ it('cuts a description between characters, sends it once, and shows what was sen
   vm.addDictation('Late words', 'all');
   void vm.saveDescription();
   await saves.answer(0);
+  vi.mocked(UserService.getUserProfile).mockRejectedValue(new Error('Offline'));
+  vm.renew();
+  await new Promise((resolve) => setTimeout(resolve));
   expect([saves.calls, vm.state.profile?.description]).toEqual([[['pilot', sent]], sent]);
 });

@@ -171,7 +171,8 @@ export class BotDetailVM extends ProviderListener {
   async #load(): Promise<void> {
     const isCurrent = this.#latestLoad.begin();
     const user = await UserService.getUserProfile(this.uid).catch(() => undefined);
-    if (!isCurrent()) return;
+    // What shows already says more than the rest could.
+    if (!isCurrent() || (!user && this.state.profile)) return;
     // Also beside a profile: the online line reads it.
     const fetchingInfo = this.#fetchChannelInfo();
     const info = user ? undefined : await fetchingInfo;

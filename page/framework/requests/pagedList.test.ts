@@ -62,6 +62,25 @@ test('a change elsewhere while the next page loads costs no page that is in view
   list.clear();
 });
 
+test('the next page waits for every change elsewhere, or would hide the last one', async () => {
+  const list = new PagedList<string>((item) => item);
+  const { asked, source } = manualSource();
+  const first = list.start(source);
+  asked[0]?.resolve({ items: ['a', 'b'], next: 2 });
+  await first;
+
+  bus.emit('vz:outdated');
+  const next = list.loadMore();
+  bus.emit('vz:outdated');
+  asked[1]?.resolve({ items: ['a', 'b'], next: 2 });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(asked).toHaveLength(3);
+  asked[2]?.resolve({ items: ['b'] });
+  await next;
+  expect(list.getSnapshot()).toMatchObject({ items: ['b'], status: 'idle', hasMore: false });
+  list.clear();
+});
+
 test('neither the answer nor the failure of an overtaken request counts', async () => {
   const list = new PagedList<string>((item) => item);
   const { asked, source } = manualSource();

@@ -36,6 +36,7 @@ export class PagedList<Item, Cursor = number> {
   #next?: Cursor;
   #running = new AbortController();
   #stopRenewing?: () => void;
+  /** While the newest one runs. */
   #renewal?: Promise<void>;
 
   constructor(idOf: (item: Item) => string | number) {
@@ -55,7 +56,7 @@ export class PagedList<Item, Cursor = number> {
 
   /** Safe to call whenever the list's end is in view. After a failure only `retry` asks again. */
   readonly loadMore = async (): Promise<void> => {
-    if (this.#renewal) await this.#renewal;
+    while (this.#renewal) await this.#renewal;
     if (this.#state.status === 'idle' && this.#state.hasMore) await this.#request('more');
   };
 
@@ -65,8 +66,11 @@ export class PagedList<Item, Cursor = number> {
 
   /** What is listed may have changed. The list stays in view meanwhile. */
   renew(): Promise<void> {
-    this.#renewal = this.#renew();
-    return this.#renewal;
+    const renewal = this.#renew().finally(() => {
+      if (this.#renewal === renewal) this.#renewal = undefined;
+    });
+    this.#renewal = renewal;
+    return renewal;
   }
 
   /** Empties the list and drops the answers that are on their way. */

@@ -79,7 +79,7 @@ it.each<[ComposerProps['mode'], string, string[]]>([
   expect([vm.status, vm.isUnfinished(), onClose.mock.calls.length]).toEqual([...['mail.status.sent', false, 0]]);
   vi.advanceTimersByTime(450);
   expect(onClose).toHaveBeenCalledOnce();
-  expect(events).toEqual(mode === 'new' ? ['mail-refresh', 'mail-open-sent'] : ['mail-refresh']);
+  expect(events).toEqual(mode === 'new' ? ['mail-changed', 'mail-open-sent'] : ['mail-changed']);
 });
 
 it('goes where the user has asked to go while the mail was on its way, unless that failed', async () => {

@@ -167,7 +167,7 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
       this.#goOn?.();
     };
     if (this.#removals) this.#closeTimer = setTimeout(leave, SENT_NOTICE_MS);
-    ZERuv.mittBus.emit('mail-refresh');
+    ZERuv.mittBus.emit('mail-changed');
     if (isWholeMail(this.#props.mode) && !this.#goOn) ZERuv.mittBus.emit('mail-open-sent');
   };
 

@@ -212,7 +212,7 @@ export class MailboxesVM extends ProviderListener {
       // A list that is on its way may be from before.
       if (this.loading) void this.#load();
       else this.#latestLoad.drop();
-      ZERuv.mittBus.emit('mail-refresh');
+      ZERuv.mittBus.emit('mail-changed');
     } catch (error) {
       this.actionFailure = { error };
       // Who has left the page would take it for done, though the agent still has its access.

@@ -68,7 +68,7 @@ async function mounted(answers: Partial<typeof MailService> = {}) {
   };
   const loads = heldRequests<AgentMailboxRegistrationView>();
   const refreshes = vi.fn();
-  ZERuv.mittBus.on('mail-refresh', refreshes);
+  ZERuv.mittBus.on('mail-changed', refreshes);
   replaceAgentMailboxContext({ spaceId: 'acme', mailbox: one });
   const vm = new MailboxesVM({ ...MailService, getAgentMailboxRegistrationView: loads.request, ...answers });
   vm.didMount();

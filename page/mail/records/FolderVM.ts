@@ -67,9 +67,10 @@ export abstract class FolderVM extends ProviderListener {
   removeMessage(id: string): void {
     const place = this.messages.findIndex((message) => message.id === id);
     this.#changes.remove(id);
-    this.page = Math.min(this.page, this.pageCount);
     const next = this.messages[Math.max(0, place)] ?? this.messages.at(-1);
     this.selectMessage(this.selectedMessageId === id ? (next?.id ?? '') : this.selectedMessageId);
+    // It was the last one of the last page.
+    if (this.page > this.pageCount) this.setPage(this.pageCount);
   }
 
   async markMessageRead({ id, unread }: MailMessage): Promise<void> {

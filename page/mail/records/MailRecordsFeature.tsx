@@ -37,6 +37,8 @@ export function MailRecordsFeature({
 }: MailRecordsFeatureProps) {
   const vm = useViewModel(() => new WorkspaceVM({ role: initialRole, name: initialMailbox }));
   const composing = useViewModel(() => new ComposingVM(initialCompose));
+  // What is typed right after "Compose" would otherwise be lost while the code is on its way.
+  useEffect(() => ComposerFeature.code.fetchAhead(), []);
   // Where only one of the two has room.
   const [isReading, setReading] = useState(false);
   // A mail that is deleted or sent takes the button along.

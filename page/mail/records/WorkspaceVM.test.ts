@@ -73,15 +73,15 @@ it('goes to the last page there is, and puts the next mail into the place of a d
   vm.setPage(3);
   await answer(1, ['last'], 61);
   vm.removeMessage('last');
-  expect([vm.page, vm.selectedMessageId]).toEqual([2, '']);
-  vm.reload();
-  await answer(2, ['last', 'other'], 61);
+  ZERuv.mittBus.emit('mail-changed');
+  expect([vm.page, vm.selectedMessageId, vm.loading]).toEqual([2, '', true]);
+  await answer(3, ['last', 'other'], 61);
   expect([shown(), vm.selectedMessageId]).toEqual([['other'], 'other']);
 
   vm.setPage(3);
-  await answer(3, [], 12);
-  await answer(4, ['only']);
-  expect([asked().map(({ offset }) => offset), vm.page, shown()]).toEqual([[0, 60, 30, 60, 0], 1, ['only']]);
+  await answer(4, [], 12);
+  await answer(5, ['only']);
+  expect([asked().map(({ offset }) => offset), vm.page, shown()]).toEqual([[0, 60, 30, 30, 60, 0], 1, ['only']]);
 });
 
 it('goes on to the mail behind a deleted one, and brings none back while the gateway still lists it', async () => {

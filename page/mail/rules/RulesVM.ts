@@ -49,10 +49,11 @@ export class RulesVM extends ProviderListener {
       (rules) => {
         this.rules = rules;
         this.loading = false;
+        this.loadFailure = undefined;
         this.notifyListener();
       },
       (error) => {
-        this.loadFailure = { error };
+        if (this.loading) this.loadFailure = { error };
         this.loading = false;
         this.notifyListener();
       },

@@ -1,4 +1,4 @@
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { t } from '@/framework/text/i18n';
 import { MailService } from '../gateway/mailService';
@@ -69,9 +69,10 @@ it('counts addresses, not rows', () => {
 
 it('sorts the list after a save only, and keeps it when a change fails', async () => {
   const stored = [testRule({ id: 'b', priority: 1 }), testRule({ id: 'c', priority: 2 })];
+  const listRules = vi.fn(async () => stored);
   const vm = new RulesVM('box', {
     ...MailService,
-    listMailRules: async () => stored,
+    listMailRules: listRules,
     createMailRule: async (_id, rule) => testRule({ ...rule, id: 'a' }),
     updateMailRule: async (_id, id, changes) => testRule({ ...stored.find((rule) => rule.id === id), ...changes }),
     deleteMailRule: () => Promise.reject(new Error('Offline')),
@@ -85,7 +86,10 @@ it('sorts the list after a save only, and keeps it when a change fails', async (
   const input: MailRuleInput = ruleInputOf(draftOf(testRule({ priority: 1 })));
   const saves = await Promise.all([vm.save(input), vm.save(input)]);
   expect([saves, ids()]).toEqual([[true, false], 'cab']);
+  listRules.mockRejectedValueOnce(new Error('Offline'));
+  vm.renew();
   await vm.remove(testRule({ id: 'a' }));
+  expect(vm.loadFailure).toBeUndefined();
   expect([ids(), vm.actionFailure, vm.deletingId]).toEqual(['cab', { error: new Error('Offline') }, '']);
 
   // Who has left the page hears of it, too.

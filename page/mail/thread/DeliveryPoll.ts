@@ -70,7 +70,7 @@ export class DeliveryPoll extends ProviderListener {
     const hasChanged = delivery.status !== this.#known;
     this.#known = delivery.status;
     // The list shows the status too.
-    if (hasChanged) ZERuv.mittBus.emit('mail-refresh');
+    if (hasChanged) ZERuv.mittBus.emit('mail-changed');
   }
 
   #planNext(run: symbol): void {

@@ -122,7 +122,7 @@ export class MessageVM extends ProviderListener {
         this.showStar(starred);
         throw error;
       }
-      ZERuv.mittBus.emit('mail-refresh');
+      ZERuv.mittBus.emit('mail-changed');
     });
   }
 
@@ -135,7 +135,7 @@ export class MessageVM extends ProviderListener {
         return this.#fail(undefined, 'mail.error.draftChanged');
       }
       await this.#gateway.sendDraft(this.#mailboxContextId, resolveDraftId(draft), version);
-      ZERuv.mittBus.emit('mail-refresh');
+      ZERuv.mittBus.emit('mail-changed');
       if (this.#unsubscribe) ZERuv.mittBus.emit('mail-open-sent');
     });
   }
@@ -182,7 +182,7 @@ export class MessageVM extends ProviderListener {
     // There is nothing left to load anew.
     this.#leave();
     onRemoved();
-    ZERuv.mittBus.emit('mail-refresh');
+    ZERuv.mittBus.emit('mail-changed');
   }
 
   #leave(): void {

@@ -40,7 +40,7 @@ it.each([
 ])('follows a delivery that %s', async (_how, answer, seconds, end) => {
   vi.useFakeTimers();
   const refreshed = vi.fn();
-  ZERuv.mittBus.on('mail-refresh', refreshed);
+  ZERuv.mittBus.on('mail-changed', refreshed);
   const start = Date.now();
   const polls: number[] = [];
   const poll = new DeliveryPoll(async () => {
@@ -60,7 +60,7 @@ it.each([
 
 it('asks no more of a mail that lags behind its delivery', async () => {
   const refreshed = vi.fn();
-  ZERuv.mittBus.on('mail-refresh', refreshed);
+  ZERuv.mittBus.on('mail-changed', refreshed);
   const ask = vi.fn(async () => delivery('delivered'));
   const poll = new DeliveryPoll(ask);
   onTestFinished(() => poll.stop());
@@ -126,4 +126,21 @@ it('does one thing at a time, and tells of a failure also after the mail was lef
   const told = noteToldFailures();
   await sending.fail(0, { msg: 'The draft has changed' });
   expect(told).toEqual(['The draft has changed']);
+});
+
+it.each<[string, (vm: MessageVM, mail: MailMessage) => Promise<void>]>([
+  ['is starred', (vm, mail) => vm.toggleStar(mail)],
+  ['is sent', (vm, mail) => vm.sendDraft(mail)],
+  ['is deleted', (vm) => vm.deleteMessage(() => {})],
+  ['is no junk', (vm) => vm.restoreNotJunk(() => {})],
+])('takes no list from view when a mail %s', async (_deed, act) => {
+  const done = async () => undefined;
+  const deeds = { updateKeywords: done, sendDraft: done, deleteMessage: done, restoreNotJunk: done };
+  const { vm, messages } = opened(deeds as unknown as Partial<typeof MailService>);
+  const mail = testMessage('a', { policy: { draftId: 'd', draftVersion: 4, source: '', reasons: [] } });
+  await messages.answer(0, mail);
+  const events: string[] = [];
+  ZERuv.mittBus.on('*', (name) => void events.push(name));
+  await act(vm, mail);
+  expect(events.filter((name) => /changed|refresh/.test(name))).toEqual(['mail-changed']);
 });

@@ -74,7 +74,7 @@ export function AllAssets() {
     >
       <PagedBody
         list={vm.list}
-        isOutdated={vm.isOutdated && vm.list.status === 'failed'}
+        isOutdated={vm.isOutdated}
         skeleton={<Skeleton label={t('skillMarket.common.loading')} face={32} />}
         empty={<EmptyState icon={<PackageOpen />} title={t(vm.query ? 'mcp.expert.empty' : 'mcp.mine.emptyAll')} />}
         onReachEnd={vm.loadMore}

@@ -1,12 +1,12 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { EndSentinel } from '@/framework/controls/EndSentinel';
 import { Spinner } from '@/framework/controls/Spinner';
 import { VZButton } from '@/framework/controls/VZButton';
 import type { PagedListState } from '@/framework/requests/pagedList';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { useLasting } from '@/framework/viewModel/useLasting';
 import { failureText } from '../client/marketFailure';
-import { useLasting } from './useLasting';
 
 interface PagedBodyProps {
   list: PagedListState<unknown>;
@@ -31,6 +31,12 @@ export function PagedBody({ list, isOutdated, skeleton, empty, status, ...props 
   const isLoading =
     step === 'first' && (list.status === 'loading' || (list.status === 'idle' && list.total === undefined));
   const isSlow = useLasting(isLoading);
+  const top = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (!isOutdated) return;
+    // The list that comes now is another one, and is looked at from its beginning.
+    return () => top.current?.parentElement?.scrollTo(0, 0);
+  }, [isOutdated]);
   const hasList = items.length > 0 && !(isOutdated && (isSlow || list.status === 'failed'));
 
   const retry = <VZButton onClick={props.onRetry}>{t('mcp.list.retry')}</VZButton>;
@@ -44,6 +50,7 @@ export function PagedBody({ list, isOutdated, skeleton, empty, status, ...props 
   if (!hasList && isLoading) return skeleton;
   return (
     <>
+      <div ref={top} aria-hidden />
       {hasList ? props.children : empty}
       <EndSentinel page={items} onReach={props.onReachEnd} />
       {failure && (

@@ -8,8 +8,10 @@ import type { ListingResult, ReviewRequest } from '../records/reviews';
 import { DeleteDialog } from './DeleteDialog';
 import { ListingActions } from './ListingActions';
 import { MarketCard } from './MarketCard';
+import { MarketPage } from './MarketPage';
 import { MineTable, type MineTableRow } from './MineTable';
 import { toOwnRow } from './ownRows';
+import { PagedBody } from './PagedBody';
 import { PluginIcon } from './PluginIcon';
 import { getDescriptionTooltipStyle, getTagTooltipStyle } from './placement';
 
@@ -48,6 +50,27 @@ it('draws letters for an icon that does not load, and an emoji where one is allo
   expect(container).toHaveTextContent(/^D$/);
   rerender(<PluginIcon glyphs icon="🗺" name="Docker" />);
   expect(container).toHaveTextContent('🗺');
+});
+
+it('begins at the top when other filters bring another list, and stays in place when the same is read again', () => {
+  const list = { items: [1], step: 'first', total: 1, hasMore: false } as const;
+  const other = { skeleton: null, empty: null, onReachEnd: () => {}, onRetry: () => {} };
+  const draw = (status: 'idle' | 'loading', isOutdated: boolean) => (
+    <MarketPage>
+      <PagedBody {...other} list={{ ...list, status }} isOutdated={isOutdated}>
+        Rows
+      </PagedBody>
+    </MarketPage>
+  );
+  const { rerender } = render(draw('idle', false));
+  const body = screen.getByText('Rows');
+  body.scrollTop = 500;
+  const placeAfter = (...state: Parameters<typeof draw>) => {
+    rerender(draw(...state));
+    return body.scrollTop;
+  };
+  const places = [placeAfter('loading', false), placeAfter('loading', true), placeAfter('idle', false)];
+  expect(places).toEqual([500, 500, 0]);
 });
 
 describe('the table of publications', () => {

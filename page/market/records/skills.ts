@@ -1,4 +1,5 @@
 import { t } from '@/framework/text/i18n';
+import { parseForeignJson } from '@/imClient/foreignJson';
 import { jsonAttachment, rawAttachment } from '../rules/attachments';
 import type { MarketPlugin, PluginPackage, WireCategory } from './plugins';
 import {
@@ -222,7 +223,7 @@ export function normalizeTags(value: unknown): string[] {
   if (typeof value !== 'string') return [];
   const text = value.trim();
   try {
-    const parsed: unknown = JSON.parse(text);
+    const parsed: unknown = parseForeignJson(text);
     if (Array.isArray(parsed)) return normalizeTags(parsed);
   } catch {
     // A plain text is one tag.

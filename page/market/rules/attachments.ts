@@ -1,3 +1,4 @@
+import { parseForeignJson } from '@/imClient/foreignJson';
 import type { PluginAttachment, PluginPackage } from '../records/plugins';
 
 /** The text of a package's file, if it lies in the package itself. */
@@ -8,7 +9,7 @@ export function rawAttachment(content: PluginPackage | undefined, path: string):
 /** Undefined also for a file that isn't valid JSON. */
 export function jsonAttachment(content: PluginPackage | undefined, path: string): unknown {
   try {
-    return JSON.parse(rawAttachment(content, path) ?? '');
+    return parseForeignJson(rawAttachment(content, path) ?? '');
   } catch {
     return undefined;
   }

@@ -100,8 +100,10 @@ describe('packages as stored', () => {
       attachments: [
         { path: 'a.json', content_type: 'storage' as const, raw_content: '1' },
         { path: 'a.json', content_type: 'raw' as const, raw_content: '{' },
+        { path: 'pile.json', content_type: 'raw' as const, raw_content: `"e${'\\u0301'.repeat(1000)}"` },
       ],
     };
+    expect(jsonAttachment(content, 'pile.json')).toHaveLength(31);
     expect([rawAttachment(content, 'a.json'), jsonAttachment(content, 'a.json')]).toEqual(['{', undefined]);
     expect(rawAttachment(undefined, 'a.json')).toBeUndefined();
   });

@@ -28,13 +28,12 @@ export function SkillListBody({ vm, children }: { vm: SkillsVM; children: ReactN
   return (
     <PagedBody
       list={list}
-      // Whatever is asked for anew, and every failure, takes the place of the skills.
-      isOutdated
+      isOutdated={vm.isOutdated || list.status === 'failed'}
       skeleton={<CardSkeletons label={t('skillMarket.list.loadingAriaLabel')} />}
       empty={<EmptyState icon={<PackageOpen />} title={t('skillMarket.list.empty')} />}
       status={isLoadingMore ? t('skillMarket.list.loadMore') : undefined}
       onReachEnd={vm.loadMore}
-      onRetry={vm.refresh}
+      onRetry={vm.retry}
     >
       {children}
     </PagedBody>

@@ -56,29 +56,25 @@ it('asks once for a word that is typed, and reports the search', async () => {
   const track = vi.spyOn(Zoz.shared, 'track');
   for (const text of ['m', 'ma', 'map']) vm.setQuery(text);
   vm.refresh();
-  expect(ids()).toBe('');
+  expect(ids()).toBe('ab');
   await vi.advanceTimersByTimeAsync(300);
   expect([asked.length, asked[1]?.q, ids()]).toEqual([2, 'map', 'ab']);
   expect(track.mock.calls).toEqual([['market_searched', { market_type: 'skill', has_result: true }]]);
-
-  // The same text again: the list was emptied at the first key and has to come back.
-  vm.setQuery('maps');
-  vm.setQuery('map');
-  await vi.advanceTimersByTimeAsync(300);
-  expect(ids()).toBe('ab');
 });
 
-it('stops paging at a failure until the first page is asked for again', async () => {
+it('keeps the skills until others come in their place, and stops at a failure until the user asks again', async () => {
   answer = () => Promise.reject(new Error('Out of order'));
   vm.setSort('latest');
+  expect([ids(), vm.isOutdated]).toEqual(['ab', true]);
   await vi.advanceTimersByTimeAsync(0);
   vm.loadMore();
   expect([vm.list.status, asked.length]).toEqual(['failed', 2]);
 
   answer = async () => page('c');
-  vm.refresh();
+  vm.retry();
+  expect(ids()).toBe('');
   await vi.advanceTimersByTimeAsync(0);
-  expect([ids(), asked[2]]).toMatchObject(['c', { sort: 'latest', cursor: undefined }]);
+  expect([ids(), vm.isOutdated, asked[2]]).toMatchObject(['c', false, { sort: 'latest', cursor: undefined }]);
 });
 
 it('keeps only the answer to the newest filter', async () => {

@@ -23,6 +23,8 @@ export class SkillsVM extends ProviderListener {
   sort: SkillSort;
   /** One for all first. Those without skills are here too. */
   categories: readonly SkillCategory[] = [];
+  /** What is listed was found by earlier filters. */
+  isOutdated = false;
 
   readonly #mine: boolean;
   readonly #api: typeof PAGE_API;
@@ -66,11 +68,17 @@ export class SkillsVM extends ProviderListener {
 
   readonly loadMore = (): void => void this.#list.loadMore();
 
+  readonly retry = (): void => {
+    // What the failure has covered may belong to earlier filters.
+    this.#list.clear();
+    this.refresh();
+  };
+
   readonly setQuery = (text: string): void => {
     this.query = text;
     this.#isTyping = true;
-    this.#list.clear();
     this.#searchSoon();
+    this.notifyListener();
   };
 
   readonly setCategoryId = (id: string): void => {
@@ -81,38 +89,39 @@ export class SkillsVM extends ProviderListener {
   readonly setTags = (tags: readonly string[]): void => {
     Zoz.shared.track('market_tag_filtered', { market_type: 'skill' });
     this.tags = tags;
-    this.#startAnew();
+    this.#filter();
   };
 
   readonly setSort = (sort: SkillSort): void => {
     Zoz.shared.track('market_skill_sorted', { sort_by: sort });
     this.sort = sort;
-    this.#startAnew();
+    this.#filter();
   };
 
   /** Categories and tags are those of the space before. */
   readonly #enterSpace = (): void => {
     this.tags = [];
+    this.#list.clear();
     this.#showCategory(ALL_CATEGORIES);
   };
 
   #showCategory(id: string): void {
     this.categoryId = id;
-    this.#startAnew();
+    this.#filter();
   }
 
-  /** Other filters begin at the top of an empty list. */
-  #startAnew(): void {
-    this.#list.clear();
+  #filter(): void {
+    this.isOutdated = true;
     this.refresh();
+    // While something is typed, the list is asked for later.
+    this.notifyListener();
   }
 
-  /** Also when the text is the same again, because the list was emptied at the first key. */
   #search(): void {
     this.#isTyping = false;
     this.#appliedQuery = this.query;
     this.#reportsSearch = this.query.trim() !== '';
-    this.refresh();
+    this.#filter();
   }
 
   async #readPage(cursor: string | undefined, signal: AbortSignal): Promise<Page<Skill, string>> {
@@ -132,7 +141,10 @@ export class SkillsVM extends ProviderListener {
     });
     if (!signal.aborted) this.#takeCategories(categories);
     // An emptied category has just made way for all of them, and this answer no longer counts.
-    if (!signal.aborted) this.#reportSearch(total > 0);
+    if (!signal.aborted) {
+      this.isOutdated = false;
+      this.#reportSearch(total > 0);
+    }
     return { items, next: nextCursor ?? undefined, total };
   }
 

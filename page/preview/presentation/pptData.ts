@@ -1,6 +1,7 @@
 import { readBounded, StatusError } from '@/framework/rest/readBounded';
 import { t } from '@/framework/text/i18n';
 import { textOf } from '@/imClient/contents';
+import { parseForeignJson } from '@/imClient/foreignJson';
 import { numberOf, recordOf } from '@/messages/payload';
 import { FILE_SIZE_THRESHOLD } from '../sizeRules';
 import { messageOf } from '../useFileContent';
@@ -21,7 +22,7 @@ export interface PptPageList {
 export async function parsePptData(url: string, signal?: AbortSignal): Promise<{ data?: PptPageList; error?: string }> {
   try {
     const bytes = await readBounded(url, FILE_SIZE_THRESHOLD.CONTENT, { signal });
-    const { total, data } = recordOf(JSON.parse(new TextDecoder().decode(bytes)));
+    const { total, data } = recordOf(parseForeignJson(new TextDecoder().decode(bytes)));
     if (typeof total !== 'number' || !Array.isArray(data)) return { error: t('base.filePreview.ppt.invalidData') };
     return { data: { total, data: data.map(pageOf) } };
   } catch (failure) {

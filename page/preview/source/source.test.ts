@@ -30,6 +30,12 @@ it('makes a table of the valid lines, and keeps all in the code', () => {
   expect(code.split('\n\n// ---\n\n').slice(1)).toEqual(['5', 'oops', 'null', '{}']);
 });
 
+it('draws no pile of marks that the file holds by their numbers', () => {
+  const pile = `"e${'\\u0301'.repeat(1000)}"`;
+  const table = parseJsonl(`{${pile}:${pile}}`);
+  expect([table.columns[0]?.length, rowAt(table, 0).get(0)?.length]).toEqual([31, 31]);
+});
+
 it.each([
   ['bare values', ['1', '"two"', '[3]']],
   ['more keys than any sheet', Array.from({ length: 17_000 }, (_, key) => `{"k${key}":1}`)],

@@ -1,3 +1,4 @@
+import { withoutPiles } from '@/imClient/foreignJson';
 import { FILE_SIZE_THRESHOLD } from '../sizeRules';
 
 /**
@@ -25,8 +26,11 @@ const FIRST_WIDE = '\u2e80';
 /** Headings are often written in capitals alone. */
 const CAPITAL = { pattern: /[A-Z]/, width: 1.3 };
 
+/** A workbook and the numbered letters of JSON bring their texts here as they were written. */
+const shown = (text: string) => withoutPiles(text.slice(0, LONGEST_CELL));
+
 export function packRow(cells: Cell[]): string {
-  return JSON.stringify(cells.map(([column, text]) => [column, text.slice(0, LONGEST_CELL)]));
+  return JSON.stringify(cells.map(([column, text]) => [column, shown(text)]));
 }
 
 /** The rows come from `packRow`. An empty one may be a hole. */
@@ -36,7 +40,7 @@ export function packTable(titles: string[], rows: string[]): Table {
     end += rows[index]?.length ?? 0;
     rowEnds[index] = end;
   }
-  return { columns: titles.map((title) => title.slice(0, LONGEST_CELL)), cells: rows.join(''), rowEnds };
+  return { columns: titles.map(shown), cells: rows.join(''), rowEnds };
 }
 
 export function rowAt({ cells, rowEnds }: Table, index: number): Map<number, string> {

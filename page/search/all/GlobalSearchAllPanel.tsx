@@ -17,6 +17,7 @@ import { type GlobalTab, type SearchFeatures, tabLabelKey } from '../global/tabR
 import { ChannelSearchSnippetContent as Snippet } from '../results/ChannelSearchSnippetContent';
 import { FileResultItem } from '../results/FileResultItem';
 import { searchItemKey } from '../service/searchRecords';
+import { HeldResults } from '../workspace/HeldResults';
 import { SearchEmpty, SearchLoading } from '../workspace/SearchStates';
 import { useSegments } from './useSegments';
 import type { TopResults } from './useTopResults';
@@ -39,9 +40,24 @@ export function GlobalSearchAllPanel(props: PanelProps) {
 }
 
 function Segments({ vm, features, ...query }: PanelProps) {
+  const { classic } = vm;
+  const top = useSegments(query, classic, features);
+  const segments = Object.values(top);
+  // Held until all are there, or each that comes would push away those below.
+  const loading = segments.some((results) => results.loading) || !(classic.isCurrent || classic.failed);
+  return (
+    <HeldResults loading={loading} isEmpty={!segments.some(isShown)}>
+      <Digest {...query} vm={vm} top={top} />
+    </HeldResults>
+  );
+}
+
+interface DigestProps extends Pick<PanelProps, 'vm' | 'keyword' | 'dataSource'> {
+  top: ReturnType<typeof useSegments>;
+}
+
+function Digest({ vm, keyword, dataSource, top }: DigestProps) {
   const { t } = useI18n();
-  const { keyword, dataSource } = query;
-  const top = useSegments(query, vm.classic, features);
 
   // A failure of the classic search is told above.
   if (!Object.values(top).some(isShown) && !vm.classic.failed) {

@@ -113,7 +113,7 @@ function Results({ vm }: { vm: ChannelSearchVM }) {
   const label = t(`base.channelSearch.tabs.${activeTab}`);
   const row = { keyword, getSender: vm.dataSource.getSender, onLocate: vm.locate };
   return (
-    <PagedResults pager={vm.pager}>
+    <PagedResults key={activeTab} pager={vm.pager}>
       {({ rows, ...list }) =>
         activeTab === 'media' ? (
           <MediaResultGrid {...list} label={label} items={rows} onPreviewMedia={vm.previewMedia} onLocate={vm.locate} />

@@ -9,6 +9,7 @@ import { CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
 import { EntryLine, EntryRow } from '../classic/EntryRow';
 import { MixedResultItem } from '../results/MixedResultItem';
 import { type SearchItem, searchItemKey } from '../service/searchRecords';
+import { HeldResults } from '../workspace/HeldResults';
 import { ResultList } from '../workspace/ResultList';
 import { ListFooter, SearchEmpty, SearchFailure, SearchLoading } from '../workspace/SearchStates';
 import type { ChatQuery } from './ChatOverview';
@@ -32,24 +33,26 @@ export const GlobalChatSearchPanel = memo(function GlobalChatSearchPanel(props: 
   const vm = useViewModel(() => new GlobalChatSearchVM());
   useChatQuery(vm, props, isActive);
   useLayoutEffect(() => vm.prefer(preferredConversationKey), [vm, preferredConversationKey]);
-  const { status } = vm.overview;
+  const { status, conversations } = vm.overview;
 
   return (
-    <div className="vz-global-chat-search-layout">
-      <div className="vz-global-chat-search-layout__conversations">
-        <Conversations vm={vm} />
+    <HeldResults loading={status === 'loading'} isEmpty={conversations.length === 0}>
+      <div className="vz-global-chat-search-layout">
+        <div className="vz-global-chat-search-layout__conversations">
+          <Conversations vm={vm} />
+        </div>
+        <div className="vz-global-chat-search-layout__hits">
+          {vm.selected ? (
+            <>
+              <h3 className="vz-global-search__heading">{countLabel(vm.selected)}</h3>
+              <Hits key={vm.selected.key} {...props} vm={vm} />
+            </>
+          ) : (
+            (status === 'idle' || status === 'ready') && <SearchEmpty queryStarted={status === 'ready'} />
+          )}
+        </div>
       </div>
-      <div className="vz-global-chat-search-layout__hits">
-        {vm.selected ? (
-          <>
-            <h3 className="vz-global-search__heading">{countLabel(vm.selected)}</h3>
-            <Hits key={vm.selected.key} {...props} vm={vm} />
-          </>
-        ) : (
-          (status === 'idle' || status === 'ready') && <SearchEmpty queryStarted={status === 'ready'} />
-        )}
-      </div>
-    </div>
+    </HeldResults>
   );
 });
 

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useListener } from '@/framework/viewModel/useViewModel';
+import { HeldResults } from './HeldResults';
 import type { SearchPager } from './SearchPager';
 import { ListFooter, SearchEmpty, SearchFailure, SearchLoading } from './SearchStates';
 
@@ -16,9 +17,18 @@ interface PagedResultsProps<Item> {
 }
 
 /** Whatever a pager has to show: that it searches, has failed or has found nothing, or else its list. */
-export function PagedResults<Item>({ pager, texts, empty, alwaysOfferMore, children }: PagedResultsProps<Item>) {
-  const { t } = useI18n();
+export function PagedResults<Item>(props: PagedResultsProps<Item>) {
+  const { pager } = props;
   useListener(pager);
+  return (
+    <HeldResults loading={pager.loading} isEmpty={pager.items.length === 0}>
+      <Results {...props} />
+    </HeldResults>
+  );
+}
+
+function Results<Item>({ pager, texts, empty, alwaysOfferMore, children }: PagedResultsProps<Item>) {
+  const { t } = useI18n();
   const {
     loading = t('base.channelSearch.loading'),
     failed = t('base.channelSearch.searchFailed'),

@@ -1,10 +1,11 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '@/framework/app/bus';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import type { SearchItem, SearchPage } from '../service/searchRecords';
 import { MessagePager } from './MessagePager';
+import { PagedResults } from './PagedResults';
 import { ResultList } from './ResultList';
 import { SearchPager } from './SearchPager';
 import { ListFooter } from './SearchStates';
@@ -45,6 +46,20 @@ test('after an empty page only the user goes on, but an empty first page pauses 
   pager.resume();
   await settle();
   expect([pager.autoPaginationPaused, pager.items]).toEqual([false, ['a']]);
+});
+
+test('what was found stays in view until the answer to the next words, unless that is long in coming', async () => {
+  const { pager } = await pagerOver(page(['old']));
+  const { container } = render(<PagedResults pager={pager}>{({ rows }) => rows.join()}</PagedResults>);
+  const shownAfter = async (ms: number) => {
+    await act(() => settle(ms));
+    return container.textContent || screen.getByRole('status').getAttribute('aria-label');
+  };
+  const type = (answer: Promise<SearchPage<string>>) => act(async () => pager.start(() => answer));
+  await type(Promise.resolve(page(['new'])));
+  expect([await shownAfter(299), await shownAfter(1)]).toEqual(['old', 'new']);
+  await type(new Promise(() => {}));
+  expect([await shownAfter(999), await shownAfter(1)]).toEqual(['new', 'Searching...']);
 });
 
 test('a new query clears at once, waits for quiet, and drops the page that was on its way', async () => {

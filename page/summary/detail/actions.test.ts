@@ -58,7 +58,10 @@ it('saves an edit once, keeps its text over a refusal, and gives way to a newer 
   const reopened = createDetailActions(vm);
   expect(vm.state.edit?.content).toBe('Mine');
   await reopened.editing.save();
-  expect([vm.state.edit, shown.mock.lastCall?.[1]]).toEqual([undefined, 'Content has changed. Please refresh.']);
+  expect([vm.state.edit, shown.mock.lastCall?.[1]]).toEqual([
+    undefined,
+    'Content has changed; the page has been refreshed.',
+  ]);
   const copied = vi.spyOn(navigator.clipboard, 'writeText');
   shown.mock.lastCall?.[2]?.action?.onClick();
   expect(copied).toHaveBeenCalledWith('Mine');

@@ -1,5 +1,6 @@
 // A conversation with the agent that scopes and drafts a summary. An answer comes as a stream that shows the steps, or
 // in one piece.
+import { parseForeignJson } from '@/imClient/foreignJson';
 import { isJsonObject } from '@/imClient/frames';
 import { type EventBlock, readEventBlocks } from './eventLines';
 import { callSummary, get, inSpace, type SummaryRequestOptions, withoutNulls } from './httpClient';
@@ -130,9 +131,9 @@ export function agentChatStream<Done = AgentChatReply>(
 /** Answers whether a handler has taken the event. */
 function parseAndDispatch<Done>({ name, data }: EventBlock, handlers: AgentStreamHandlers<Done>): boolean {
   try {
-    if (name === 'progress') handlers.onProgress?.(withoutNulls(JSON.parse(data)) as AgentProgress);
-    else if (name === 'done') handlers.onDone?.(JSON.parse(data));
-    else if (name === 'error') handlers.onError?.(JSON.parse(data));
+    if (name === 'progress') handlers.onProgress?.(withoutNulls(parseForeignJson(data)) as AgentProgress);
+    else if (name === 'done') handlers.onDone?.(parseForeignJson(data) as Done);
+    else if (name === 'error') handlers.onError?.(parseForeignJson(data) as AgentStreamError);
     else return false;
     return true;
   } catch (failure) {
@@ -157,7 +158,7 @@ export function decodeAgentStreamHttpError(status: number, text: string): AgentS
 
 function parseObject(text: string): Record<string, unknown> {
   try {
-    const body: unknown = JSON.parse(text);
+    const body: unknown = parseForeignJson(text);
     return isJsonObject(body) ? body : {};
   } catch {
     return {};

@@ -1,5 +1,6 @@
 // Results that arrive while they are written.
 import { apiPath } from '@/framework/rest/apiPath';
+import { parseForeignJson } from '@/imClient/foreignJson';
 import { isJsonObject } from '@/imClient/frames';
 import { type EventBlock, readEventBlocks } from './eventLines';
 import { buildSummaryURL, fetchSummary, messageOf, SummaryFailure, withoutNulls } from './httpClient';
@@ -104,7 +105,7 @@ export function toStreamEvent({ name, data }: EventBlock): SummaryStreamEvent {
   const type = name || 'message';
   if (data === '[DONE]') return { type: 'done' };
   try {
-    const fields = withoutNulls(JSON.parse(data));
+    const fields = withoutNulls(parseForeignJson(data));
     if (isJsonObject(fields)) return { ...fields, type: (fields.type as string) || type };
   } catch {
     // Shown as it came.

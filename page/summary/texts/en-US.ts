@@ -603,7 +603,7 @@ export default {
   'summaryCard.confirmLeaveDesc': 'You will no longer participate in this summary.',
 
   'editor.saveSuccess': 'Saved',
-  'editor.contentUpdated': 'Content has changed. Please refresh.',
+  'editor.contentUpdated': 'Content has changed; the page has been refreshed.',
   'editor.draftAlreadySubmitted': 'This summary was already submitted; the page has been refreshed.',
   'editor.saveFailed': 'Failed to save. Please retry.',
   'editor.copyMine': 'Copy my text',

@@ -563,7 +563,7 @@ export default {
   'summaryCard.confirmLeaveDesc': '退出后将不再参与该总结',
 
   'editor.saveSuccess': '已保存',
-  'editor.contentUpdated': '内容已更新，请刷新',
+  'editor.contentUpdated': '内容已更新，已为你刷新',
   'editor.draftAlreadySubmitted': '该总结已提交，已为你刷新',
   'editor.saveFailed': '保存失败，请重试',
   'editor.copyMine': '复制我的内容',

@@ -51,10 +51,14 @@ it('tells a missing skill from a failure, and a missing SKILL.md from a lost one
   vm.showTab('versions');
   await settled();
   expect([vm.error, vm.readme.status, vm.versions.status]).toEqual(['No luck', 'failed', 'failed']);
+  vm.renew();
+  await settled();
+  api.getSkill.mockImplementationOnce(failing(500));
+  vm.renew();
   vm.loadVersions();
   vm.loadReadme();
   await settled();
-  expect([vm.readme.status, vm.versions.status]).toEqual(['ready', 'ready']);
+  expect([vm.error, vm.readme.status, vm.versions.status]).toEqual(['', 'ready', 'ready']);
 });
 
 it('drops what arrives after it was closed', async () => {

@@ -56,8 +56,10 @@ export class SkillDetailVM extends ProviderListener {
   override renew(): void {
     void this.#latestSkill.run(
       () => this.#api.getSkill(this.#skillId),
-      (skill) => this.#set({ skill, isLoading: false }),
-      (failure) => this.#set({ error: detailErrorText(failure), isLoading: false }),
+      (skill) => this.#set({ skill, isLoading: false, error: '' }),
+      (failure) => {
+        if (this.isLoading || isMissing(failure)) this.#set({ error: detailErrorText(failure), isLoading: false });
+      },
     );
   }
 

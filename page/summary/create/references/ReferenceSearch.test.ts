@@ -1,7 +1,10 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { createElement } from 'react';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { resetApp } from '@/framework/testing/testApp';
 import { envelope, stubSummary } from '../../service/testing/stubSummary';
 import { ReferenceSearch } from './ReferenceSearch';
+import { SummaryReferencePicker } from './SummaryReferencePicker';
 
 afterEach(resetApp);
 
@@ -49,4 +52,20 @@ it('stops after five pages, or with enough tasks', async () => {
   expect([few.ids.length, few.requests]).toEqual([25, 5]);
   const many = await search([1, 2, 3].map((number) => page(number, 30)));
   expect([many.ids.length, many.requests]).toEqual([60, 2]);
+});
+
+it('keeps what was found in view while the answer to the next words is quick', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const found = envelope({ items: [task(1, { referenceable: true })] });
+  stubSummary(({ path }) => (path.includes('keyword') ? new Promise<never>(() => {}) : found));
+  const none = () => {};
+  render(createElement(SummaryReferencePicker, { visible: true, onSelect: none, onCancel: none }));
+  const waitsAfter = async (ms: number) => {
+    await act(() => vi.advanceTimersByTimeAsync(ms));
+    return screen.queryAllByRole('status').map((status) => status.getAttribute('aria-label'));
+  };
+  await waitsAfter(0);
+  fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'x' } });
+  expect([await waitsAfter(300), await waitsAfter(199), await waitsAfter(1)]).toEqual([[], [], ['Loading...']]);
 });

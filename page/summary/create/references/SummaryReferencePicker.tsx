@@ -9,6 +9,7 @@ import { useRowFocus } from '@/framework/controls/useRowFocus';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { useLasting } from '@/framework/viewModel/useLasting';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { getSummaryTypeKind, getSummaryTypeLabel } from '../../service/labels';
 import type { SummaryTask } from '../../service/records';
@@ -61,8 +62,10 @@ function Tasks({ vm, selectedTaskId, onSelect }: TasksProps) {
   const { t } = useI18n();
   const { status, tasks } = vm;
   const { handlers, tabIndexOf } = useRowFocus(tasks.length);
+  const isSlow = useLasting(status === 'loading');
 
-  if (status === 'loading') return <Skeleton label={t('summary.common.loading')} face={0} />;
+  if (status === 'loading' && (isSlow || tasks.length === 0))
+    return <Skeleton label={t('summary.common.loading')} face={0} />;
   if (status === 'failed') {
     const retry = <VZButton onClick={vm.load}>{t('summary.common.retry')}</VZButton>;
     return <EmptyState error title={`${t('summary.common.loadingFailed')}: ${vm.error}`} action={retry} />;

@@ -1,20 +1,18 @@
 import { useEffect, useState } from 'react';
 
-const WHILE_MS = 200;
-
 /**
  * Whether something has lasted for a while. A list that is read again stays in view until then, so that a quick answer
  * brings no flash.
  */
-export function useLasting(isOn: boolean): boolean {
+export function useLasting(isOn: boolean, whileMs = 200): boolean {
   const [lasts, setLasts] = useState(false);
   useEffect(() => {
     if (!isOn) return;
-    const timer = setTimeout(() => setLasts(true), WHILE_MS);
+    const timer = setTimeout(() => setLasts(true), whileMs);
     return () => {
       clearTimeout(timer);
       setLasts(false);
     };
-  }, [isOn]);
+  }, [isOn, whileMs]);
   return isOn && lasts;
 }
