@@ -192,7 +192,7 @@ test('GROUP.md is edited only once it is known, within its limit, and by those w
   newProfile,
   service,
 }) => {
-  const page = await startInSettings(await newProfile({ user: 'mia' }));
+  const page = await startInSettings(await newProfile({ user: 'mia', viewport: { width: 960, height: 600 } }));
   await service.fault({ path: 'groups/crew/md', status: 500, times: 1 });
   await setting(page, 'GROUP.md Configured v1').click();
   await says(front(page), 'Failed to load');
@@ -204,6 +204,10 @@ test('GROUP.md is edited only once it is known, within its limit, and by those w
   await shows(page, '10242 / 10240 bytes');
   expect(await setting(page, 'Save').isDisabled()).toBe(true);
   await field(page, 'GROUP.md').fill('# Life jackets');
+  await service.fault({ method: 'PUT', path: 'groups/crew/md', status: 500, times: 1 });
+  await setting(page, 'Save').click();
+  // It stays, and must not lie on "Back".
+  await page.getByRole('alert').waitFor();
   for (const leave of [() => goBack(page), () => page.keyboard.press('Escape')]) {
     await leave();
     await answer(page, 'Keep editing');

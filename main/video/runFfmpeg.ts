@@ -23,8 +23,9 @@ export interface FfmpegOutcome {
 /** Runs the encoder once. Rejects when it can't be started, is aborted or takes too long. */
 export function runFfmpeg(args: string[], { signal, duration = 0, onPercent }: FfmpegOptions): Promise<FfmpegOutcome> {
   return new Promise((resolve, reject) => {
+    const [program, ...first] = encoderCommand();
     // With an open standard input the encoder can wait for keys from a terminal.
-    const encoder = spawn(resolveFfmpegPath(), args, {
+    const encoder = spawn(program, [...first, ...args], {
       stdio: ['ignore', 'ignore', 'pipe'],
       windowsHide: true,
       signal,
@@ -57,11 +58,16 @@ export function runFfmpeg(args: string[], { signal, duration = 0, onPercent }: F
   });
 }
 
-/** The installed encoder. The current folder is never searched: anyone may have put a program there. */
-function resolveFfmpegPath(): string {
-  const name = process.platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg';
+/** Linux can end the encoder with a shell that was killed, and so had no time to do it. */
+function encoderCommand(): [program: string, ...first: string[]] {
+  const encoder = findProgram(process.platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg');
+  if (!encoder) throw new Error('ffmpeg is not installed');
+  const guard = findProgram('setpriv');
+  return guard ? [guard, '--pdeathsig', 'KILL', encoder] : [encoder];
+}
+
+/** The current folder is never searched: anyone may have put a program there. */
+function findProgram(name: string): string | undefined {
   const folders = (process.env.PATH ?? '').split(delimiter).filter((folder) => isAbsolute(folder));
-  const path = folders.map((folder) => join(folder, name)).find((candidate) => existsSync(candidate));
-  if (!path) throw new Error('ffmpeg is not installed');
-  return path;
+  return folders.map((folder) => join(folder, name)).find((candidate) => existsSync(candidate));
 }

@@ -1,5 +1,5 @@
 import { execFile, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { VideoCompressProgress, VideoCompressResult } from '@shared/desktopRecords';
@@ -124,13 +124,21 @@ describe('with the real encoder', { timeout: 60_000 }, () => {
 
   const script = useChildScript(new URL('./testing/quittingProcess.ts', import.meta.url));
 
-  it('leaves no encoder and no folder when the process exits in the middle', async () => {
+  it('leaves no encoder when the process ends in the middle, and no folder unless it was killed', async () => {
     // Flat pictures make a small file that takes minutes to encode.
     const [second, hours] = [join(videos, 'second.mkv'), join(videos, 'hours.mkv')];
     await run('ffmpeg', [...'-nostdin -f lavfi -i color=gray:1280x720 -t 2 -preset ultrafast'.split(' '), second]);
     await run('ffmpeg', ['-nostdin', '-stream_loop', '2000', '-i', second, '-c', 'copy', hours]);
-    expect((await outcomeOf(spawn(process.execPath, [script(), hours, home]))).lines).toEqual(['exit in the middle']);
+    const lines = ['end in the middle'];
+    expect(await outcomeOf(spawn(process.execPath, [script(), hours, home]))).toEqual({ lines, killed: false });
     await expectNoEncoder();
+    expect(readdirSync(join(home, 'temp'))).toEqual([]);
+
+    const killed = spawn(process.execPath, [script(), hours, home, 'SIGKILL']);
+    expect(await outcomeOf(killed)).toEqual({ lines, killed: true });
+    await expectNoEncoder();
+    rmSync(join(home, 'temp'), { recursive: true });
+    mkdirSync(join(home, 'temp'));
   });
 });
 

@@ -50,7 +50,7 @@ test.each<[string, OrgData, Partial<ProfileRouteData>, string[]]>([
     'a member without a record',
     { created_at: '2026-01-02 10:00' },
     { fromChannel: group('design') },
-    ['Set remark', 'Join method 2026-01-02Joined group chat'],
+    ['Set remark', 'Join method 2026-01-02 Joined group chat'],
   ],
 ])('the profile of %s', async (_name, orgData, fields, expected) => {
   await showChen(orgData, fields);

@@ -57,7 +57,7 @@ function JoinMethod({ date, inviterUid }: { date: string; inviterUid: string }) 
   const { info } = useChannelInfo(inviterUid ? { channelID: inviterUid, channelType: CHANNEL_TYPE_PERSON } : undefined);
   const invited = info ? t('base.module.userInfo.invitedBy', { values: { name: info.title } }) : '';
   const method = inviterUid ? invited : t('base.module.userInfo.joinedGroup');
-  return <ListItem title={t('base.module.userInfo.joinMethod')} subTitle={date + method} />;
+  return <ListItem title={t('base.module.userInfo.joinMethod')} subTitle={`${date} ${method}`} />;
 }
 
 /** Within a space everybody is a contact, so only people from elsewhere can be removed or blocked. */

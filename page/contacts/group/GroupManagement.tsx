@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { ListItemMuliteLine } from '@/framework/controls/ListItem';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
+import { isShutOutOfCurrentImChannel } from '@/framework/im/currentImChannels';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
@@ -10,7 +11,6 @@ import { isGroupDisbanded } from '@/imClient/cache/groupDisband';
 import type { Channel } from '@/imClient/records';
 import { PageFailure } from '../channelSettings/PageFailure';
 import { memberCountOf, type SettingsRoute } from '../channelSettings/routeData';
-import { isShutOutOf } from '../members/memberFacts';
 import { GroupManagementVM } from './GroupManagementVM';
 import { MentionSwitch } from './MentionSwitch';
 import { RoleSection } from './RoleSection';
@@ -25,7 +25,8 @@ export function GroupManagement({ channel, route }: { channel: Channel; route: S
   const { ownRole } = vm;
   // Only the owner names managers and disbands.
   const isCreator = ownRole === GroupRole.owner;
-  const hasLostRole = isShutOutOf(channel) || (ownRole !== undefined && !isGroupManagerOrOwner(ownRole));
+  const hasLostRole =
+    isShutOutOfCurrentImChannel(channel) || (ownRole !== undefined && !isGroupManagerOrOwner(ownRole));
   const isOver = isGroupDisbanded(info) || hasLostRole;
   useEffect(() => {
     if (isOver) route.popToRoot();

@@ -42,6 +42,30 @@ it('keeps a text whose save fails after its editor has closed, and only that', a
   }
 });
 
+it('loses nothing that is typed during a save, and shows no text from before it', async () => {
+  const vm = await open();
+  let answer = () => {};
+  const early = new Promise<{ content: string; version: number }>((resolve) => {
+    answer = () => resolve({ content: 'Be brief', version: 1 });
+  });
+  vi.mocked(ZERuv.dataSource.channelDataSource.getGroupMd).mockReturnValueOnce(early);
+  vm.renew();
+  vm.setContent('Be kind');
+  await vm.save();
+  answer();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(vm.content).toBe('Be kind');
+
+  vm.setContent('Be calm');
+  const saving = vm.save();
+  vm.setContent('Be calm and kind');
+  vm.didUnMount();
+  await saving;
+  const next = await open();
+  await next.save();
+  expect(stored).toBe('Be calm and kind');
+});
+
 it('never writes over somebody else’s change unseen, nor drops a typed text for it', async () => {
   const [vm, other] = [await open(), await open()];
   vm.setContent('Be kind');

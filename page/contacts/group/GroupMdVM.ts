@@ -124,7 +124,9 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
       }
       const reply = await documentOf(this.#channel).save(content);
       this.#keepStored(content, reply?.version || 0, isCurrent);
-      this.#kept.forget();
+      // The page may have closed, and more have been typed before that.
+      if (this.#kept.read() && this.content !== content) this.keep();
+      else this.#kept.forget();
       toast.success(t('base.groupMd.saved'));
     } catch (failure) {
       complain(failure);
@@ -147,6 +149,8 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
 
   /** The rows of the settings read the document's state from the channel's information. */
   #keepStored(originalContent: string, version: number, isCurrent: () => boolean): void {
+    // An answer that was asked for earlier would show the old text again.
+    this.#latest.drop();
     this.#set({ originalContent, version });
     const has = version > 0;
     const thread = { has_thread_md: has, thread_md_version: version };

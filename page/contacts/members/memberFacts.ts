@@ -1,16 +1,11 @@
 // What the views of members read from a member's record.
 import { isBot } from '@/framework/controls/isBot';
-import { getCurrentImChannelInfo, getCurrentImChannelSubscribersCacheRaw } from '@/framework/im/currentImChannels';
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { personalRemarkDisplayName } from '@/framework/people/displayName';
 import { resolveExternalForViewer } from '@/framework/people/external';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { Subscriber } from '@/imClient/records';
-
-/** Only to somebody who is no longer in it is a group empty. */
-export function isShutOutOf(group: ChannelRef): boolean {
-  return getCurrentImChannelSubscribersCacheRaw(group)?.length === 0;
-}
 
 export function personOf({ uid }: Subscriber): ChannelRef {
   return { channelID: uid, channelType: CHANNEL_TYPE_PERSON };
@@ -25,9 +20,11 @@ export function isBotAdmin(member: Subscriber): boolean {
   return isBotMember(member) && member.orgData?.bot_admin === 1;
 }
 
-/** As the whole group knows the member. */
-export function nameInGroup({ remark, name, uid }: Subscriber): string {
-  return remark?.trim() || name || uid;
+/** As the whole group knows the member, who may have another name by now than when the group was read. */
+export function nameInGroup(member: Subscriber): string {
+  const { remark, name, uid } = member;
+  const title = getCurrentImChannelInfo(personOf(member))?.title ?? '';
+  return remark?.trim() || (title !== uid && title) || name || uid;
 }
 
 /** As the viewer knows the member: the viewer's own remark comes first. */

@@ -1,10 +1,11 @@
 // @vitest-environment node
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
-import { group, startFakeSession } from '@/chat/testing/fakeSession';
+import { group, infoOf, person, startFakeSession } from '@/chat/testing/fakeSession';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import { GroupRole } from '@/im/model/roles';
 import { ChannelDataSource } from '@/im/sources/channelDataSource';
+import { setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import {
   clearImChannelSubscribersLocallyRemoved,
   getImChannelSubscribers,
@@ -13,7 +14,7 @@ import {
 import type { Subscriber } from '@/imClient/records';
 import { addChannelSubscribers, removeChannelSettingSubscribers } from '../operations/memberRefresh';
 import { MemberRemovalVM } from './MemberRemovalVM';
-import { isBotMember } from './memberFacts';
+import { isBotMember, nameForViewer, nameInGroup } from './memberFacts';
 import { SubscriberListVM } from './SubscriberListVM';
 
 afterEach(() => {
@@ -55,6 +56,19 @@ test('a filtered list fills itself, and knows a bot by its member record alone',
   const list = await mount(new SubscriberListVM(crew, { filter: (one) => !isBotMember(one) }));
   expect(pagesAsked()).toEqual([1, 2]);
   expect(uidsOf(list.subscribers)).toEqual(Array.from({ length: 50 }, (_, index) => `m${2 * index + 2}`));
+});
+
+test.each([
+  ['who has another name by now', {}, {}, ['Ann Berg', 'Ann Berg']],
+  ['whom the viewer calls something else', {}, { remark: 'Annie' }, ['Ann Berg', 'Annie']],
+  ['with a nickname in the group', { remark: 'Skipper' }, {}, ['Skipper', 'Skipper']],
+  ['of whom only the number is known', { uid: 'm2' }, {}, ['Ann Lee', 'Ann Lee']],
+])('the names of a member %s', (_, fields, orgData, names) => {
+  const { im } = start(0);
+  setImChannelInfoCache(im, infoOf(person('m1'), { title: 'Ann Berg', orgData }));
+  setImChannelInfoCache(im, infoOf(person('m2'), { title: 'm2' }));
+  const ann = { ...member(1), name: 'Ann Lee', ...fields };
+  expect([nameInGroup(ann), nameForViewer(ann)]).toEqual(names);
 });
 
 test('with a cap it stops by itself, and then goes on one page at a time', async () => {

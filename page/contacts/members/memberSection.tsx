@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { isShutOutOfCurrentImChannel } from '@/framework/im/currentImChannels';
 import type { Row } from '@/framework/registry/sectionManager';
 import { I18nText } from '@/framework/text/I18nProvider';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
@@ -7,7 +8,6 @@ import { CHANNEL_TYPE_CUSTOMER_SERVICE, CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD 
 import type { Subscriber } from '@/imClient/records';
 import { type ChannelSettingRouteData, memberCountOf, type SettingsRoute } from '../channelSettings/routeData';
 import { row } from '../channelSettings/rows/settingRows';
-import { isShutOutOf } from './memberFacts';
 import { createChannelSettingMemberSearch } from './memberSearch';
 import { askToRemoveMember, pushRemovalPage } from './removal';
 import { canRemoveChannelSettingSubscriber, type Viewer } from './removalRules';
@@ -18,7 +18,7 @@ export function memberRows(data: ChannelSettingRouteData, route: SettingsRoute):
   const { channel, channelInfo, subscribers } = data;
   const type = channel.channelType;
   if (type === CHANNEL_TYPE_CUSTOMER_SERVICE || type === CHANNEL_TYPE_THREAD) return [];
-  if (type === CHANNEL_TYPE_GROUP && (isGroupDisbanded(channelInfo) || isShutOutOf(channel))) return [];
+  if (type === CHANNEL_TYPE_GROUP && (isGroupDisbanded(channelInfo) || isShutOutOfCurrentImChannel(channel))) return [];
 
   const count = memberCountOf(channelInfo, subscribers);
   const mayRemove = data.isManagerOrCreatorOfMe || data.subscriberAll.some((member) => canRemove(data, member));

@@ -126,6 +126,17 @@ it.each(['before', 'after'])(
   },
 );
 
+it('leaves a notice alone that says how long it stays, as it may hold the only way to a text', async () => {
+  render(<Window />);
+  press('save');
+  act(() => begun.save?.('offline', { duration: 0, action: { label: 'Copy my text', onClick() {} } }));
+  for (const step of ['save', 'Next']) press(step);
+  await settle();
+  screen.getByRole('button', { name: 'Copy my text' });
+  press('Close');
+  await settle();
+});
+
 it('prefers its own words to those of a failure that nobody knows', async () => {
   render(<Window />);
   press('save');

@@ -27,7 +27,7 @@ const complaints = new Map<string, Complaint>();
 /**
  * Call it when the user sets out to do something, and the answer when that fails. A deed is known by the text that says
  * it failed, and by `about` where several of a kind are told apart. Its notice stays until the user closes it, tries
- * again or leaves the page.
+ * again or leaves the page, unless a `duration` says how long: it may hold the only way to something.
  */
 export function beginDeed(failedText: TextKey, about = ''): Complain {
   const deed = `${failedText} ${about}`;
@@ -37,6 +37,7 @@ export function beginDeed(failedText: TextKey, about = ''): Complain {
     withdraw(deed);
     const text = extractErrorMsg(typeof reason === 'string' ? { msg: reason } : reason) || t(failedText);
     const notice = toastStack.show(tone, text, options);
+    if (options.duration !== undefined) return;
     // A deed that has outlived its page, as that of a question does, belongs to the one beneath.
     complaints.set(deed, { notice, page: standingPage(page), shownAt: Date.now(), shownAfter: countActs() });
   };

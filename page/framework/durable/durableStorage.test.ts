@@ -73,3 +73,18 @@ test.each([
   await startPage();
   expect(held()).toEqual([{ draft: 'new' }, {}]);
 });
+
+test('nor a text that was written while the database took too long', async () => {
+  (await startPage()).durableLocalStorage.setItem('draft', 'old');
+  const patience = new AbortController();
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(patience.signal);
+  const locking = vi.spyOn(navigator.locks, 'request').mockImplementationOnce(async (_name, _options, work) => {
+    patience.abort();
+    return work({} as Lock);
+  });
+  (await startPage()).durableLocalStorage.setItem('draft', 'new');
+  await vi.waitFor(() => expect(locking).toHaveBeenCalledTimes(2));
+  timeout.mockRestore();
+  await startPage();
+  expect(held()).toEqual([{ draft: 'new' }, {}]);
+});

@@ -124,7 +124,7 @@ async function copyBack(opened: IDBDatabase, patience: AbortSignal): Promise<voi
     };
   }
   await settled(transaction);
-  safeLocalStorage.removeItem(BEHIND_KEY);
+  if (!patience.aborted) safeLocalStorage.removeItem(BEHIND_KEY);
 }
 
 function settled(transaction: IDBTransaction): Promise<unknown> {

@@ -58,6 +58,8 @@ describe.each(namespaces)('the "%s" namespace', (namespace) => {
 
 it('gives the word after a number in both forms', async () => {
   const english = await Promise.all(namespaces.map((namespace) => textsOf(namespace, 'en-US')));
-  const wrong = english.flat().filter(([, text]) => /\{\{count\}\} (?!characters)[a-z]+s\b|\w\(s\)/.test(text));
+  // A limit is never one, and other values are no numbers.
+  const hasOneForm = /\{\{(?!max|limit|extension)\w+\}\} (?!characters|does)[a-z]+[^\Ws]s\b|\w\(s\)/i;
+  const wrong = english.flat().filter(([, text]) => hasOneForm.test(text));
   expect(wrong).toEqual([]);
 });

@@ -1129,7 +1129,7 @@ export default {
   'module.userInfo.addToBlacklistConfirm':
     'After adding this contact to the blacklist, you will no longer receive their messages.',
   'module.userInfo.blacklistTip': 'Added to blacklist. You will no longer receive messages from this contact.',
-  'module.userInfo.invitedBy': ' Invited by {{name}}',
+  'module.userInfo.invitedBy': 'Invited by {{name}}',
   'module.userInfo.joinMethod': 'Join method',
   'module.userInfo.joinedGroup': 'Joined group chat',
   'module.userInfo.remark': 'Set remark',

@@ -1089,7 +1089,7 @@ export default {
   'module.userInfo.addToBlacklist': '拉入黑名单',
   'module.userInfo.addToBlacklistConfirm': '加入黑名单，你将不再收到对方的消息。',
   'module.userInfo.blacklistTip': '已添加至黑名单，你将不再收到对方的消息',
-  'module.userInfo.invitedBy': ' {{name}}邀请入群',
+  'module.userInfo.invitedBy': '{{name}}邀请入群',
   'module.userInfo.joinMethod': '进群方式',
   'module.userInfo.joinedGroup': '加入群聊',
   'module.userInfo.remark': '设置备注',
