@@ -1,10 +1,10 @@
-import { FOR_TESTING, installPackages, installSystemPackages } from './lib/install.js';
+import { FOR_FASTER_TESTS, FOR_TESTING, installPackages, installSystemPackages, tryToInstall } from './lib/install.js';
 import { command, run, warnOfRefusal } from './lib/run.js';
 
 await command(async () => {
   // Only the journeys need the system's packages, and a filter may leave them out.
   const isFiltered = process.argv.length > 2;
-  const system = installSystemPackages(FOR_TESTING);
+  const system = installSystemPackages(FOR_TESTING).then(() => tryToInstall(FOR_FASTER_TESTS));
   await Promise.all([installPackages(), isFiltered ? system.catch(warnOfRefusal) : system]);
   await Promise.all([
     run('tsc', []),

@@ -25,7 +25,8 @@ function scriptTimesOnPageThread(trace: Buffer): number[] {
     .flatMap(({ tdur }) => (tdur === undefined ? [] : tdur / 1000));
 }
 
-test('no script task of the onboarding takes longer than 50 ms', async ({ newProfile, browser }) => {
+test('no script task of the onboarding takes longer than 50 ms', async ({ newProfile, browserFor }) => {
+  const browser = await browserFor();
   const page = await newProfile({ user: 'ann', firstRun: true, viewport: { width: 960, height: 600 } });
   // The download waits for the main window's chat list: their start is not what is measured here.
   await page.route(/\/Onboarding-.*\.js$/, async (route) => {

@@ -1,5 +1,5 @@
 import { type Browser, chromium } from 'playwright-core';
-import { findChromium } from '../../scripts/lib/install.js';
+import { findChromium, findWindowlessBrowser } from '../../scripts/lib/install.js';
 
 const QUIET = ['--disable-background-networking', '--disable-component-update', '--disable-sync', '--disable-quic'];
 
@@ -36,6 +36,14 @@ const SWITCHES = [
   '--js-flags=--no-enable-lazy-source-positions',
 ];
 
-export function launchBrowser(): Promise<Browser> {
-  return chromium.launch({ executablePath: findChromium(), args: SWITCHES });
+/** As a browser with windows does by itself: a stranger's frame must not be able to stop the page. */
+const OWN_PROCESS_FOR_FRAMES = ['--site-per-process', '--enable-features=IsolateSandboxedIframes'];
+
+export function launchBrowser(program = findChromium(), ...switches: string[]): Promise<Browser> {
+  return chromium.launch({ executablePath: program, args: [...SWITCHES, ...switches] });
+}
+
+/** The same engine at three quarters of the cost. It refuses microphones and notifications, whatever a profile allows. */
+export function launchWindowlessBrowser(): Promise<Browser> {
+  return launchBrowser(findWindowlessBrowser(), ...OWN_PROCESS_FOR_FRAMES);
 }

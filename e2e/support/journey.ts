@@ -4,15 +4,18 @@ import { startTestService } from '@service/testing/testService';
 import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core';
 import { test as base, expect } from 'vitest';
 import { dist } from '../../scripts/lib/build.js';
-import { launchBrowser } from './browser';
+import { launchBrowser, launchWindowlessBrowser } from './browser';
 import { hurry } from './hurry';
 import { type Profile, profileOptions, type Service } from './profile';
 
 const CLOSE_WITHIN_MS = 15_000;
 
+const NEEDS_WINDOWS = ['microphone', 'notifications'];
+
 interface Fixtures {
   $worker: {
-    browser: Browser;
+    /** The worker's browser for profiles with such permissions. */
+    browserFor(permissions?: string[]): Promise<Browser>;
     runningService: Service;
   };
   $test: {
@@ -26,14 +29,21 @@ interface Fixtures {
   };
 }
 
-/** A journey in a real browser: one browser and one service for each worker. An uncaught error of a page fails it. */
+/** A journey in a real browser: the browsers and the service are the worker's. An uncaught error of a page fails it. */
 export const test = base.extend<Fixtures>({
-  browser: [
+  browserFor: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads a fixture's needs from this pattern
     async ({}, use) => {
-      const browser = await launchBrowser();
-      await use(browser);
-      await browser.close();
+      const browsers = new Map<typeof launchBrowser, Promise<Browser>>();
+      await use((permissions = []) => {
+        const launch = permissions.some((name) => NEEDS_WINDOWS.includes(name))
+          ? launchBrowser
+          : launchWindowlessBrowser;
+        const browser = browsers.get(launch) ?? launch();
+        browsers.set(launch, browser);
+        return browser;
+      });
+      for (const browser of browsers.values()) await (await browser).close();
     },
     { scope: 'worker' },
   ],
@@ -53,10 +63,11 @@ export const test = base.extend<Fixtures>({
     await use(runningService);
   },
 
-  newProfile: async ({ browser, service }, use) => {
+  newProfile: async ({ browserFor, service }, use) => {
     const errors: Error[] = [];
     const contexts: BrowserContext[] = [];
     await use(async ({ user, firstRun, storage, haste, ...options } = {}) => {
+      const browser = await browserFor(options.permissions);
       const context = await browser.newContext({
         ...(await profileOptions(service, { user, firstRun, storage })),
         viewport: { width: 1200, height: 800 },

@@ -9,12 +9,17 @@ const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'googl
 
 export const findChromium = () => findProgram(...(process.env.ZUNO_BROWSER ? [process.env.ZUNO_BROWSER] : BROWSERS));
 
+/** Debian's browser that opens no windows. Journeys also run without it, but take a quarter longer. */
+export const findWindowlessBrowser = () =>
+  process.env.ZUNO_BROWSER ? undefined : findProgram('chromium-headless-shell');
+
 /** @param {string} pattern */
 const hasFont = (pattern) => Boolean(spawnSync('fc-list', [pattern]).stdout?.length);
 
 /** Debian's name of each thing that the project needs of the system, and how to tell that it is there. */
 const SYSTEM_PACKAGES = {
   chromium: findChromium,
+  'chromium-headless-shell': () => findProgram('chromium-headless-shell'),
   ffmpeg: () => findProgram('ffmpeg'),
   'fonts-noto-cjk': () => hasFont(':lang=zh-cn'),
   'fonts-noto-color-emoji': () => hasFont(':color=true'),
@@ -31,6 +36,8 @@ const SYSTEM_PACKAGES = {
 export const FOR_RUNNING = ['chromium', 'ffmpeg', 'fonts-noto-cjk', 'fonts-noto-color-emoji'];
 /** @type {SystemPackage[]} */
 export const FOR_TESTING = [...FOR_RUNNING, 'xvfb', 'openbox', 'xdotool', 'zenity', 'openssl'];
+/** @type {SystemPackage[]} */
+export const FOR_FASTER_TESTS = ['chromium-headless-shell'];
 
 export function installPackages() {
   const lock = readFileSync(join(root, 'package-lock.json'), 'utf8');
@@ -40,18 +47,31 @@ export function installPackages() {
   );
 }
 
+/** @param {SystemPackage[]} packages */
+const missingOf = (packages) => packages.filter((name) => !SYSTEM_PACKAGES[name]());
+
+const mayInstall = () => process.getuid?.() === 0 && Boolean(findProgram('apt-get'));
+
 /**
  * Installs what is missing where it may (as root on a Debian system) and refuses with the list elsewhere.
  * @param {SystemPackage[]} needed
  */
 export async function installSystemPackages(needed) {
-  const findMissing = () => needed.filter((name) => !SYSTEM_PACKAGES[name]());
-  const missing = findMissing();
+  const missing = missingOf(needed);
   if (missing.length === 0) return;
-  if (process.getuid?.() !== 0 || !findProgram('apt-get')) {
+  if (!mayInstall()) {
     throw new Refusal(`Missing on this machine; on Debian or Ubuntu run: sudo apt-get install ${missing.join(' ')}`);
   }
-  await oneAtATime('apt-get', () => installWithApt(findMissing()));
+  await oneAtATime('apt-get', () => installWithApt(missingOf(needed)));
+}
+
+/**
+ * Installs what is missing where it may, and does without it elsewhere.
+ * @param {SystemPackage[]} welcome
+ */
+export async function tryToInstall(welcome) {
+  if (!mayInstall()) return;
+  await installSystemPackages(welcome).catch((error) => console.warn(error.message));
 }
 
 /** @param {SystemPackage[]} packages */
