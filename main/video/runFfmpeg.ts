@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, realpathSync } from 'node:fs';
 import { delimiter, isAbsolute, join } from 'node:path';
 import { parseProgressTime } from './encoderRules';
 
@@ -63,7 +63,8 @@ function encoderCommand(): [program: string, ...first: string[]] {
   const encoder = findProgram(process.platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg');
   if (!encoder) throw new Error('ffmpeg is not installed');
   const guard = findProgram('setpriv');
-  return guard ? [guard, '--pdeathsig', 'KILL', encoder] : [encoder];
+  // BusyBox has a program of that name, which can't.
+  return guard && !realpathSync(guard).endsWith('busybox') ? [guard, '--pdeathsig', 'KILL', encoder] : [encoder];
 }
 
 /** The current folder is never searched: anyone may have put a program there. */

@@ -1,6 +1,6 @@
 import type { ChatComposerContext } from './contracts';
 
-/** The view's line to its composer, which is not there at first and never in a disbanded conversation. */
+/** The view's line to its composer, which is not there at first, nor where the user can't write. */
 export class ComposerLink {
   #last?: ChatComposerContext;
   #waitingDraft?: string;

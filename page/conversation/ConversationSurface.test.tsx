@@ -8,6 +8,7 @@ import { resetApp, signInApp } from '@/framework/testing/testApp';
 import { i18n } from '@/framework/text/i18n';
 import { ConversationProvider } from '@/im/sources/conversationProvider';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
+import { setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import { PlainTextContent } from '@/imClient/contents';
 import { Channel, Message, ReminderType } from '@/imClient/records';
 import { ImageContent } from '@/messages/images/imageContent';
@@ -32,7 +33,7 @@ afterEach(() => {
 });
 
 /** A new chat each time, since drafts and replies outlive their views. It holds two messages. */
-async function show(props: Partial<ConversationSurfaceProps> = {}) {
+async function show(props: Partial<ConversationSurfaceProps> = {}, failure?: Error) {
   const channel = new Channel(`peer-${++chats}`, 1);
   const [first, second] = [1, 2].map((messageSeq) =>
     Object.assign(new Message(channel, new PlainTextContent(`text ${messageSeq}`)), {
@@ -42,7 +43,8 @@ async function show(props: Partial<ConversationSurfaceProps> = {}) {
       clientMsgNo: `no-${messageSeq}`,
     }),
   ) as [Message, Message];
-  vi.spyOn(ConversationProvider.prototype, 'syncMessages').mockResolvedValue([first, second]);
+  const loading = vi.spyOn(ConversationProvider.prototype, 'syncMessages').mockResolvedValue([first, second]);
+  if (failure) loading.mockRejectedValue(failure);
   const nothing = async () => {};
   const client = new ManagedChatClient(
     { connect: nothing, disconnect: nothing },
@@ -54,7 +56,8 @@ async function show(props: Partial<ConversationSurfaceProps> = {}) {
   const shown = render(
     <ConversationSurface client={client} channel={channel} bindConversationContext={bind} {...props} />,
   );
-  await vi.waitFor(() => expect(shown.container.querySelectorAll('[data-message-seq]')).toHaveLength(2));
+  await vi.waitFor(() => expect(shown.container.querySelectorAll('[data-message-seq]')).toHaveLength(failure ? 0 : 2));
+  await vi.waitFor(() => expect(bind).toHaveBeenCalled());
   const [view] = bind.mock.calls[0] as [ConversationHandle];
   return { ...shown, channel, view, unbind, first, second };
 }
@@ -111,6 +114,14 @@ test('a change of language also reaches what the messages word themselves', asyn
   onTestFinished(resetLocale);
   act(() => i18n.setLocale('zh-CN', { persist: false }));
   await screen.findByText('[图片]');
+});
+
+test('a disbanded group whose messages could not be loaded offers to try again', async () => {
+  const channel = new Channel('gone', 2);
+  setImChannelInfoCache(currentImRuntime(), { channel, title: 'Gone', orgData: { status: 2 } });
+  await show({ channel }, new Error('offline'));
+  await screen.findByText('This group has been disbanded. You can no longer send messages.');
+  await screen.findByRole('button', { name: 'Retry' });
 });
 
 test('the host hears of a message that no composer held', async () => {

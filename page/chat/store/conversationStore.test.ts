@@ -378,13 +378,14 @@ describe('between two syncs', () => {
     expect(store.conversations[0]?.lastMessage).toBeUndefined();
   });
 
-  test('when nothing that is loaded comes before a deleted message, the service tells the last one', async () => {
+  test('when nothing that is loaded comes before the deleted messages, the service tells the last one', async () => {
     const { conversation, syncs } = session;
-    const [first, second] = [1, 2].map((messageSeq) =>
+    const [first, ...loaded] = [1, 2, 3, 4].map((messageSeq) =>
       Object.assign(new Message(group('g1')), { messageSeq, clientMsgNo: `no${messageSeq}` }),
     );
-    await startWith(conversation(group('g1'), { lastMessage: second }));
-    if (second) ZERuv.shared.notifyMessageDeleteListener(second);
+    await startWith(conversation(group('g1'), { lastMessage: loaded[1] }));
+    for (const message of loaded) ZERuv.shared.notifyMessageDeleteListener(message);
+    expect(syncs).toHaveLength(2);
     await syncs[1]?.answer([conversation(group('g1'), { lastMessage: first })]);
     expect(store.conversations[0]?.lastMessage).toBe(first);
   });

@@ -136,10 +136,12 @@ export class CurrentImConversationStore extends ConversationList {
 
   #onDeleted(message: Message, last?: Message): void {
     const manager = this.sdk.conversationManager;
-    manager.noteDeleted(message, last);
     const conversation = manager.findConversation(message.channel);
-    // The one before it may be older than what the chat has loaded.
-    if (conversation && !lastMessageInSpace(conversation)) this.#startOver();
+    const hasLast = () => conversation !== undefined && lastMessageInSpace(conversation) !== undefined;
+    const hadLast = hasLast();
+    manager.noteDeleted(message, last);
+    // The one before it may be older than what the chat has loaded. Of many that go at once, one empties the row.
+    if (hadLast && !hasLast()) this.#startOver();
   }
 
   #onConnectStatus(status: ConnectStatus): void {

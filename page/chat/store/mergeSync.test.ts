@@ -138,13 +138,15 @@ test('a count that the service has made anew holds, also where it changes nothin
   }
 });
 
-test('a chunk from the middle of a stream doesn’t replace the answer’s text so far', () => {
+test('a chunk that arrives during a sync follows the answer’s text so far', () => {
   const { conversation } = startFakeSession();
-  const streamed = () => Object.assign(new Message(bo), { messageSeq: 5, fromUID: 'bo', streamNo: 's' });
+  const streamed = (streamSeq: number) =>
+    Object.assign(new Message(bo), { messageSeq: 5, fromUID: 'bo', streamNo: 's', streamSeq });
   const journal = new SyncJournal([]);
-  journal.note(conversation(bo, { lastMessage: streamed() }), ConversationAction.add);
-  const soFar = streamed();
+  journal.note(conversation(bo, { lastMessage: streamed(3) }), ConversationAction.add);
+  const soFar = streamed(2);
   expect(journal.merge([conversation(bo, { lastMessage: soFar })])[0]?.lastMessage).toBe(soFar);
+  expect(soFar.streams).toMatchObject([{ streamSeq: 3 }]);
 });
 
 test('an edit of the last message outlives an answer from before it', () => {

@@ -7,12 +7,14 @@ import {
   ConversationAction,
   countAsUnread,
   ImConversation,
+  isSameStream,
   lastSeqOf,
   type Message,
   type MessageExtra,
   MessageStatus,
   setConversationUnread,
 } from '@/imClient/records';
+import { addStreamChunks } from '@/imClient/streams';
 
 /** One conversation since the sync was asked for. */
 interface Meantime {
@@ -148,6 +150,7 @@ function catchUpEnd(synced: ImConversation, { live, knownSeq, newestSeq }: Meant
   forgetMessages(synced, isDeleted);
   for (const message of lastMessagesOf(live)) {
     const answered = lastMessagesOf(synced).find(({ messageSeq }) => messageSeq === message.messageSeq);
+    if (answered && isSameStream(message, answered)) addStreamChunks(answered, message);
     if (answered && isNewer(message.remoteExtra, answered.remoteExtra)) answered.remoteExtra = message.remoteExtra;
     if (!answered && message.messageSeq > sinceSeq) endWithStored(synced, message, isHere);
   }

@@ -5,7 +5,7 @@ import { EmptyState } from '@/framework/controls/EmptyState';
 import { Notice } from '@/framework/controls/Notice';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { VZButton } from '@/framework/controls/VZButton';
-import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { extractErrorMsg, isForbidden } from '@/framework/rest/normalizeApiError';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { RenderItem } from '@/im/conversation/list/renderItems';
 import type { ConversationView } from '../ConversationView';
@@ -21,6 +21,8 @@ export function MessageList({ view }: { view: ConversationView }) {
   const { t } = useI18n();
   const { vm } = view;
   const isEmpty = vm.renderItems.length === 0;
+  // What stands in the composer's place says so already.
+  const isRefusalTold = isForbidden(vm.loadFailure) && view.closure !== undefined;
 
   function retry(): void {
     view.composer.focus();
@@ -29,7 +31,7 @@ export function MessageList({ view }: { view: ConversationView }) {
 
   return (
     <div className="vz-flow">
-      {vm.loadFailed && !view.closure && (
+      {vm.loadFailed && !isRefusalTold && (
         <Notice
           tone="error"
           action={

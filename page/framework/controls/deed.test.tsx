@@ -129,11 +129,13 @@ it.each(['before', 'after'])(
 it('leaves a notice alone that says how long it stays, as it may hold the only way to a text', async () => {
   render(<Window />);
   press('save');
-  act(() => begun.save?.('offline', { duration: 0, action: { label: 'Copy my text', onClick() {} } }));
+  const refuse = (text: string) =>
+    act(() => begun.save?.('offline', { duration: 0, action: { label: `Copy ${text}`, onClick() {} } }));
+  refuse('my text');
   for (const step of ['save', 'Next']) press(step);
+  refuse('my next text');
   await settle();
-  screen.getByRole('button', { name: 'Copy my text' });
-  press('Close');
+  for (const text of ['my text', 'my next text']) press(`Copy ${text}`);
   await settle();
 });
 

@@ -27,9 +27,11 @@ export const toastStack = {
   show(tone: Tone, content: ReactNode, options: ToastOptions = {}): ToastHandle {
     const overlay = createOverlay();
     const { description } = options;
-    const twin = [...shown].find(
-      (old) => old.tone === tone && old.content === content && old.description === description,
-    );
+    // Whatever is told to stay may hold the only way to something, and no other notice is its twin.
+    const twin =
+      options.duration === 0
+        ? undefined
+        : [...shown].find((old) => old.tone === tone && old.content === content && old.description === description);
     const holders = twin?.holders ?? new Set();
     const entry: ShownToast = {
       tone,

@@ -88,6 +88,8 @@ export class MessageVM extends ProviderListener {
     void this.#latest.run(
       () => this.#fetch(this.#messageId),
       (message) => {
+        // What kept the mail from coming is over. A deed that has failed stays told.
+        if (!this.loading && !this.current) this.failure = undefined;
         this.messages = [message, ...this.messages.slice(1)];
         // The answer may be older than a star that was set meanwhile.
         if (this.#starred !== undefined && this.#starred !== starred) this.showStar(this.#starred);

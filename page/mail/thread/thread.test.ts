@@ -104,6 +104,14 @@ it('shows the mail without waiting for its thread, and alone when that fails', a
   expect([ids(), vm.failure?.fallback]).toEqual([['a'], 'mail.error.fallback']);
 });
 
+it('forgets why a mail could not be loaded once it comes by itself', async () => {
+  const { vm, messages } = opened({});
+  await messages.fail(0, new Error('Offline'));
+  vm.renew();
+  await messages.answer(1, testMessage('a'));
+  expect([vm.current?.id, vm.failure]).toEqual(['a', undefined]);
+});
+
 it('shows a star that was set while the mail came', async () => {
   const { vm, messages } = opened({});
   vm.showStar(true);

@@ -1,9 +1,10 @@
-import { afterEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { createRichTextContent, makeTextBlock } from '../text/richTextContent';
 import { copyRichTextToClipboard } from './copyRichText';
 import { extractZunoRichTextClipboardPayloadFromHtml as extract } from './payload';
 import { buildRichTextHtml } from './richHtml';
+import { copyFormulasAsTyped } from './selection';
 
 const encoded = (payload: unknown) => Buffer.from(JSON.stringify(payload)).toString('base64url');
 const readBlocks = (blocks: unknown[]) =>
@@ -77,4 +78,18 @@ describe('what a paste brings', () => {
       { type: 'image', url: 'u' },
     ]);
   });
+});
+
+it.each([
+  ['p', 'so $x$'],
+  ['input', ''],
+])('a copy from <%s>, with a formula selected in the page, takes "%s"', (from, copied) => {
+  const page = document.body.appendChild(document.createElement('main'));
+  onTestFinished(() => page.remove());
+  page.innerHTML = '<p>so <span class="katex"><i>x</i><annotation>x</annotation></span></p><input>';
+  getSelection()?.selectAllChildren(page.querySelector('p') as Element);
+  const event = new ClipboardEvent('copy', { clipboardData: new DataTransfer(), bubbles: true, cancelable: true });
+  document.addEventListener('copy', copyFormulasAsTyped, { once: true });
+  page.querySelector(from)?.dispatchEvent(event);
+  expect(event.clipboardData?.getData('text/plain')).toBe(copied);
 });

@@ -44,7 +44,9 @@ export function selectedTextWithin(element: Element): string | undefined {
 /** For a copy by the browser itself, which would take everything that a formula is drawn of. */
 export function copyFormulasAsTyped(event: ClipboardEvent): void {
   const selection = getSelection();
-  if (event.defaultPrevented || !selection?.rangeCount) return;
+  // A field has a selection of its own, beside which some browsers keep that of the page.
+  const isField = event.target instanceof Element && event.target.matches('input, textarea');
+  if (event.defaultPrevented || isField || !selection?.rangeCount) return;
   const range = selection.getRangeAt(0);
   const common = range.commonAncestorContainer;
   const element = common instanceof Element ? common : common.parentElement;

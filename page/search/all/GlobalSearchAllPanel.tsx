@@ -46,7 +46,7 @@ function Segments({ vm, features, ...query }: PanelProps) {
   // Held until all are there, or each that comes would push away those below.
   const loading = segments.some((results) => results.loading) || !(classic.isCurrent || classic.failed);
   return (
-    <HeldResults loading={loading} isEmpty={!segments.some(isShown)}>
+    <HeldResults inPlace loading={loading} isEmpty={!segments.some(isShown)}>
       <Digest {...query} vm={vm} top={top} />
     </HeldResults>
   );

@@ -50,14 +50,17 @@ test('after an empty page only the user goes on, but an empty first page pauses 
 
 test('what was found stays in view until the answer to the next words, unless that is long in coming', async () => {
   const { pager } = await pagerOver(page(['old']));
-  const { container } = render(<PagedResults pager={pager}>{({ rows }) => rows.join()}</PagedResults>);
+  const { container } = render(<PagedResults pager={pager}>{({ rows }) => <p>{rows.join()}</p>}</PagedResults>);
   const shownAfter = async (ms: number) => {
     await act(() => settle(ms));
     return container.textContent || screen.getByRole('status').getAttribute('aria-label');
   };
   const type = (answer: Promise<SearchPage<string>>) => act(async () => pager.start(() => answer));
   await type(Promise.resolve(page(['new'])));
-  expect([await shownAfter(299), await shownAfter(1)]).toEqual(['old', 'new']);
+  const scroller = () => container.querySelector('p') as Element;
+  scroller().scrollTop = 500;
+  expect([await shownAfter(299), scroller().scrollTop]).toEqual(['old', 500]);
+  expect([await shownAfter(1), scroller().scrollTop]).toEqual(['new', 0]);
   await type(new Promise(() => {}));
   expect([await shownAfter(999), await shownAfter(1)]).toEqual(['new', 'Searching...']);
 });

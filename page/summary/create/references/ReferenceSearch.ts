@@ -18,6 +18,8 @@ export class ReferenceSearch extends ProviderListener {
   /** Why the last try failed. */
   error = '';
   tasks: readonly SummaryTask[] = [];
+  /** The keyword for which they were found. */
+  listedKeyword = '';
 
   readonly #latest = new LatestAnswer();
   readonly #loadSoon: Delayed<[]> = debounce(() => this.load(), QUIET_MS);
@@ -42,11 +44,13 @@ export class ReferenceSearch extends ProviderListener {
   readonly load = (): void => {
     this.status = 'loading';
     this.notifyListener();
+    const keyword = this.keyword.trim();
     void this.#latest.run(
-      () => this.#findTasks(this.keyword.trim() || undefined),
+      () => this.#findTasks(keyword || undefined),
       (tasks) => {
         this.status = 'ready';
         this.tasks = tasks;
+        this.listedKeyword = keyword;
         this.notifyListener();
       },
       (failure) => {

@@ -78,7 +78,13 @@ function Tasks({ vm, selectedTaskId, onSelect }: TasksProps) {
     );
   }
   return (
-    <LongList items={tasks} keyOf={({ task_id }) => String(task_id)} rowHeight={ROW_HEIGHT} {...handlers}>
+    <LongList
+      key={vm.listedKeyword}
+      items={tasks}
+      keyOf={({ task_id }) => String(task_id)}
+      rowHeight={ROW_HEIGHT}
+      {...handlers}
+    >
       {(task, index) => (
         <button
           type="button"
