@@ -2,9 +2,10 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { connected, log, open, row, start } from '../chat/steps';
+import { keywordField } from '../globalSearch/steps';
 import { panel, railAvatar } from '../me/steps';
 import { test } from '../support/journey';
-import { loginForm, mainWindow, recordPageLoads, switcher } from '../support/steps';
+import { loginForm, mainWindow, press, recordPageLoads, switcher } from '../support/steps';
 
 /** Fails the downloads until the answered function is called. */
 async function breakDownloads(page: Page, pattern: string) {
@@ -52,7 +53,7 @@ test('missing texts show no keys, and come when the network returns', async ({ n
   await loginForm(page).waitFor();
 });
 
-test('the Me panel opens without a network', async ({ newProfile }) => {
+test('the Me panel and the search open without a network', async ({ newProfile }) => {
   const page = await newProfile({ user: 'ann' });
   const fetched = page.waitForResponse('**/assets/panels-*.js');
   await start(page);
@@ -61,6 +62,9 @@ test('the Me panel opens without a network', async ({ newProfile }) => {
   await page.context().setOffline(true);
   await railAvatar(page).click();
   await panel(page).waitFor();
+  await page.keyboard.press('Escape');
+  await press(page, 'Search');
+  await keywordField(page).waitFor();
 });
 
 test('what a start without the service could not load comes with the connection', async ({ newProfile, service }) => {

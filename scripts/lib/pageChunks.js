@@ -10,6 +10,7 @@ const PANELS = [
   `${page}settings/SettingsPage.tsx`,
   `${page}app/me/MeInfoModal.tsx`,
   `${page}base/forward/ConversationSelect.tsx`,
+  `${page}search/global/GlobalSearch.tsx`,
 ];
 
 /**

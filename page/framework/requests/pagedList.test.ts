@@ -17,12 +17,18 @@ function manualSource() {
   return { asked, source };
 }
 
-test('a failed page is asked again and never skipped, and an item that moved to the next page stays once', async () => {
+/** Its first page is there, and there is another. */
+async function startedList() {
   const list = new PagedList<string>((item) => item);
   const { asked, source } = manualSource();
   const first = list.start(source);
   asked[0]?.resolve({ items: ['a', 'b'], next: 2 });
   await first;
+  return { list, asked };
+}
+
+test('a failed page is asked again and never skipped, and an item that moved to the next page stays once', async () => {
+  const { list, asked } = await startedList();
 
   const second = list.loadMore();
   void list.loadMore();
@@ -39,11 +45,7 @@ test('a failed page is asked again and never skipped, and an item that moved to 
 });
 
 test('a change elsewhere while the next page loads costs no page that is in view', async () => {
-  const list = new PagedList<string>((item) => item);
-  const { asked, source } = manualSource();
-  const first = list.start(source);
-  asked[0]?.resolve({ items: ['a', 'b'], next: 2 });
-  await first;
+  const { list, asked } = await startedList();
 
   void list.loadMore();
   bus.emit('vz:outdated');
@@ -63,11 +65,7 @@ test('a change elsewhere while the next page loads costs no page that is in view
 });
 
 test('the next page waits for every change elsewhere, or would hide the last one', async () => {
-  const list = new PagedList<string>((item) => item);
-  const { asked, source } = manualSource();
-  const first = list.start(source);
-  asked[0]?.resolve({ items: ['a', 'b'], next: 2 });
-  await first;
+  const { list, asked } = await startedList();
 
   bus.emit('vz:outdated');
   const next = list.loadMore();
