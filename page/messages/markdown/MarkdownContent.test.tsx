@@ -30,6 +30,10 @@ describe('Markdown', () => {
       '**注意：**请看**“a”**和`**b：**了`',
       '<p><strong>注意：</strong>请看<strong>“a”</strong>和<code>**b：**了</code></p>',
     ],
+    [
+      '**版本：**2，**作者：**Li，CPU**（高）**',
+      '<p><strong>版本：</strong>2，<strong>作者：</strong>Li，CPU<strong>（高）</strong></p>',
+    ],
     ['1. a\n1. b', '<ol><li>a</li><li>b</li></ol>'],
   ])('draws %j', (content, html) => {
     expect(draw(content).innerHTML.replaceAll('\n', '')).toBe(html);
@@ -37,7 +41,7 @@ describe('Markdown', () => {
 
   it.each([
     ...['2024.', '#', '>_<', 'Regards\n--\n\nLi', 'd*mn, d*mn', '2*3=6, 30*20*10, 2**8 or 3**8', 'steps[i](event)'],
-    ...['[Plan]: https://a.io', 'See\n\n[Plan]: b', '[Li]: ok~~~\n[Wu]: ok\n[Li]: bye'],
+    ...['> 5 people', '[Plan]: https://a.io', 'See\n\n[Plan]: b', '[Li]: ok~~~\n[Wu]: ok\n[Li]: bye'],
   ])('loses nothing of %j', (typed) => {
     const lines = (text: string | null) => text?.split(/\n+/);
     expect(lines(draw(typed).textContent)).toEqual(lines(typed));

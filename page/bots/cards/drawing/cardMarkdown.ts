@@ -1,30 +1,56 @@
 import { toHtml } from 'hast-util-to-html';
+import type { Nodes, Root } from 'mdast';
 import rehypeSanitize from 'rehype-sanitize';
 import remarkParse from 'remark-parse';
 import remarkRehype from 'remark-rehype';
 import { unified } from 'unified';
+import { chineseBoldPlugin } from '@/framework/markdown/chineseBold';
 import { lineBreaksPlugin } from '@/framework/markdown/lineBreaks';
 import { linkRulePlugin } from '@/framework/markdown/links';
+import { replaceNodes } from '@/framework/markdown/steps';
 import { textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { isTooCostlyToParse } from '@/messages/markdown/parseCost';
+import { holdsWords } from '@/messages/markdown/plainLine';
+import { chatSteps } from '@/messages/markdown/reading/chatSteps';
+import { textIn } from '@/messages/markdown/textIn';
 import { recordsIn } from './recordsIn';
 
 const CARD_MARKDOWN_TAGS = ['p', 'strong', 'em', 'ul', 'ol', 'li', 'a', 'br'];
 /** Whatever could mean something in Markdown. Most texts of a card are labels and values without any. */
 const MARKUP = /[\r\n*_[<&\\`]|^\s*(?:[-+>#~]|\d+[.)](?:\s|$))/;
-/** A value that is nothing but a mark, such as the "-" for one that is missing. */
-const LONE_MARK = /^\s*(?:[-+*>]|#{1,6}|[-*_]{3,}|\d+[.)])\s*$/;
-/**
- * What alerts are full of, and Markdown reads as a quotation, a link's address and emphasis: "> 90%", "[FIRING]: disk",
- * "3*2*4". Code and "<…>" come first, since a backslash would show in them.
- */
-const NO_MARKUP =
-  /`[^`]+`|<[^<>\s]+>|>(?<=^[ \t]*(?:(?:[-+*]|\d+[.)])[ \t]+)?>)(?=[ \t]*[=\d])|\[(?<=^[ \t]*\[)(?=[^[\]\n]+\]:)|\*(?<=\d\*)(?=\d)/gm;
+/** Programs format by HTML too. Its words stay, and so does "expected <string>". */
+const FORMATTING =
+  /<\/?(?:a|b|big|center|code|del|div|em|font|h[1-6]|i|ins|p|s|small|span|strong|sub|sup|u)(?:\s[^<>]*)?>|<!--[\s\S]*?-->/gi;
+
+const writtenHtmlPlugin = () => (tree: Root) =>
+  replaceNodes<Nodes>(tree, (node, parent) => {
+    if (node.type !== 'html') return undefined;
+    const words = node.value.replace(/<br\s*\/?>/gi, '\n').replace(FORMATTING, '');
+    return [{ ...textIn(parent, words), position: node.position }];
+  });
+
+/** Whoever types "&lt;" into a chat wants to show it. A program has but escaped a sign. */
+const escapedSignsPlugin = () => {
+  const reader = document.createElement('textarea');
+  const read = (reference: string) => {
+    reader.innerHTML = reference;
+    return reader.value;
+  };
+  return (tree: Root) =>
+    replaceNodes<Nodes>(tree, (node) => {
+      if (node.type === 'text') node.value = node.value.replace(/&#?\w+;/g, read);
+      return undefined;
+    });
+};
 
 /** The renderer wants a string, so this can't be the page's Markdown view. Other elements leave their children. */
 const processor = unified()
   .use(remarkParse)
+  .use(chineseBoldPlugin)
+  .use(writtenHtmlPlugin)
+  .use(chatSteps())
+  .use(escapedSignsPlugin)
   .use(lineBreaksPlugin)
   .use(remarkRehype)
   .use(rehypeSanitize, {
@@ -35,17 +61,10 @@ const processor = unified()
   .use(linkRulePlugin, '')
   .freeze();
 
-/** Nothing for a text that shows as typed. HTML written in the text is dropped. */
+/** Nothing for a text that shows as typed. */
 export function cardMarkdownToSafeHtml(text: string): string | undefined {
-  if (!MARKUP.test(text) || LONE_MARK.test(text) || isTooCostlyToParse(text)) return undefined;
-  const tree = processor.parse(withSignsKept(text));
-  return `<div class="vz-interactive-card-md">${toHtml(processor.runSync(tree))}</div>`;
-}
-
-function withSignsKept(text: string): string {
-  // As in "[the log][1]", whose address is given further down.
-  const citesLinks = text.includes('][');
-  return text.replace(NO_MARKUP, (found) => (found.length > 1 || (found === '[' && citesLinks) ? found : `\\${found}`));
+  if (!MARKUP.test(text) || !holdsWords(text) || isTooCostlyToParse(text)) return undefined;
+  return `<div class="vz-interactive-card-md">${toHtml(processor.runSync(processor.parse(text), text))}</div>`;
 }
 
 /** Together, the texts of a card may cost what one message may. */

@@ -53,7 +53,7 @@ it('makes texts of numbers, where the renderer wants texts', () => {
 it('keeps of Markdown only emphasis, lists and web links', () => {
   const html = cardMarkdownToSafeHtml('# Head\n\n*a* `b` <u>c</u> [d](mailto:d@a.test) [e](/e) [f](https://a.test)');
   expect(html).toContain(
-    'Head\n<p><em>a</em> b c <span>d</span> <span>e</span> <a href="https://a.test" target="_blank" rel="noopener noreferrer">f</a></p>',
+    'Head\n<p><em>a</em> b c <span>d</span> [e](/e) <a href="https://a.test" target="_blank" rel="noopener noreferrer">f</a></p>',
   );
   const asTyped = ['1.9.0 - live', '*a'.repeat(9000), '-', '>', '---'];
   expect([...asTyped, '1. a', '- a', 'a &amp; b'].filter((text) => !cardMarkdownToSafeHtml(text))).toEqual(asTyped);
@@ -61,10 +61,14 @@ it('keeps of Markdown only emphasis, lists and web links', () => {
 
 it.each([
   ['> 90%', '> 90%'],
-  ['- >=5 *s*', '>=5 s'],
+  ['- >=5 **s**', '>=5 s'],
   ['[FIRING]: disk', '[FIRING]: disk'],
   ['30*20*10 `3*4` <https://a.test/1*2>', '30*20*10 3*4 https://a.test/1*2'],
   ['[log][1]\n\n[1]: https://a.test', 'log'],
+  ['count(*), sum(*): expected <string>', 'count(*), sum(*): expected <string>'],
+  [String.raw`C:\Users\_a_ &lt; <font color="red">**5**</font>`, String.raw`C:\Users\_a_ < 5`],
+  ['It&#x27;s **up**&hellip; &amp;lt;', "It's up… &lt;"],
+  ['**状态：**OK，**负责人：**Li', '状态：OK，负责人：Li'],
   ['CPU: **95**\nDisk: 3<br>Net: 1', 'CPU: 95⏎\nDisk: 3⏎\nNet: 1'],
 ])('loses no sign of %j, and adds none', (text, shown) => {
   const drawing = document.createElement('div');

@@ -19,7 +19,7 @@ import { writtenBreak } from '@/framework/markdown/lineBreaks';
 import { type Run, rangeOf, replaceNodes } from '@/framework/markdown/steps';
 import { HOLDS_BLOCKS } from '../textIn';
 import { isCode } from './codeMarks';
-import { type Range, takeEffect } from './marks';
+import { isCommand, type Range, takeEffect } from './marks';
 import { asSigns, ESCAPE } from './typedSigns';
 
 interface Text {
@@ -51,7 +51,7 @@ const DECISIONS: Decisions = {
   break: decideBreak,
   paragraph: decideParagraph,
   heading: decideHeading,
-  blockquote: (node, { source }) => QUOTATION.test(source.slice(...rangeIn(node))) && !followsOldLine(node, source),
+  blockquote: decideQuotation,
   list: decideList,
   code: decideCode,
   table: decideTable,
@@ -185,11 +185,12 @@ function isVisible(node: PhrasingContent): boolean {
   return 'value' in node ? node.value.trim() !== '' : node.type.startsWith('image');
 }
 
-/** A command that goes on in the next line ends in " \". */
+/** A command that goes on in the next line ends in "\", and so does "C:\Users\". */
 function decideBreak(node: Nodes, { source }: Text): Nodes[] {
   const [start] = rangeIn(node);
-  const goesOn = /[\s|]\\/.test(source.slice(Math.max(0, start - 1), start + 1));
-  return [textNode(goesOn ? '\\\n' : '\n')];
+  const line = lineUntil(source, start);
+  const isSign = source[start] === '\\' && (/[\s|]$|\\\w/.test(line) || isCommand(line));
+  return [textNode(isSign ? '\\\n' : '\n')];
 }
 
 // --- Blocks
@@ -205,6 +206,9 @@ function decideParagraph(paragraph: Paragraph, { source }: Text, parent: Nodes):
 const SETTING =
   /^(?:#!|FROM \S+$)|^\s*(?:[\w.-]+\s*=|\[[\w.-]+\]$|(?=\S*(?:\/|\*\.))[\w.!*/-]+$|(?:apt|brew|cd|curl|docker|export|git|import|npm|pip|sudo|yarn)\s)/;
 
+/** "# of users", "# users | # items" and, for an administrator, "# apt update". */
+const NO_TITLE = /^# +(?:of\s|.*\s#\s)/;
+
 /** Not "Regards⏎--", nor the comments of a script or a configuration. */
 function decideHeading(heading: Heading, { source }: Text): boolean {
   const [start, end] = rangeIn(heading);
@@ -212,15 +216,22 @@ function decideHeading(heading: Heading, { source }: Text): boolean {
   const underline = /\n[ \t>]*([-=]+)[ \t]*$/.exec(written)?.[1];
   // Nor the lines between two rules, or the halves of a conflict.
   if (underline) return underline.length > 2 && written.split('\n').length < 4 && !/^[=<]{3}/.test(written);
-  const neighbours = [lineUntil(source, lineStartAt(source, start) - 1), lineFrom(source, end + 1)];
-  const isComment = neighbours.some((line) =>
+  const isComment = linesAround(heading, source).some((line) =>
     heading.depth === 1 ? SETTING.test(line) || /^# /.test(line) : /^[\w.-]+=/.test(line),
   );
-  return heading.children.length > 0 && !isComment;
+  return heading.children.length > 0 && !isComment && !NO_TITLE.test(written) && !isCommand(written.replace(/^# /, ''));
 }
 
-/** Not ">_<", ">= 5", "> 90%" or ">>> import os". */
-const QUOTATION = /^>(?!>>|\s*[\d.,]+\s?\S{0,3}\s*$|\s*$)(?:\s|#+\s|>?[*_`["'“‘「(#!]*\p{L})/u;
+/** Not ">_<", ">= 5", "> 90%", "> hm <" or ">>> import os". */
+const QUOTATION = /^>(?!>>|\s*[\d.,]+\s?\S{0,3}\s*$|.*<\s*$|\s*$)(?:\s|#+\s|>?[*_`["'“‘「(#!]*\p{L})/u;
+
+/** Nor "> 5 people", unless somebody answers it. */
+function decideQuotation(node: Nodes, { source }: Text): boolean {
+  const [start, end] = rangeIn(node);
+  const written = source.slice(start, end);
+  const isAmount = /^>\s*[-+]?[$€£¥]?\d(?!\d*[.)]\s).*$/.test(written) && !source.slice(end).trim();
+  return QUOTATION.test(written) && !isAmount && !followsOldLine(node, source);
+}
 
 /** "< old⏎---⏎> new" */
 const followsOldLine = (node: Nodes, source: string) =>
@@ -229,20 +240,32 @@ const followsOldLine = (node: Nodes, source: string) =>
 /** "2024. 5. 1.", "* * * * * run" and "* Welcome *". */
 const SERIES = /^(?:[-+*]|\d+[.)])[ \t]+(?:[-+*]|\d+[.)])(?:\s|$)|^\*.*\s\*$/;
 
-/** Not "01. Intro", "2024. 5. 1.", "* * * * * run" or "2024.", nor the lines of a difference or a sum. */
+/** Below zero, as "- 1.5%". */
+const FIGURE = /^-\s+[$€£¥]?[\d.,]+\s?\S{0,3}\s*$/;
+
+/** "Free* shipping" */
+const HAS_NOTE = /^[^*\n]*[^\s*]\*(?:[\s.,;:)][^*\n]*)?$/m;
+
+/** Not "01. Intro", "2024. 5. 1.", "* * * * * run" or "2024.", nor an amount, a note or the lines of a difference. */
 function decideList(list: List, { source }: Text): boolean | Nodes[] {
   const [start, end] = rangeIn(list);
-  const mark = source.charAt(start);
+  const written = source.slice(start, end);
+  const mark = written.charAt(0);
+  const [above = '', below = ''] = linesAround(list, source);
   const isChanged = (line: string) => /^\s*[-+]\s/.test(line) && line.trim()[0] !== mark;
-  const isDifference =
-    /[-+]/.test(mark) &&
-    ((mark === '+' && list.children.length === 1) ||
-      isChanged(lineUntil(source, lineStartAt(source, start) - 1)) ||
-      isChanged(lineFrom(source, end + 1)));
-  const isComment = /^\s*\/\*/.test(lineUntil(source, lineStartAt(source, start) - 1));
-  const isSeries = list.children.some((item) => SERIES.test(source.slice(...rangeIn(item))));
-  const isEmpty = list.children.every(({ children }) => children.length === 0);
-  if (isComment || isDifference || isSeries || isEmpty || (list.ordered && /^0\d/.test(source.slice(start, end))))
+  const isSign =
+    mark === '+' ||
+    FIGURE.test(written) ||
+    (mark === '*' && HAS_NOTE.test(source.slice(Math.max(0, start - 500), start)));
+  if (
+    (list.children.length === 1 && isSign) ||
+    (/[-+]/.test(mark) && (isChanged(above) || isChanged(below))) ||
+    // A comment of code
+    /^\s*\/\*/.test(above) ||
+    list.children.some((item) => SERIES.test(source.slice(...rangeIn(item)))) ||
+    list.children.every(({ children }) => children.length === 0) ||
+    /^0\d/.test(written)
+  )
     return false;
   if (list.ordered) keepNumbers(list, source);
   return true;
@@ -295,13 +318,22 @@ function decideTable(table: Table): boolean {
 function asTyped(node: Nodes, text: Text, parent: Nodes): Nodes[] {
   const [start, end] = rangeIn(node);
   const isBlock = HOLDS_BLOCKS.includes(parent.type);
-  const children: Nodes[] = 'children' in node && (!isBlock || node.type === 'heading') ? node.children : [];
+  const children = wordsOf(node);
   const [first, last] = [children[0], children.at(-1)].map((child) => child && rangeOf(child));
   const content =
     first && last
       ? [...typed(text, start, first[0]), ...children, ...typed(text, last[1], end)]
       : typed(text, start, end);
   return isBlock ? [{ type: 'paragraph', children: content as PhrasingContent[], position: node.position }] : content;
+}
+
+/** As in "> 90% *of* all" and "+ 5 **points**". Of several lines, each has its own mark. */
+function wordsOf(node: Nodes): Nodes[] {
+  if (!('children' in node) || /^(?:table|footnoteDefinition)$/.test(node.type)) return [];
+  if (!/^(?:blockquote|list|listItem)$/.test(node.type)) return node.children;
+  const [block, ...others] = node.children;
+  const isLine = node.position?.start.line === node.position?.end.line;
+  return block && isLine && others.length === 0 ? wordsOf(block) : [];
 }
 
 function typed({ source, indent }: Text, start: number, end: number): Nodes[] {
@@ -341,4 +373,8 @@ const lineStartAt = (source: string, at: number) => source.lastIndexOf('\n', at 
 
 /** The part of a line before, or from, a place in it. */
 const lineUntil = (source: string, at: number) => (at < 0 ? '' : source.slice(lineStartAt(source, at), at));
+const linesAround = (node: Nodes, source: string) => {
+  const [start, end] = rangeIn(node);
+  return [lineUntil(source, lineStartAt(source, start) - 1), lineFrom(source, end + 1)];
+};
 const lineFrom = (source: string, at: number) => /^.*/.exec(source.slice(at, at + 100))?.[0] ?? '';

@@ -1,10 +1,11 @@
 // Which words between backticks are code in a sentence. Shells, queries and scripts have backticks of their own.
-import { isArgument, lineAround, type Marked, type Range, SENTENCE } from './marks';
+import { isArgument, isInString, lineAround, type Marked, type Range, SENTENCE } from './marks';
 
 /** Whether the stretch, which begins and ends with its backticks, is shown as code. */
 export function isCode(source: string, range: Range): boolean {
   const marked = { words: source.slice(...range), ...lineAround(source, range) };
-  return !isValue(marked) && !isArgument(marked) && !isInQuery(source, range);
+  const before = marked.before.replace(/`[^`]+`/g, '');
+  return !isValue(marked) && !isArgument(marked) && !isInString({ ...marked, before }) && !isInQuery(source, range);
 }
 
 /** "sql`a b`", "log(`a`, `b`)", "FILE=`date`", "`date`.log", "if [ `id` ]", "return `a`;", "a ? `b` : `c`" and "/`(a)`/". */
@@ -14,8 +15,10 @@ const isValue = ({ before, words, after }: Omit<Marked, 'marks'>) =>
   /^(?:[.@_][\w`]|;\sdo\s)/.test(after) ||
   (/[\w\]]\s*=\s*$/.test(before) && /^\s*(?:[;,)]|$)/.test(after)) ||
   (/\breturn\s$/.test(before) && /^;$/.test(after)) ||
-  // "按 ` 键再按 ` 键" and the branches of a tree: "`-- a"
-  /^`(?: \s*[^\s`][^`]* `$|--\s|\(\[\^`$)/.test(words);
+  // "按 ` 键再按 ` 键" and "use ``` to open and ``` to close"
+  (/^(`|```) [^`]+ \1$/.test(words) && /\S/.test(before + after)) ||
+  // The branches of a tree, "`-- a", and "no rule for `a', needed by `b'"
+  /^`(?:--\s|\(\[\^`$|[^`'\s]+'[\s,].*\s`$)/.test(words);
 
 /** As much of a text as tells a query. */
 const STATEMENT = 500;

@@ -27,7 +27,7 @@ const DOUBLE: Edges = {
   before: /(?:^|[^\\^$&<@#~=%+\d]|[\u0080-\uffff]=)$/,
   first: /^(?!\/(?:\*|.*\/$))[("'[<`!@#$+*_./\\=>&|?%^{~-]{0,3}[a-z\d\u0080-\uffff]/i,
   last: /[a-z\d\u0080-\uffff][^a-z\d\s\\/^|&<]{0,4}$/i,
-  after: /^(?:$|[^\\^$&@~])/,
+  after: /^(?:$|[^\\^$&@~]|&#?\w+;)/,
 };
 
 /** "原价~~100元~~80元", but not "10~~20~~30", nor "好的~~谢谢~~", which only sounds friendly. */
@@ -53,10 +53,14 @@ const COMMANDS =
   'killall|kubectl|ln|locate|ls|mkdir|mv|node|npm|npx|pip3?|pkill|pnpm|python3?|redis-cli|ren|rg|rm|rmdir|rmi|robocopy|' +
   'rsync|scp|sed|ssh|svn|systemctl|tail|tar|unzip|wget|whereis|xcopy|yarn|yum|zip|(?:Get|Remove|Set|Stop)-[A-Z][a-z]+';
 
+const COMMAND_START = new RegExp(String.raw`^\s*(?:[$%]\s|\.{0,2}\/|~\/|(?:sudo\s+)?(?:${COMMANDS})\s)`);
+
+export const isCommand = (line: string) => COMMAND_START.test(line) && !NO_COMMAND.test(line);
+
 /** A command, a keyword of a query, an option, a path or a sign of code. */
 const IN_COMMAND = new RegExp(
   [
-    String.raw`^\s*(?:[$%]\s|\.{0,2}\/|~\/|(?:sudo\s+)?(?:${COMMANDS})\s)`,
+    COMMAND_START.source,
     String.raw`\b(?:DEL|FROM|GET|GLOB|KEYS|LIKE|MATCH|SCAN|SELECT|SUBSCRIBE|WHERE)\s`,
     String.raw`\s--?[a-z]|[\w\])"']\s*:?=|\w:\(|[{}<|$\\]|\w_\w|\w/\w+/`,
   ].join('|'),
@@ -75,21 +79,25 @@ const isInCommand: Doubt = ({ before, words, after }) => {
 };
 
 /** A command or an option, and the blank behind it. No sentence puts a formatted word there. */
-export const COMMAND =
-  /(?:^|[^\w.-])(?:cat|cd|chmod|chown|cp|echo|grep|kill|ls|mv|rmi?|rsync|scp|sed|tar|--?[a-z][\w-]*|\/[a-z])\s+/;
+export const COMMAND = new RegExp(
+  String.raw`(?:^|[^\w.-])(?:cat|cd|chmod|chown|cp|del|echo|grep|kill|ls|mv|rmi?|rsync|scp|sed|tar|--?[a-z][\w-]*|\/[a-z]|` +
+    'DEL|GLOB|KEYS|LIKE|MATCH|SUBSCRIBE|(?:cargo|docker|git|kubectl|npm|pip|pnpm|yarn) ' +
+    String.raw`(?:add|build|checkout|commit|delete|diff|exec|get|install|log|pull|push|rm|run|test))\s+`,
+);
 const COMMAND_BEFORE = new RegExp(`${COMMAND.source}(?:(?=\\S*[*/])\\S+\\s+)*$`);
 
 /** "ls *a*" and "-name a.* *b*". */
 export const isArgument = ({ before }: Pick<Marked, 'before'>) => COMMAND_BEFORE.test(before);
 
-/** `["*a*"]`, `{"a": "so *b*"}`, `f('_a_', '_b_')`, `-m "*a*"` and `LIKE '_a_'`, but not `say "*a*"`. */
-const isInString: Doubt = ({ before, after }) =>
-  /(?:[=~[{]|\w\(|["']:|\s--?[a-z][\w-]*|LIKE|grep|echo)\s*(?:["'][^"']*["'][,\s]\s*)*["'][^"']*$/.test(before) &&
-  /["']/.test(after);
+/** `["*a*"]`, `{"a": "so *b*"}`, `f(a, '_b_')`, `-m "*a*"` and `LIKE '_a_'`, but not `say "*a*"`. */
+export const isInString = ({ before, after }: Pick<Marked, 'before' | 'after'>) =>
+  /(?:[=~[{]|\w\((?:[^()"']*,)?|["']:|\s--?[a-z][\w-]*|LIKE|grep|echo)\s*(?:["'][^"']*["'][,\s]\s*)*["'][^"']*$/.test(
+    before,
+  ) && /["']/.test(after);
 
 /** "$a == *b*" and "// *a*" */
 const isInCode: Doubt = ({ before, after }) =>
-  /(?:[=!]=|=~|&&|\|\|)\s*$|^\s*\/[/*]/.test(before) || /^\s*(?:[=!]=|&&)/.test(after);
+  /(?:[=!]=|=~|&&|\|\|)\s*$|(?:^|\s)\/[/*]/.test(before) || /^\s*(?:[=!]=|&&)/.test(after);
 
 /** "_a_ = b + _c_", but not "F = *m* × *a*". */
 const isVariable: Doubt = ({ before, after }) =>
@@ -99,16 +107,26 @@ const isVariable: Doubt = ({ before, after }) =>
 const isSecret: Doubt = ({ before }) =>
   /(?:密码|口令|暗号|账号|尾号|pass(?:word|code)?|pwd)[\s:：是为]*$/i.test(before);
 
-/** "李**、王**", "王**先生", "尾号**12和**34" and "京A*****和京B*****", which hide something. */
+/** "李**、王**", "李**和王**", "王**先生", "尾号**12和**34", "京A*****和京B*****" and "sk-****ab****", which hide something. */
 const isHiding: Doubt = ({ marks, before, words }) =>
-  /[\p{L}\p{N}]$/u.test(before) &&
-  (marks.length > 3 || /^(?:[、，。；：！？]|(?:先生|女士|小姐|老师|同学).)|.[和与及、]某?$/.test(words));
+  /[\p{L}\p{N}-]$/u.test(before) &&
+  (marks.length > 3 || /^(?:[、，。；：！？]|(?:先生|女士|小姐|老师|同学).)|.[和与及、]某?$|^[和与及、].$/.test(words));
 
-/** "**年**月**日", but not "**年**度报告". */
-const isForm: Doubt = ({ marks, words, after }) =>
-  /^[省市区县镇乡村路街号栋楼室年月日时分秒元]$/.test(words) &&
-  /^\p{L}/u.test(after) &&
-  (marks === '*' || (after.match(/\*+/g) ?? []).length % 2 === 1);
+const UNIT = '[省市区县镇乡村路街号栋楼室年月日时分秒元]';
+const IS_UNIT = new RegExp(`^${UNIT}$`);
+const BESIDE_UNIT = new RegExp(`${UNIT}\n|\n${UNIT}`);
+
+/**
+ * What somebody is to fill in, as the same letter behind both marks shows: "第*页，共*页" and "带*的必填，不带*的选填", but not
+ * "非常**非常**非常". Units do too: "**年**月**日", but not "**年**度报告".
+ */
+const isForm: Doubt = ({ before, words, after }) =>
+  (IS_UNIT.test(words) && BESIDE_UNIT.test(`${before}\n${after}`)) ||
+  (/[^\0-\x7f]$/.test(before) && after[0] === words[0] && !after.startsWith(words));
+
+/** "count(*)和sum(*)": the marks stand in brackets of their own. */
+const isTorn: Doubt = ({ words, after }) =>
+  /[([{（「『【《“][^)\]}）」』】》”]*$/.test(words) && /^[^([{（「『【《“]*[)\]}）」』】》”]/.test(after);
 
 /** Little words. They show that a sentence goes on. */
 const PARTICLE =
@@ -140,8 +158,8 @@ const isSpan: Doubt = ({ before, words, after }) =>
 
 /** The doubts about each kind of mark. */
 const DOUBTS: Record<string, readonly Doubt[]> = {
-  '*': [isInCommand, isInString, isHiding, isForm, isInWord, isArgument, isInCode, isFactor, isSecret],
-  '**': [isInString, isHiding, isForm, isInWord],
+  '*': [isInCommand, isInString, isHiding, isForm, isTorn, isInWord, isArgument, isInCode, isFactor, isSecret],
+  '**': [isInString, isHiding, isForm, isTorn, isInWord],
   _: [
     isInCommand,
     isInString,

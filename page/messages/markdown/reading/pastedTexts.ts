@@ -18,6 +18,14 @@ export const PASTED_TEXTS: Record<string, string[]> = {
     ],
     ...['git commit -m "fix: *a* b"', 'rm *a* *b*', 'dump a > `date +%F`.sql', raw`grep '\*' a.md`, raw`rm \*`],
     ...['for i in `seq 5`; do x; done', '[[ "$b" =~ ^a.*b$ ]]'],
+    ...[
+      raw`expr 5 \* 3`,
+      'then type git add *a* and commit',
+      'echo "it is `date`"',
+      '# apt update',
+      raw`echo a\
+b`,
+    ],
     ...['git add *a*', 'KEYS *user*', 'ps | grep _a_', 'case $x in *a*) echo 1;; esac', 'echo `whoami`@`hostname`'],
     ...["cat > a.md <<'EOF'\n# *Title*\n- **a** and `b`\nEOF", '#!/bin/sh\n# so *it* is\nls'],
     'docker run \\\n  -p 80:80 \\\n  nginx',
@@ -63,6 +71,8 @@ export const PASTED_TEXTS: Record<string, string[]> = {
       raw`C:\Users\sam\.ssh\config`,
       raw`C:\My Files\_tmp\*.txt`,
       raw`cd ..\..\src`,
+      raw`C:\Users\
+or D:\ here`,
       raw`\\nas\photos`,
       raw`src\a\_b\c.ts`,
     ],
@@ -76,6 +86,7 @@ export const PASTED_TEXTS: Record<string, string[]> = {
   ],
   configurations: [
     ...['allow_origins=*,*', '*/5 */2 * * * run', '* * * * * /usr/bin/x', '"include": ["src/**/*", "test/**/*"]'],
+    ...['=COUNTIF(A:A,"*a*")', '# of users: 5', 'users | # items\n# users | # items'],
     ...['key = *value*', '## Local\nHOST=a\n## Remote\nHOST=b'],
     '# Server\nhost=1\n# Port\nport=2',
     'services:\n  web:\n    image: nginx\n    ports:\n      - "80:80"',
@@ -92,6 +103,7 @@ export const PASTED_TEXTS: Record<string, string[]> = {
       'x = _a_ + _b_',
       'd*mn, d*mn',
     ],
+    ...['- 1.5%', 'Free* shipping\n\n* in May', 'sk-****ab****'],
     ...['> 90%', '>= 3 people', '+ 1', '2024. 5. 1.', '01. Intro\n02. End', '138****1234 或 139****5678'],
   ],
   Chinese: [
@@ -102,6 +114,8 @@ export const PASTED_TEXTS: Record<string, string[]> = {
       '把*.js和*.ts都删掉',
       '报告_最终_版.docx',
       '好的~~谢谢~~',
+      ...['SQL里的*和count(*)不一样', '标*的是必填，标*的要盖章', '第**页，共**页', '李**（13**45）、王**（13**67）'],
+      ...['张**和李**', '**市**区**路**号**单元'],
       '王*明、李*华',
       '密码是*abc*',
       '**年**月**日',
@@ -132,6 +146,7 @@ export const PASTED_TEXTS: Record<string, string[]> = {
       '>>> import os\n>>> os.getcwd()',
       '-  return 1\n+  return 2',
     ],
+    ...["no rule for `a', needed by `b'", 'use ``` to open and ``` to close'],
     ...['a ? `b` : `c`', 'sql`a b`', '{"a": "so *b* c"}', 'if a == *b*', 'host:*a*', '/**\n * Adds *a* and b.\n */'],
     ...['f() {\n  return `a b`;\n}', '.\n|-- a\n|   `-- b\n`-- c', '1c1\n< a\n---\n> b', 'f**k that s**t'],
     'def f():\n    a = 1\n\n    return a',
@@ -159,7 +174,7 @@ export const PASTED_TEXTS: Record<string, string[]> = {
       '[Li]: ok~~~\n[Wu]: ok\n[Li]: bye',
       '[setup](docs/setup.md)',
       '[](https://a.io/x)',
-      '01. See [^a] and [plan]\n\n[^a]: b [^c]\n\n[^c]: d\n\n[plan]: https://a.io',
+      '01. See [^a]\n02. and [plan]\n\n[^a]: b [^c]\n\n[^c]: d\n\n[plan]: https://a.io',
     ],
   ],
   faces: [

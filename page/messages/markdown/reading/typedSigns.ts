@@ -65,11 +65,11 @@ export function typedSignsPlugin(this: Processor): void {
 /** As TeX reads it. No character changes its place. */
 export const withBackslashes = (text: string) => text.replaceAll(ESCAPE, '\\');
 
-/** What the parser, or whoever wrote the text, could have taken for a mark: there a backslash is an escape. */
+/** What the parser, or whoever wrote the text, could have taken for a mark: there a backslash is an escape. Not "5 \* 3". */
 const ESCAPED_MARK = new RegExp(
   `${ESCAPE}(?=${[
     /`/,
-    /\*(?!\/|\.\S)/,
+    /\*(?!\/|\.\S|(?<=\s\0\*)\s)/,
     /_[\p{L}\p{N}_\0]|(?<=[\p{L}\p{N}_]\0)_/u,
     /~\0?~|(?<=~\0)~/,
     /\[[^[\]\n]{0,999}\][([:]/,
