@@ -28,8 +28,8 @@ export async function chatClickMs(page: Page, name: string): Promise<number> {
     const began = performance.now();
     button.click();
     while ([before, undefined].includes(shown())) await new Promise(requestAnimationFrame);
-    await new Promise((resolve) => setTimeout(resolve));
-    return performance.now() - began;
+    // Right after the frame, and before the timers that the page has set for what can wait until then.
+    return scheduler.postTask(() => performance.now() - began, { priority: 'user-blocking' });
   });
   // Nobody reads faster, and the next click shall not pay for this one.
   await pause(REST_MS);

@@ -3,9 +3,10 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { startTestService } from '@service/testing/testService';
 import type { Page } from 'playwright-core';
 import { dist } from '../../scripts/lib/build.js';
-import { distanceToEnd, field, log, open, row, start } from '../chat/steps';
+import { distanceToEnd, field, log, open, start } from '../chat/steps';
 import { launchBrowser } from '../support/browser';
 import { profileOptions, type Service } from '../support/profile';
+import { chatClickMs } from './chatClick';
 import { countDrawnAgain, longestTaskDuring, threadClock } from './mainThread';
 import { type BenchRow, median, medianOf } from './table';
 
@@ -73,14 +74,7 @@ function drawElsewhereMs(page: Page, share: number): Promise<number> {
 async function openingMs(page: Page): Promise<number> {
   await open(page, 'Launch');
   await pause(BETWEEN_CLICKS_MS);
-  return row(page, 'Bo Berg').evaluate(async (button: HTMLElement) => {
-    const began = performance.now();
-    button.click();
-    const hasRows = () => document.querySelector('[data-conversation-channel-id=bo] [data-message-seq]');
-    while (!hasRows()) await new Promise(requestAnimationFrame);
-    await new Promise((resolve) => setTimeout(resolve));
-    return performance.now() - began;
-  });
+  return chatClickMs(page, 'Bo Berg');
 }
 
 /** The built page in a real browser. */

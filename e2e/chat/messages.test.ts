@@ -123,6 +123,27 @@ test('a chat opens at its unread marker, and reading to the end clears the count
   await expect.poll(() => unreadOf(ann, 'Design')).toBe(0);
 });
 
+test('what is seen while a page is on its way has been read when the user goes on to another chat', async ({
+  newProfile,
+  service,
+}) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  for (const name of ['Bo Berg', 'Launch']) await open(ann, name);
+  await writeToAnn(service, 'bo', 'one');
+  await expect.poll(() => unreadOf(ann, 'Bo Berg')).toBe(1);
+
+  const release = await holdRequests(ann, '**/message/channel/sync');
+  await row(ann, 'Bo Berg').click();
+  await message(ann, 'one').waitFor();
+  await writeToAnn(service, 'bo', 'two');
+  await message(ann, 'two').waitFor();
+  await expect.poll(() => unreadOf(ann, 'Bo Berg')).toBe(0);
+  await row(ann, 'Launch').click();
+  await release();
+  await ann.getByRole('region', { name: 'Launch', exact: true }).waitFor();
+  expect(await unreadOf(ann, 'Bo Berg')).toBe(0);
+});
+
 test('the field leaves Enter to an input method, and keeps its draft', async ({ newProfile, service }) => {
   const ann = await start(await newProfile({ user: 'ann' }));
   await row(ann, 'Design').focus();

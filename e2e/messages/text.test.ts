@@ -87,6 +87,8 @@ test('a bot’s answer grows in one row, and brings the typesetter and highlight
   newProfile,
   service,
 }) => {
+  // Masked as it comes in, it reads as it does after a reload.
+  service.prohibitWord('hello');
   const page = await openHelper(await newProfile(SAM), service);
   expect(await heavyCodeFetched(page)).toEqual([]);
 

@@ -67,7 +67,7 @@ export function ChatContentPage({
           header={{
             onBack: () => rightPane.leave(() => ZERuv.routeRight.pop()),
             avatar: <HeaderAvatar channel={vm.channel} info={named.info} />,
-            title: <HeaderTitle channel={vm.channel} name={name} />,
+            title: <HeaderTitle channel={vm.channel} name={name} loading={named.loading} />,
             actions: <HeaderActions panels={panels} />,
           }}
           selection={{

@@ -74,10 +74,14 @@ function useConversationView(props: ConversationProps, bind: BindConversation | 
   useLayoutEffect(() => introduce(), []);
 
   useEffect(() => {
-    vm.markUnread();
-    // The cached record may not know yet that the group was disbanded.
-    const group = owningGroupOf(vm.channel);
-    if (group) fetchCurrentImChannelInfo(new Channel(group.channelID, group.channelType)).catch(() => {});
+    // Neither changes what the user is waiting to see.
+    const timer = setTimeout(() => {
+      vm.markUnread();
+      // The cached record may not know yet that the group was disbanded.
+      const group = owningGroupOf(vm.channel);
+      if (group) fetchCurrentImChannelInfo(new Channel(group.channelID, group.channelType)).catch(() => {});
+    });
+    return () => clearTimeout(timer);
   }, [vm]);
 
   const requestId = initialCompose?.requestId;

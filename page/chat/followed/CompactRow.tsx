@@ -65,7 +65,7 @@ export function CompactRow({ conversation, host, drag, threads }: Props) {
           {!parent && <Presence info={info} />}
           {muted && unread > 0 && <UnreadBadge dot count={unread} className="vz-compact-row__dot" />}
         </span>
-        <span className={classNames('vz-row-name', loading && 'vz-compact-row__unnamed')} title={name}>
+        <span className={classNames('vz-row-name', loading && 'vz-row-name--awaited')} title={name}>
           {name}
         </span>
         {isExternal && <ExternalTag />}

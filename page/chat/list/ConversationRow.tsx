@@ -39,7 +39,7 @@ export const ConversationRow = memo(function ConversationRow(props: Props) {
   const { conversation, isStandIn, selected, nudge } = props;
   const { t } = useI18n();
   const { channel, unread, timestamp, isMentionMe } = conversation;
-  const { info, name, parent, parentName, muted, isExternal } = useRowChannel(channel);
+  const { info, loading, name, parent, parentName, muted, isExternal } = useRowChannel(channel);
   const wantsAttention = unread > 0 && !muted;
 
   return (
@@ -66,7 +66,7 @@ export const ConversationRow = memo(function ConversationRow(props: Props) {
       <span className="vz-conversation__lines">
         <span className="vz-conversation__line">
           {parent && <MessageSquareText className="vz-row-mark" aria-hidden />}
-          <span className="vz-row-name" title={name}>
+          <span className={classNames('vz-row-name', loading && 'vz-row-name--awaited')} title={name}>
             {name}
           </span>
           {isExternal && <ExternalTag />}

@@ -2,6 +2,7 @@
 import { Bot, ChevronRight, Ellipsis, MessageSquareText, Users } from 'lucide-react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { CutText } from '@/framework/controls/CutText';
+import { classNames } from '@/framework/controls/classNames';
 import { IconButton } from '@/framework/controls/IconButton';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -30,13 +31,13 @@ export function HeaderAvatar({ channel, info }: { channel: Channel; info?: Chann
   );
 }
 
-export function HeaderTitle({ channel, name }: { channel: Channel; name: string }) {
+export function HeaderTitle({ channel, name, loading }: { channel: Channel; name: string; loading: boolean }) {
   const parent = parentGroupOf(channel);
   return (
     <div className="vz-chat-head__title">
       {parent && <ParentGroup group={parent} />}
       <WorkspaceGroupTitle channelId={channel.channelID} channelType={channel.channelType}>
-        <h2 className="vz-chat-head__name">
+        <h2 className={classNames('vz-chat-head__name', loading && 'vz-chat-head__name--awaited')}>
           <CutText>{name}</CutText>
         </h2>
       </WorkspaceGroupTitle>

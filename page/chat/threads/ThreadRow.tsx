@@ -4,7 +4,7 @@ import { Badge } from '@/framework/controls/Badge';
 import { CutText } from '@/framework/controls/CutText';
 import { classNames } from '@/framework/controls/classNames';
 import { IconButton } from '@/framework/controls/IconButton';
-import { formatRelativeTime } from '@/framework/format/time';
+import { RelativeTime } from '@/framework/controls/RelativeTime';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { ArchiveAction } from '@/im/threads/archiveAction';
@@ -65,9 +65,7 @@ export function ThreadRow({ thread, archiveAction, onOpen, onToggleArchive, onTo
           onClick={onToggleFollow}
         />
       </div>
-      <time className="vz-thread-row__time" dateTime={lastActivityOf(thread)}>
-        {formatRelativeTime(lastActivityOf(thread))}
-      </time>
+      <RelativeTime className="vz-thread-row__time" value={lastActivityOf(thread)} />
       <p className="vz-thread-row__meta">{meta}</p>
       <p className={classNames('vz-thread-row__last', !lastText && 'vz-thread-row__last--none')}>
         {lastText ? [lastSender, readText(lastText)].filter(Boolean).join(': ') : t('base.threadPanel.noMessages')}

@@ -69,12 +69,11 @@ export class Reading {
     if (!isConversationViewportVisible(this.#scroller)) return;
     vm.showScrollToBottomBtn =
       vm.pullupHasMore || shouldShowScrollToBottom(geometry.distanceToEnd(), geometry.lastRowHeight());
-    // Until a page is in its place, what shows is not what the user will look at.
+    if (this.#isAttended) this.#markAsRead();
     if (vm.loading) {
       this.#pagingFailed = false;
       return;
     }
-    if (this.#isAttended) this.#markAsRead();
     if (this.#pagingFailed) return;
     this.#page()?.catch(() => {
       this.#pagingFailed = true;

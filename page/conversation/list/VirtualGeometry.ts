@@ -49,6 +49,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     super();
     this.#vm = vm;
     this.#table = new RowTable(vm.rowHeights);
+    vm.goToOpening(this);
   }
 
   // For the list

@@ -1,9 +1,13 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { debounce } from '@/framework/timing/debounce';
 import { useListener } from '@/framework/viewModel/useViewModel';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import { Reading } from './Reading';
 import { Viewport } from './Viewport';
 import type { VirtualGeometry } from './VirtualGeometry';
+
+/** Safari before 26.2 doesn't tell when a scroll has ended. */
+const SCROLL_PAUSE_MS = 150;
 
 /** Ties the geometry to the list's elements. Answers the reference for the element whose children are the rows. */
 export function useScroller(
@@ -73,14 +77,18 @@ function watch(viewport: Viewport, geometry: VirtualGeometry, reading: Reading, 
     onUserScroll();
     reading.onUserScroll();
   });
-  listen('scrollend', () => {
+  const endGlide = () => {
     if (viewport.endGlide() && geometry.settle()) geometry.notifyListener();
-  });
+  };
+  const endGlideAfterPause = debounce(endGlide, SCROLL_PAUSE_MS);
+  if ('onscrollend' in scroller) listen('scrollend', endGlide);
+  else listen('scroll', endGlideAfterPause);
   // At either end, and in a list that is too short to scroll, the wheel is all that tells of the wish for more.
   listen('wheel', () => reading.onUserScroll());
 
   return () => {
     listening.abort();
+    endGlideAfterPause.cancel();
     resizes.disconnect();
     cancelAnimationFrame(frame);
   };

@@ -72,7 +72,7 @@ export class ConversationVM extends ProviderListener {
     this.#env = env;
     this.#requestedSeq = initLocateMessageSeq;
     const left = registerAsOpenConversation ? leftConversationsOf(env.im).find(channel) : undefined;
-    const held = left?.canOpenAt(initLocateMessageSeq) ? left : undefined;
+    const held = left?.reopenAt(initLocateMessageSeq) ? left : undefined;
     this.#open = held ?? new OpenConversation(channel, env, registerAsOpenConversation);
     this.#isHeld = held !== undefined;
   }
@@ -278,6 +278,11 @@ export class ConversationVM extends ProviderListener {
 
   // Scrolling
 
+  /** The message list asks before it is drawn for the first time. */
+  goToOpening(geometry: ListGeometry): void {
+    this.#open.navigator.goToOpening(geometry);
+  }
+
   /** The message list hands in its geometry while it is mounted. Answers the removal. */
   attachGeometry(geometry: ListGeometry): () => void {
     return this.#open.navigator.attach(geometry);
@@ -336,9 +341,9 @@ export class ConversationVM extends ProviderListener {
     return this.#open.unread.recount(reconcileRead);
   }
 
-  /** False while a host that embeds the page forbids it. */
+  /** False while a host that embeds the page forbids it, and while messages may be missing among those that show. */
   get mayRecordReading(): boolean {
-    return isImReadAttentionAllowed(this.#env.readGate);
+    return isImReadAttentionAllowed(this.#env.readGate) && this.#open.navigator.showsAllBefore;
   }
 
   /** Counts as read what the list shows now. The view calls it only while the user can really see the list. */

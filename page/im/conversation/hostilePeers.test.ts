@@ -129,6 +129,6 @@ it("keeps two senders' streams of the same number apart", async () => {
       window.socket().deliver({ ...stream, from_uid, message_seq: index + 1, payload: { type: 1, content: from_uid } });
     }
   }
-  expect(shown().map(({ fullStreamContent }) => fullStreamContent)).toEqual(['bobo', 'eveeve']);
+  expect(shown().map(shownTextOf)).toEqual(['bobo', 'eveeve']);
   expect(window.conversation.lastMessage?.fromUID).toBe('eve');
 });

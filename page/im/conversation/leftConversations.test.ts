@@ -1,9 +1,10 @@
 // @vitest-environment node
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { EndpointManager } from '@/framework/registry/endpointManager';
 import { Channel } from '@/imClient/records';
 import { MessageContentTypeConst } from '../model/contentTypes';
 import { ConversationVM } from './ConversationVM';
+import { FakeGeometry } from './testing/fakeGeometry';
 import { createFakeWindow, settle } from './testing/fakeWindow';
 import { mountConversation, range, shownTextOf } from './testing/mountConversation';
 
@@ -100,6 +101,24 @@ it('opens where a new view would: at the unread messages, or at the one that was
   expect([located.list.moves, located.shown().find((row) => row.locateRemind)?.messageSeq]).toEqual([['95+0'], 95]);
   located.close();
   expect((await comeBack(window, 20)).seqs()).toEqual([]);
+});
+
+it('lies at the place where it was left before anything is drawn, and is drawn again for nothing but news', async () => {
+  const window = createFakeWindow({ stored: 100 });
+  (await window.open(60)).close();
+  Object.assign(window.conversation.remoteExtra, { keepMessageSeq: 70, keepOffsetY: 12 });
+  const vm = new ConversationVM(window.channel, 0, { env: window.env });
+  const list = new FakeGeometry(() => vm.messages);
+  vm.goToOpening(list);
+  const drawn = [...vm.renderItems];
+  expect([list.moves, list.firstVisibleMessage()?.messageSeq]).toEqual([['70+12'], 70]);
+
+  vm.attachGeometry(list);
+  vm.didMount();
+  onTestFinished(() => vm.didUnMount());
+  await settle();
+  expect(list.moves).toHaveLength(1);
+  expect(vm.renderItems.every((item, at) => item === drawn[at])).toBe(true);
 });
 
 it('asks for nothing and reads nothing while it is left, except for an edit now and then', async () => {

@@ -123,10 +123,10 @@ export class OpenConversation {
     });
   }
 
-  /** Whether the messages that are held show the place where the list would open now. */
-  canOpenAt(messageSeq: number): boolean {
+  /** Whether the messages that are held show the place where the list opens now. Then they are ready to be drawn. */
+  reopenAt(messageSeq: number): boolean {
     this.unread = this.#countUnread();
-    return this.navigator.holdsPlaceOf(messageSeq);
+    return this.navigator.reopenAt(messageSeq);
   }
 
   /** Asks for the page that `start` will ask for, which gets this answer if it comes in the same turn. */
@@ -147,10 +147,11 @@ export class OpenConversation {
     this.isReadingOlder = false;
     this.unread = this.#countUnread();
     this.unread.start();
-    this.#watch(this.#listenForView());
+    // Each request takes a millisecond to send. The browser paints before a timer runs, and nobody waits for the members.
+    this.#watch([...this.#listenForView(), env.clock.after(0, () => void this.members.start())]);
     if (this.#following.length === 0) this.#following = this.#listenForMessages();
+    this.timeline.layout.start();
     this.#changes.resume();
-    void this.members.start();
     void this.unread.recount();
     if (isImReadAttentionAllowed(env.readGate)) this.slot?.claim();
     this.navigator.start(messageSeq);
@@ -187,8 +188,7 @@ export class OpenConversation {
   }
 
   async markVisibleAsRead(): Promise<void> {
-    // Before the first page a live message shows alone, and seeing it says nothing about those before it.
-    const seen = this.pager.hasPage ? this.navigator.geometry?.lastVisibleMessage() : undefined;
+    const seen = this.navigator.showsAllBefore ? this.navigator.geometry?.lastVisibleMessage() : undefined;
     if (seen) await this.#markAsRead(seen.messageSeq);
   }
 
@@ -198,7 +198,7 @@ export class OpenConversation {
     if (!this.pager.hasPage || hasNewer || newestSeq < lastSeq) return this.navigator.openAt(0);
     this.navigator.scrollToEnd(true);
     this.setReadingOlder(false);
-    await this.#markAsRead(newestSeq);
+    if (this.navigator.showsAllBefore) await this.#markAsRead(newestSeq);
   }
 
   /** A second click joins the first, or the message would go out twice. */
@@ -440,7 +440,8 @@ export class OpenConversation {
 
   #markAsRead(seenSeq: number): Promise<void> {
     const { position } = this.unread;
-    const readSeq = this.timeline.readThrough(seenSeq);
+    // A page that is on its way may bring more after the last row.
+    const readSeq = this.pager.loading ? seenSeq : this.timeline.readThrough(seenSeq);
     position.see(readSeq);
     return this.unread.recount(readSeq >= position.seq);
   }

@@ -1,5 +1,6 @@
 import { type MessageContent, PlainTextContent } from '@/imClient/contents';
 import type { Message, StreamChunk } from '@/imClient/records';
+import { ProhibitwordsService } from '../services/prohibitwordsService';
 import { isFlameContent } from './flame';
 
 /** What a message says by now: its edit, else all that has arrived of a stream. An edit doesn't lift burn-after-reading. */
@@ -13,14 +14,12 @@ export function getEffectiveContent({
   return content instanceof PlainTextContent && streams.length > 0 ? joinStream(content, streams) : content;
 }
 
-/** The content that a page of the history has for the same message. */
+/** The content that a page of the history has for the same message. A prohibited word may lie in several chunks. */
 function joinStream(start: PlainTextContent, chunks: readonly StreamChunk[]): PlainTextContent {
   const texts = [start, ...chunks.map((chunk) => chunk.content)].filter((each) => each instanceof PlainTextContent);
-  const written = texts.map(({ text, unmaskedText }) => unmaskedText ?? text).join('');
-  const whole: PlainTextContent = Object.create(start);
-  return Object.assign(whole, {
-    text: texts.map(({ text }) => text).join(''),
-    unmaskedText: written,
-    contentObj: { ...start.contentObj, content: written },
-  });
+  const text = texts.map((each) => each.unmaskedText ?? each.text).join('');
+  const contentObj = { ...start.contentObj, content: text };
+  const whole: PlainTextContent = Object.assign(Object.create(start), { text, unmaskedText: text, contentObj });
+  ProhibitwordsService.shared.maskContent(whole);
+  return whole;
 }

@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import { setImChannelSubscribersCache } from '@/imClient/cache/subscribers';
 import { PlainTextContent } from '@/imClient/contents';
@@ -7,8 +7,10 @@ import { StreamFlag, type WireMessage } from '@/imClient/frames';
 import { Channel } from '@/imClient/records';
 import { wireMessage } from '@/imClient/testing/fakeIm';
 import { Convert } from '../convert/convert';
+import { ProhibitwordsService } from '../services/prohibitwordsService';
 import { createTestScope } from '../testing/testScope';
 import { BubblePosition } from './continuation';
+import { getEffectiveContent } from './effectiveContent';
 import { buildMentionDropdownItems } from './mentionPicker';
 import { buildMessageMentions, readMentionFlags } from './mentions';
 import { MessageWrap } from './messageWrap';
@@ -124,10 +126,15 @@ it('shares the revision between the wrappers of one record, but not the reason c
   expect(queued.reasonCode).toBe(1);
 });
 
-it('reads a stream as one text until it ends', () => {
-  const message = wrap({ stream_no: 's', payload: { type: 1, content: 'a' } });
-  message.message.streams = [{ clientMsgNo: 'c', streamSeq: 2, content: new PlainTextContent('b') }];
-  expect([message.fullStreamContent, message.isStreaming]).toEqual(['ab', true]);
+it('reads a stream as one text until it ends, and masks a word that came in two pieces', () => {
+  vi.spyOn(ProhibitwordsService.shared, 'filter').mockImplementation((text) =>
+    String(text).replace('secret', '******'),
+  );
+  const message = wrap({ stream_no: 's', payload: { type: 1, content: 'a sec' } });
+  message.message.streams = [{ clientMsgNo: 'c', streamSeq: 2, content: new PlainTextContent('ret') }];
+  const said = getEffectiveContent(message);
+  expect([said, said.encodeJSON()]).toMatchObject([{ text: 'a ******' }, { content: 'a secret' }]);
+  expect(message.isStreaming).toBe(true);
   message.message.streamFlag = StreamFlag.end;
   expect(message.isStreaming).toBe(false);
 });

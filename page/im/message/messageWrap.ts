@@ -83,11 +83,6 @@ export class MessageWrap extends MessageFields {
     return this.streamOn && this.message.streamFlag !== StreamFlag.end;
   }
 
-  get fullStreamContent(): string {
-    const chunks = this.streams ?? [];
-    return plainTextOf(this.content) + chunks.map((chunk) => plainTextOf(chunk.content)).join('');
-  }
-
   /** Burn after reading. */
   get flame(): boolean {
     return isFlameContent(this.content);

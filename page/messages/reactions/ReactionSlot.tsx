@@ -1,4 +1,4 @@
-import { SmilePlus } from 'lucide-react';
+import { createLucideIcon } from 'lucide-react';
 import { type MouseEvent, useSyncExternalStore } from 'react';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
@@ -15,6 +15,17 @@ import { aggregateReactions, formatUserSummary, nameSeparator } from './aggregat
 import { openReactionPicker } from './reactionMenu';
 import { isMessageReactionChannelSupported, MESSAGE_REACTION_UPDATED_EVENT, messageReactionController } from './toggle';
 import './ReactionSlot.css';
+
+/** Each text has one, mostly unseen, so it is drawn with a single line. */
+const SmilePlus = createLucideIcon('smile-plus', [
+  [
+    'path',
+    {
+      key: 'all',
+      d: 'M13.267 2.08a10 10 0 1 0 8.653 8.653M15 10V9M16 5h6M16.472 15a6 6 0 0 1-8.943 0M19 2v6M9 10V9',
+    },
+  ],
+]);
 
 const subscribe = (onChange: () => void) => subscribeBus(MESSAGE_REACTION_UPDATED_EVENT, onChange);
 

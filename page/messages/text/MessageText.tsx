@@ -22,7 +22,7 @@ export function MessageText({
 }) {
   const isStreamed = message.streamOn && !message.remoteExtra.isEdit;
   const parts = isStreamed ? [] : partsOf(message);
-  const content = isStreamed ? message.fullStreamContent : parts.map(({ text }) => text).join('');
+  const content = isStreamed ? streamedText(message) : parts.map(({ text }) => text).join('');
   const enableMarkdown = !isTooCostlyToParse(content);
 
   const emojis = DefaultEmojiService.shared;
@@ -58,6 +58,11 @@ export function MessageText({
 function toMarkdown({ type, text }: Part): string {
   const isWhole = type === PartType.mention || type === PartType.emoji;
   return isWhole ? asLetters(text) : text;
+}
+
+function streamedText(message: MessageWrap): string {
+  const content = getEffectiveContent(message);
+  return content instanceof PlainTextContent ? withMasks(content.text, content.unmaskedText) : '';
 }
 
 function partsOf(message: MessageWrap): Part[] {

@@ -110,6 +110,11 @@ export class Layout {
     return true;
   }
 
+  /** The rows may be there already, but the conversation list previews their active session only beside a view. */
+  start(): void {
+    this.#update(() => {});
+  }
+
   /** Nobody would end the conversation list's preview of the active session any more, so it ends now. */
   stop(): void {
     this.setTyping(undefined);
@@ -195,7 +200,7 @@ export class Layout {
   }
 
   #expire(): void {
-    this.#update(() => {});
+    this.start();
     this.#host.notify();
     if (!this.#activeSession) this.#endPreview();
   }

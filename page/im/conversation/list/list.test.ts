@@ -150,7 +150,8 @@ it('joins the chunks of a stream into one message: repeated, out of order, pendi
   window.receive(chunk(4, ' forged', { message_seq: 102, message_idstr: 'id102', from_uid: 'eve' }));
 
   expect(seqs().slice(-3)).toEqual([100, 101, 102]);
-  expect(vm.findMessageByStreamNo('s')).toMatchObject({ fullStreamContent: 'abc', isStreaming: false });
+  const answer = vm.findMessageByStreamNo('s');
+  expect([shownTextOf(answer), answer?.isStreaming]).toEqual(['abc', false]);
 });
 
 it('lets no further chunk bring back a streamed message that the user has deleted', async () => {

@@ -32,6 +32,11 @@ export class Freshness {
     this.#refreshes = refreshes;
   }
 
+  /** After a reconnection some messages may be missing until the next page, which may be put off or fail. */
+  get isComplete(): boolean {
+    return this.isFollowed || !this.#outdated;
+  }
+
   /** Loads the list unless it is up to date, which the caller may know better. */
   renew(isOutdated = true): void {
     this.#outdated ||= isOutdated;

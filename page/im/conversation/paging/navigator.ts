@@ -30,6 +30,7 @@ export class Navigator {
   readonly #host: ConversationHost;
   readonly #parts: NavigatorParts;
   #requestedSeq?: number;
+  #reopensAt?: ListPosition;
   #hasShownPage = false;
 
   constructor(host: ConversationHost, parts: NavigatorParts) {
@@ -41,25 +42,44 @@ export class Navigator {
     });
   }
 
-  /** Whether the place where the list would open is among the messages that are there already. */
-  holdsPlaceOf(requestedSeq: number): boolean {
-    return this.freshness.isFollowed && this.#parts.timeline.holds(this.#placeOf(requestedSeq || undefined).messageSeq);
+  /**
+   * The user comes back: lays out the messages that are there for the place where the list opens now. False when they
+   * don't hold it, or when something may have been missed meanwhile.
+   */
+  reopenAt(requestedSeq: number): boolean {
+    const { timeline, pager } = this.#parts;
+    const place = this.#placeOf(requestedSeq || undefined);
+    if (!this.freshness.isFollowed || !timeline.holds(place.messageSeq)) return false;
+    this.#begin(requestedSeq);
+    this.initLocateMessageSeq = place.messageSeq;
+    pager.keepAt(place.messageSeq);
+    this.#markUnread();
+    timeline.layout.rebuild();
+    this.#reopensAt = place;
+    return true;
+  }
+
+  /** For a list that is about to be drawn for the first time, and whose messages may be there already. */
+  goToOpening(geometry: ListGeometry): void {
+    if (this.#reopensAt) this.#goTo(this.#reopensAt, this.#requestedSeq !== undefined, geometry);
   }
 
   start(requestedSeq: number): void {
-    this.#requestedSeq = requestedSeq || undefined;
-    this.initLocateMessageSeq = requestedSeq;
-    const { channel, env } = this.#host;
-    // They don't wait for the page: it may fail, or come without one that the server has stored meanwhile.
-    for (const unsent of sendQueueOf(env.im).unsentCopies(channel, env)) this.#parts.timeline.append(unsent);
     this.#hasShownPage = false;
-    if (this.freshness.isFollowed) this.#showHeld();
+    this.#reopensAt = undefined;
+    if (this.freshness.isFollowed) this.#host.notify(() => this.#afterReplace());
+    else this.#begin(requestedSeq);
     this.freshness.renew();
   }
 
   stop(): void {
     this.freshness.stop();
     this.#parts.pager.cancel();
+  }
+
+  /** Who sees a message has also passed those before it. Until the first page is drawn a live message shows alone. */
+  get showsAllBefore(): boolean {
+    return this.#hasShownPage && this.freshness.isComplete;
   }
 
   attach(geometry: ListGeometry): () => void {
@@ -104,7 +124,7 @@ export class Navigator {
   }
 
   #hasToCount(messageSeq: number | undefined): boolean {
-    return this.#parts.unread().needsSurvey && this.#isAtUnread(messageSeq);
+    return this.#parts.unread().needsSurvey && (!this.#hasShownPage || this.#isAtUnread(messageSeq));
   }
 
   #isAtUnread(messageSeq: number | undefined): boolean {
@@ -125,15 +145,12 @@ export class Navigator {
     this.#parts.timeline.layout.splitAfterSeq = countAtMount > 0 ? position.seq : 0;
   }
 
-  /** The user comes back, and nothing has been missed meanwhile. */
-  #showHeld(): void {
-    const place = this.#placeOf(this.#requestedSeq);
-    this.initLocateMessageSeq = place.messageSeq;
-    this.#parts.pager.keepAt(place.messageSeq);
-    this.#markUnread();
-    this.#parts.timeline.layout.rebuild();
-    this.#goTo(place, this.#requestedSeq !== undefined);
-    this.#host.notify(() => this.#afterReplace());
+  #begin(requestedSeq: number): void {
+    this.#requestedSeq = requestedSeq || undefined;
+    this.initLocateMessageSeq = requestedSeq;
+    const { channel, env } = this.#host;
+    // They don't wait for the page: it may fail, or come without one that the server has stored meanwhile.
+    for (const unsent of sendQueueOf(env.im).unsentCopies(channel, env)) this.#parts.timeline.append(unsent);
   }
 
   #load(place: ListPosition, remind: boolean, onShown?: () => void): Promise<boolean> {
@@ -143,10 +160,10 @@ export class Navigator {
     });
   }
 
-  #goTo({ messageSeq, offsetY }: ListPosition, remind: boolean): void {
+  #goTo({ messageSeq, offsetY }: ListPosition, remind: boolean, geometry = this.geometry): void {
     const located = this.#parts.timeline.shownAtOrAfter(messageSeq);
-    if (located) this.scrollToMessage(located, offsetY);
-    else this.scrollToEnd(false);
+    if (located) geometry?.scrollToMessage(located, positiveOrZero(offsetY));
+    else geometry?.scrollToEnd(false);
     if (remind && located?.messageSeq === messageSeq) this.#remind(located);
   }
 

@@ -3,6 +3,7 @@ import { lastSeqOf, type Message } from '@/imClient/records';
 import { MessageWrap } from '../../message/messageWrap';
 import { MessageContentTypeConst } from '../../model/contentTypes';
 import { SyncMessageOptions } from '../../model/messagePaging';
+import { wait } from '../../services/wait';
 import type { ConversationHost } from '../conversationHost';
 import type { Page, Timeline } from '../list/timeline';
 import { sendQueueOf } from '../sending/sendQueue';
@@ -68,10 +69,12 @@ export class Pager {
   /** The page with that message once more. What is newer stays, unless messages are missing in between. */
   renewAt(locateSeq: number): Promise<boolean> {
     const { newestSeq } = this.#timeline;
-    return this.#run(this.askAt(locateSeq), (answer) => {
-      if (!this.#timeline.adjoins(answer.messages)) return this.#put(answer, newestSeq);
-      this.#forgetOlder(answer.messages[0]?.messageSeq ?? 0);
-      this.#add(answer);
+    // What is there shows first.
+    const answer = wait(this.#host.env.clock, 0).then(() => this.askAt(locateSeq));
+    return this.#run(answer, (page) => {
+      if (!this.#timeline.adjoins(page.messages)) return this.#put(page, newestSeq);
+      this.#forgetOlder(page.messages[0]?.messageSeq ?? 0);
+      this.#add(page);
     });
   }
 

@@ -125,6 +125,8 @@ export function createFakeWindow({ stored = 0, unread = 0, channel = new Channel
     async open(locateSeq = 0, options: ConversationOptions = {}) {
       const mounted = mountConversation(channel, locateSeq, { env, ...options });
       onTestFinished(mounted.close);
+      // What is asked only after the first drawing.
+      clock.advance(0);
       await settle();
       return mounted;
     },

@@ -1,5 +1,6 @@
 import { PlainTextContent } from '@/imClient/contents';
 import type { Channel } from '@/imClient/records';
+import { getEffectiveContent } from '../../message/effectiveContent';
 import type { MessageWrap } from '../../message/messageWrap';
 import { type ConversationOptions, ConversationVM } from '../ConversationVM';
 import type { ConversationServices } from '../conversationEnv';
@@ -21,6 +22,7 @@ export type MountedConversation = ReturnType<typeof mountConversation>;
 export function mountConversation(channel: Channel, locateSeq: number, options: ConversationOptions) {
   const vm = new ConversationVM(channel, locateSeq, options);
   const list = new FakeGeometry(() => vm.messages);
+  vm.goToOpening(list);
   vm.attachGeometry(list);
   vm.listen((afterRender) => afterRender && queueMicrotask(afterRender));
   vm.didMount();
@@ -35,9 +37,10 @@ export function mountConversation(channel: Channel, locateSeq: number, options: 
   };
 }
 
-/** As it reads now, edits included. */
+/** As it reads now, with edits and all that has come of a stream. */
 export function shownTextOf(message: MessageWrap | undefined): string | undefined {
-  return message?.parts.map(({ text }) => text).join('');
+  const streamed = message?.streamOn && getEffectiveContent(message.message);
+  return streamed instanceof PlainTextContent ? streamed.text : message?.parts.map(({ text }) => text).join('');
 }
 
 export function range(first: number, last: number): number[] {

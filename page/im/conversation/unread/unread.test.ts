@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { PlainTextContent } from '@/imClient/contents';
 import { Channel, ConversationAction } from '@/imClient/records';
 import { MessageWrap } from '../../message/messageWrap';
+import { isHistorySplit } from '../list/displayRules';
 import { sendQueueOf } from '../sending/sendQueue';
 import { createFakeWindow, settle } from '../testing/fakeWindow';
 import { overruleReports } from './unreadReport';
@@ -345,4 +346,56 @@ it('has nothing unread once the chat is hidden, and counts what brings it back',
   vm.markUnread();
   window.receive();
   expect([window.storedCounts(), vm.unreadCount]).toEqual([[0], 1]);
+});
+
+it('reads what shows while a page is on its way, and nothing that the page may still bring', async () => {
+  const window = createFakeWindow({ stored: 10 });
+  (await window.open()).close();
+  window.receive();
+  // The list of chats has heard of these, and the socket hasn't.
+  for (const _ of [12, 13]) window.store();
+  window.syncConversation(3);
+  window.holdsPages = true;
+  const { vm } = await window.open();
+  await vm.markVisibleAsRead();
+  expect([vm.loading, vm.unreadCount]).toEqual([true, 2]);
+
+  await window.reconnect();
+  window.receive();
+  await vm.markVisibleAsRead();
+  expect(vm.unreadCount).toBe(3);
+  for (const page of window.heldPages.splice(0)) page.answer();
+  await settle();
+  await vm.markVisibleAsRead();
+  expect(vm.unreadCount).toBe(0);
+});
+
+it.each([0, 50])('draws the line above the first message that counts, opened at %i', async (locateSeq) => {
+  const window = createFakeWindow({ stored: 100 });
+  window.receive();
+  window.receive({ header: { red_dot: 0 } });
+  window.receive();
+  const { vm } = await window.open(locateSeq);
+  await vm.requestMessagesAroundMessageSeq(100);
+  expect(vm.messages[vm.messages.findIndex(isHistorySplit) + 1]?.messageSeq).toBe(101);
+});
+
+it('reads nothing after a reconnection until its page has come, which may fail', async () => {
+  const window = createFakeWindow({ stored: 10 });
+  const { vm } = await window.open();
+  window.store();
+  window.holdsPages = true;
+  await window.reconnect();
+  for (const page of window.heldPages.splice(0)) page.fail();
+  await settle();
+  window.receive();
+  await vm.markVisibleAsRead();
+  await vm.onDownArrow();
+  expect([vm.loadFailed, vm.unreadCount]).toEqual([true, 2]);
+
+  window.holdsPages = false;
+  await vm.requestMessagesOfFirstPage(0);
+  await settle();
+  await vm.markVisibleAsRead();
+  expect([vm.messages.at(-2)?.messageSeq, vm.unreadCount]).toEqual([11, 0]);
 });

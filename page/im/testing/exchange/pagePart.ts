@@ -134,7 +134,7 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
     if (!chat) return;
     const { vm, list } = chat;
     vm.showScrollToBottomBtn = vm.pullupHasMore || list.distanceToEnd() > 0;
-    if (isAttended && !vm.loading) void vm.markVisibleAsRead();
+    if (isAttended) void vm.markVisibleAsRead();
   }
 
   function scroll(): void {
@@ -451,7 +451,6 @@ function describe(message: MessageWrap): string {
 
 function says(message: MessageWrap): string {
   if (message.revoke) return 'revoked';
-  if (message.streamOn) return message.fullStreamContent;
   if (message.contentType === BuiltInContentType.text) return shownTextOf(message) ?? '';
   const { name, plain, url, uid, msgs } = message.content.encodeJSON();
   const history = Array.isArray(msgs) && msgs.map(({ message_id }) => message_id);
