@@ -32,15 +32,20 @@ test('a mail goes out with its file, and its way to each recipient shows by itse
   expect(buffer.equals(await readFile(await (await download).path()))).toBe(true);
 });
 
-test('a mail that is being written outlives a failed refresh, and is sent from its own mailbox', async ({
+test('what is shown and written outlives a failed refresh, and a mail is sent from its own mailbox', async ({
   newProfile,
   service,
 }) => {
   const ann = await openMail(await newProfile({ user: 'ann' }));
   await write(ann, { To: 'pat@example.test', Subject: 'Half', Message: 'Half a thought' });
-  await service.fault({ method: 'GET', path: `${GATEWAY}agent-mailboxes`, status: 503, times: 1 });
+  const shown = await mails(ann).count();
+  for (const path of ['agent-mailboxes', 'messages'])
+    await service.fault({ method: 'GET', path: GATEWAY + path, status: 503, times: 1 });
   await sidebar(ann).getByRole('button', { name: 'Refresh' }).click();
   await sidebar(ann).getByRole('alert').waitFor();
+  await folder(ann, 'Inbox').waitFor();
+  await list(ann, 'Inbox').getByRole('alert').waitFor();
+  expect(await mails(ann).count()).toBe(shown);
   expect(await writing(ann, 'Message').inputValue()).toBe('Half a thought');
   await press(ann, 'Send');
   await mail(ann, 'Half').waitFor();

@@ -60,8 +60,9 @@ export class BaseModule implements AppModule {
       if (loginInfo.isLogined() && !route.addressPath().endsWith('/login')) void quickMuteStore.refresh();
     };
 
-    /** At a start it is wanted twice within a moment. */
-    const refreshStaleQuickMute = () => {
+    /** At a start it is wanted twice within a moment, and can wait for the list of chats. */
+    const refreshStaleQuickMute = async () => {
+      await untilNothingIsHeld();
       if (!quickMuteStore.isFresh) refreshQuickMute();
     };
 
@@ -76,12 +77,12 @@ export class BaseModule implements AppModule {
     mittBus.on('vz:auth-state-changed', () => {
       spaceUnreadStore.reset();
       handOverUser();
-      void untilNothingIsHeld().then(refreshStaleQuickMute);
+      void refreshStaleQuickMute();
       if (loginInfo.isLogined()) void this.#late.whenLoaded();
     });
     globalThis.window?.addEventListener('online', refreshQuickMute);
     currentImRuntime().connectManager.addConnectStatusListener((status) => {
-      if (status === ConnectStatus.connected) refreshStaleQuickMute();
+      if (status === ConnectStatus.connected) void refreshStaleQuickMute();
     });
   }
 

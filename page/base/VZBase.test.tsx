@@ -112,6 +112,10 @@ test('a selected search hit stays in view after its search, and a switch of spac
   await click('tab', 'All groups');
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'far' } });
   await click('checkbox', 'Far away');
+  ZERuv.searchChatCandidates = vi.fn(() => new Promise<never>(() => {}));
+  fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'far a' } });
+  await vi.waitFor(() => expect(ZERuv.searchChatCandidates).toHaveBeenCalled());
+  screen.getByRole('checkbox', { name: 'Far away' });
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: '' } });
   await screen.findByRole('checkbox', { name: 'Design' });
   expect(screen.queryByRole('checkbox', { name: 'Far away' })).toBeNull();

@@ -71,15 +71,15 @@ export class ForwardCandidates {
     return scopeByTab(this.all, tab, { follow: this.#sources.follow.rows, recent: this.#sources.recent.rows });
   }
 
-  /** The service may know chats that no list has. A failed search simply adds none. */
+  /** The service may know chats that no list has. They stay until the next answer; a failed search adds none. */
   search(keyword: string): void {
     this.#latestSearch.drop();
-    if (this.#hits.length > 0) {
+    const { searchChatCandidates, shared } = ZERuv;
+    if (!searchChatCandidates || keyword.length < SHORTEST_SEARCH) {
       this.#hits = [];
       this.#collect();
+      return;
     }
-    const { searchChatCandidates, shared } = ZERuv;
-    if (!searchChatCandidates || keyword.length < SHORTEST_SEARCH) return;
     void this.#latestSearch.run(
       () => searchChatCandidates({ keyword, ...(shared.currentSpaceId && { space_id: shared.currentSpaceId }) }),
       (hits) => {

@@ -15,7 +15,7 @@ const GroupMdEditor = lateView(() => import('./GroupMdEditor').then((code) => co
 
 interface GroupMdState {
   channel: Channel;
-  /** As the channel's information has them. */
+  /** As the channel's information has them; undefined until that is there. */
   has: unknown;
   version: unknown;
   canEdit: boolean;
@@ -23,9 +23,8 @@ interface GroupMdState {
 
 export function groupMdRow(route: SettingsRoute, state: GroupMdState, trackEvent?: string): Row {
   const { channel, has, version, canEdit } = state;
-  const icon = has
-    ? t('base.module.channelSettings.configuredVersion', { values: { version: Number(version) || 0 } })
-    : t('base.module.channelSettings.notConfigured');
+  const configured = t('base.module.channelSettings.configuredVersion', { values: { version: Number(version) || 0 } });
+  const icon = has ? configured : has !== undefined && t('base.module.channelSettings.notConfigured');
   const onClick = () => {
     const vm = new GroupMdVM(channel, () => route.pop());
     route.push(<GroupMdEditor vm={vm} canEdit={canEdit} />, { title: GROUP_MD });

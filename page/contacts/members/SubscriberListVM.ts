@@ -86,11 +86,12 @@ export class SubscriberListVM extends ProviderListener {
     this.notifyListener();
   };
 
+  /** What is listed stays until there is something else to show. */
   search(keyword: string): void {
     this.keyword = keyword;
     this.#reach = 0;
     this.#localMatches = (this.searching && this.#options.localSearch?.(keyword)) || [];
-    this.#pages.clear();
+    if (this.#localMatches.length > 0) this.#pages.clear();
     this.#requestPages(1);
   }
 

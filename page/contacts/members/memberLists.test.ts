@@ -80,6 +80,15 @@ test('with a cap it stops by itself, and then goes on one page at a time', async
   expect(pagesAsked()).toEqual([1, 2, 3]);
 });
 
+test('members stay listed until the answer to the next words', async () => {
+  const { mount, settle } = start(12);
+  const list = await mount(new SubscriberListVM(crew));
+  list.search('Member 2');
+  expect(list.subscribers).toHaveLength(12);
+  await settle();
+  expect(uidsOf(list.subscribers)).toEqual(['m2']);
+});
+
 test('local matches show at once and stay first until they leave; an older search’s answer is dropped', async () => {
   const { im, stored, mount, listing, settle } = start(12);
   const list = await mount(new SubscriberListVM(crew, { localSearch: () => [member(11)] }));

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react';
  * Whether something has lasted for a while. A list that is read again stays in view until then, so that a quick answer
  * brings no flash.
  */
-export function useLasting(isOn: boolean, whileMs = 200): boolean {
+export function useLasting(isOn: boolean, whileMs = 1000): boolean {
   const [lasts, setLasts] = useState(false);
   useEffect(() => {
     if (!isOn) return;

@@ -3,7 +3,6 @@ import { EmptyState } from '@/framework/controls/EmptyState';
 import { Field } from '@/framework/controls/Field';
 import { IconButton } from '@/framework/controls/IconButton';
 import { Notice } from '@/framework/controls/Notice';
-import { useCorrectedText } from '@/framework/controls/useCorrectedText';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -91,7 +90,6 @@ function Mailboxes({ vm, openInbox }: MailAddressManagementFeatureProps & { vm: 
 
 function CreateForm({ vm, maxMailboxes }: { vm: MailboxesVM; maxMailboxes: number }) {
   const { t } = useI18n();
-  const localpart = useCorrectedText(vm.localpart, vm.setLocalpart);
   const problem = localpartProblem(vm.localpart);
   const limit = t('mail.addresses.createLimitHint', { values: { limit: maxMailboxes, count: vm.mailboxes.length } });
   return (
@@ -100,7 +98,7 @@ function CreateForm({ vm, maxMailboxes }: { vm: MailboxesVM; maxMailboxes: numbe
       <div className="vz-mailbox-form">
         <Field label={t('mail.addresses.localpart')} error={problem && t(problem)}>
           <VZInput
-            {...localpart}
+            value={vm.localpart}
             maxLength={agentMailboxLocalpartMaxLength}
             disabled={vm.isFull}
             autoComplete="off"
@@ -108,6 +106,7 @@ function CreateForm({ vm, maxMailboxes }: { vm: MailboxesVM; maxMailboxes: numbe
             spellCheck={false}
             placeholder={t('mail.addresses.placeholder')}
             suffix={<span className="vz-mailbox-form__domain">{`@${vm.domain || '…'}`}</span>}
+            onChange={vm.setLocalpart}
             onEnterPress={() => void vm.create()}
           />
         </Field>

@@ -23,6 +23,8 @@ export abstract class FolderVM extends ProviderListener {
   search = '';
   unreadOnly = false;
   readonly starringMessageIds = new Set<string>();
+  /** What is listed is no answer to what the user has asked for last. */
+  isOutdated = false;
 
   protected readonly gateway: typeof MailService;
   /** A refused change counts as their failure too, though the list stays in view. */
@@ -117,7 +119,7 @@ export abstract class FolderVM extends ProviderListener {
 
   /** For a change of the user's, who waits for its result. */
   #ask(change: Partial<Pick<FolderVM, 'search' | 'unreadOnly' | 'selectedMessageId' | 'page'>>): void {
-    Object.assign(this, change);
+    Object.assign(this, change, { isOutdated: true });
     this.loadPage(false);
   }
 
@@ -153,6 +155,7 @@ export abstract class FolderVM extends ProviderListener {
 
   #showPage(listed: Required<MailMessagePage>, silent: boolean): void {
     this.#listed = listed;
+    this.isOutdated = false;
     // A refresh in the background takes no mail away from its reader, even when the mail has left the page.
     const isStillSelected = silent || this.messages.some(({ id }) => id === this.selectedMessageId);
     if (!isStillSelected || !this.selectedMessageId) this.selectedMessageId = this.messages[0]?.id ?? '';

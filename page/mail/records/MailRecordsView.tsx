@@ -71,7 +71,8 @@ function Rows({ vm, openManagement, onOpen }: MailRecordsViewProps) {
   const { handlers, tabIndexOf } = useRowFocus(messages.length);
   const folderRole = inferMailboxRole(vm.heading);
   const reason = failure && getErrorMessage(failure.error, t('mail.error.fallback'));
-  if (failure && failure.of !== 'change') {
+  const hasFailedToLoad = failure !== undefined && failure.of !== 'change';
+  if (hasFailedToLoad && (messages.length === 0 || vm.isOutdated)) {
     const retry = <VZButton onClick={vm.refresh}>{t('mail.actions.retry')}</VZButton>;
     return <EmptyState error title={t('mail.error.title')} description={reason} action={retry} />;
   }

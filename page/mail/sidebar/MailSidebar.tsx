@@ -3,6 +3,7 @@ import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { IconButton } from '@/framework/controls/IconButton';
 import { MenuColumn } from '@/framework/controls/MenuColumn';
+import { Notice } from '@/framework/controls/Notice';
 import { Tag } from '@/framework/controls/Tag';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -22,6 +23,7 @@ export function MailSidebar() {
   const vm = useViewModel(() => new SidebarVM(navigation));
   const { agentMailboxes, mailboxes, selected, loading, failure } = navigation;
   const folders = t('mail.navigation.mailboxes');
+  const reason = failure && getErrorMessage(failure.error, t('mail.error.fallback'));
   return (
     <MenuColumn icon={<Mail size={20} />} title={t('mail.header.title')} trailing={<Tag>{t('mail.header.beta')}</Tag>}>
       <div className="vz-mail-sidebar__head">
@@ -58,8 +60,9 @@ export function MailSidebar() {
       </div>
       <ReloadingArea loading={loading} label={t('mail.status.loading')} rows={6} className="vz-mail-sidebar__folders">
         <nav aria-label={folders}>
-          {failure ? (
-            <EmptyState error title={getErrorMessage(failure.error, t('mail.error.fallback'))} />
+          {reason && mailboxes.length > 0 && <Notice tone="error">{reason}</Notice>}
+          {reason && mailboxes.length === 0 ? (
+            <EmptyState error title={reason} />
           ) : (
             <FolderList
               folders={mailboxes}

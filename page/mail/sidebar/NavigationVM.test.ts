@@ -40,7 +40,7 @@ it('chooses the mailbox that the user chose last, and keeps it with its new reco
   expect(getAgentMailboxContext()?.mailbox).toBe(connected);
 });
 
-it('reports a failure only of a load that the user waits for', async () => {
+it('reports a failure only of a load that the user waits for, and keeps what is known', async () => {
   const { agents, folders, state } = mounted();
   await agents.answer(0, [one]);
   await folders.answer(0, [testFolder('Inbox')]);
@@ -56,6 +56,11 @@ it('reports a failure only of a load that the user waits for', async () => {
   ZERuv.mittBus.emit('mail-navigation-refresh');
   expect(state()[2]).toBe(true);
   await agents.fail(3, new Error('Offline'));
+  await folders.answer(3, [testFolder('Inbox')]);
+  expect([state(), getAgentMailboxContextGap()]).toEqual([['one', ['Inbox'], false, 'agents'], undefined]);
+
+  enterSpace('lab');
+  await agents.fail(4, new Error('Offline'));
   expect([state(), getAgentMailboxContextGap()]).toEqual([
     [undefined, [], false, 'agents'],
     { error: new Error('Offline') },

@@ -100,10 +100,8 @@ export class NavigationVM extends ProviderListener {
         this.agentMailboxes = mailboxes;
         this.#choose();
       },
-      onFailure: (error) => {
-        this.agentMailboxes = [];
-        failAgentMailboxContext(error);
-      },
+      // What is known stays in view, with the failure.
+      onFailure: (error) => this.selected || failAgentMailboxContext(error),
     });
     this.#loadFolders(silent);
     this.notifyListener();
@@ -137,9 +135,6 @@ export class NavigationVM extends ProviderListener {
       request: () => this.#gateway.listMailboxes(owner),
       onAnswer: (mailboxes) => {
         this.mailboxes = mailboxes;
-      },
-      onFailure: () => {
-        this.mailboxes = [];
       },
     });
   }

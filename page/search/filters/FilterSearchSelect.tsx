@@ -3,6 +3,7 @@ import { type KeyboardEvent, type MouseEvent, useId, useRef, useState } from 're
 import { Chip } from '@/framework/controls/Chip';
 import { classNames } from '@/framework/controls/classNames';
 import { belongsToInputMethod } from '@/framework/controls/inputMethod';
+import { useTypedText } from '@/framework/controls/useTypedText';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import type { SearchSender } from '../service/searchRecords';
@@ -48,6 +49,10 @@ export function FilterSearchSelect(props: FilterSearchSelectProps) {
   const input = useRef<HTMLInputElement>(null);
   const [open, setOpenHere] = useState(false);
   const [activeId, setActiveId] = useState<string>();
+  const text = useTypedText<HTMLInputElement>(query, (typed, isComposing) => {
+    setOpen(true);
+    if (!isComposing) onQueryChange(typed);
+  });
   const active = open ? options.findIndex(({ id }) => id === activeId) : -1;
 
   function setOpen(next: boolean) {
@@ -116,11 +121,7 @@ export function FilterSearchSelect(props: FilterSearchSelectProps) {
             aria-activedescendant={active >= 0 ? `${listId}-${active}` : undefined}
             autoComplete="off"
             placeholder={selected.length > 0 ? undefined : placeholder}
-            value={query}
-            onChange={(event) => {
-              setOpen(true);
-              onQueryChange(event.target.value);
-            }}
+            {...text}
             onFocus={() => setOpen(true)}
             onBlur={() => setOpen(false)}
             onKeyDown={onKeyDown}

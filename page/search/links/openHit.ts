@@ -1,36 +1,25 @@
 // Documents and drive files are web pages of their own: a tab in a browser, the system's browser in the shell.
 import { beginDeed } from '@/framework/controls/deed';
-import { getDesktopLinksBridge } from '@/framework/desktop/desktopBridge';
 import { buildDocLink, webOrigin } from '@/framework/navigation/docLink';
+import { type OpenOptions, openOutside } from '@/framework/navigation/openOutside';
 import { t } from '@/framework/text/i18n';
 import type { DriveSearchHit } from '../service/searchRecords';
 
-export interface OpenOptions {
-  /** Nothing when the browser blocks it. */
-  open(address: string, target: string): Window | null;
-  getLinksBridge(): { openExternal(address: string): Promise<{ ok: boolean }> } | undefined;
-}
-
-const pageOptions: OpenOptions = {
-  open: (address, target) => window.open(address, target),
-  getLinksBridge: getDesktopLinksBridge,
-};
-
 /** Call it within the click, or the browser takes the tab for a pop-up. */
-export async function openDocHit(hit: { docId: string }, options = pageOptions): Promise<void> {
+export async function openDocHit(hit: { docId: string }, options?: OpenOptions): Promise<void> {
   const complain = beginDeed('base.globalSearch.docs.popupBlocked');
-  if (!(await openPage(buildDocLink(hit), options))) complain(undefined, { tone: 'warning' });
+  if (!(await openOutside(buildDocLink(hit), options))) complain(undefined, { tone: 'warning' });
 }
 
 /** Call it within the click too. */
-export async function openDriveFileHit(hit: DriveSearchHit, options = pageOptions): Promise<void> {
+export async function openDriveFileHit(hit: DriveSearchHit, options?: OpenOptions): Promise<void> {
   const complain = beginDeed('base.globalSearch.drive.popupBlocked');
   const address = buildDriveFileHitUrl(hit);
   if (!address) {
     const reason = hit.type === 'doc' ? 'doc hit missing ref_id' : 'folder hit should be filtered out server-side';
     console.warn(`[GlobalSearch] ${reason}; skipping`, hit.file_id);
     complain(t('base.globalSearch.drive.unavailable'), { tone: 'warning' });
-  } else if (!(await openPage(address, options))) {
+  } else if (!(await openOutside(address, options))) {
     complain(undefined, { tone: 'warning' });
   }
 }
@@ -40,16 +29,4 @@ function buildDriveFileHitUrl({ type, ref_id, file_id, name, size, space_id }: D
   if (type === 'doc') return ref_id ? buildDocLink({ docId: ref_id }) : undefined;
   const query = new URLSearchParams({ name: name ?? '', size: String(size ?? ''), spaceId: space_id });
   return `${webOrigin()}/drive/f/${encodeURIComponent(file_id)}?${query}`;
-}
-
-async function openPage(address: string, { open, getLinksBridge }: OpenOptions): Promise<boolean> {
-  const shell = getLinksBridge();
-  if (shell) return (await shell.openExternal(address).catch(() => undefined))?.ok ?? false;
-
-  // Opened with "noopener" a tab can't be told from a blocked one, so it starts blank and is cut loose by hand.
-  const tab = open('about:blank', '_blank');
-  if (!tab) return false;
-  tab.opener = null;
-  tab.location.href = address;
-  return true;
 }

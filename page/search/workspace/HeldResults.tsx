@@ -1,8 +1,6 @@
 import { Fragment, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { useLasting } from '@/framework/viewModel/useLasting';
 
-const QUICK_MS = 1000;
-
 interface HeldResultsProps {
   loading: boolean;
   /** There are none to hold. */
@@ -14,7 +12,7 @@ interface HeldResultsProps {
 
 /** What was found stays in view until the next answer is there or is long in coming, so that typing brings no flash. */
 export function HeldResults({ loading, isEmpty, inPlace = false, children }: HeldResultsProps) {
-  const isSlow = useLasting(loading, QUICK_MS);
+  const isSlow = useLasting(loading);
   const found = useRef<ReactNode>(null);
   useLayoutEffect(() => {
     if (!loading) found.current = isEmpty ? null : children;

@@ -8,7 +8,7 @@ import { ListFooter, SearchEmpty, SearchFailure, SearchLoading } from './SearchS
 interface PagedResultsProps<Item> {
   pager: SearchPager<Item>;
   /** In the place of the usual ones. */
-  texts?: { loading?: string; failed?: string; loadMore?: string };
+  texts?: { loading?: string; failed?: string; loadMore?: string; moreFailed?: string };
   empty?: ReactNode;
   /** Shows the button whenever there is more, and not only when the list doesn't go on by itself. */
   alwaysOfferMore?: boolean;
@@ -33,6 +33,7 @@ function Results<Item>({ pager, texts, empty, alwaysOfferMore, children }: Paged
     loading = t('base.channelSearch.loading'),
     failed = t('base.channelSearch.searchFailed'),
     loadMore = t('base.channelSearch.loadMore'),
+    moreFailed = failed,
   } = texts ?? {};
 
   if (pager.loading) return <SearchLoading label={loading} />;
@@ -44,7 +45,7 @@ function Results<Item>({ pager, texts, empty, alwaysOfferMore, children }: Paged
   const footer = (
     <ListFooter
       loading={pager.loadingMore && loading}
-      failure={pager.paginationFailed && failed}
+      failure={pager.paginationFailed && moreFailed}
       more={offersMore && { label: loadMore, onClick: pager.resume }}
     />
   );

@@ -1,6 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { StrictMode } from 'react';
 import { expect, it, vi } from 'vitest';
+import '@/framework/leaving/guardPageEnd';
 import { signInAgainst } from '@/framework/testing/serviceApp';
 import { SpaceService } from '@/im/spaces/spaceService';
 import { button, press, serveSpaces, type } from '../testing/spaceScreens';
@@ -36,6 +37,16 @@ it('creates one space from the trimmed form, cannot be closed meanwhile, and sta
   expect(onClose).toHaveBeenCalledOnce();
   expect(screen.getByRole('textbox', { name: 'Name' })).toHaveValue('');
   expect(screen.getByRole('checkbox')).not.toBeChecked();
+});
+
+it('asks before a description goes that has no name yet', async () => {
+  const { onClose } = await openDialog();
+  type('Description', 'Ours');
+  fireEvent.keyDown(document, { key: 'Escape' });
+  await screen.findByText('Leave unfinished work?');
+  expect(onClose).not.toHaveBeenCalled();
+  press('Leave anyway');
+  expect(onClose).toHaveBeenCalledOnce();
 });
 
 it('keeps the form when the service refuses', async () => {

@@ -3,7 +3,7 @@ import { Field } from '@/framework/controls/Field';
 import { InputEdit } from '@/framework/controls/InputEdit';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -41,7 +41,7 @@ export function SpaceCreate({ visible, ...host }: SpaceCreateHost & { visible: b
 function FormView({ vm }: { vm: SpaceCreateVM }) {
   const { t } = useI18n();
   const { form } = vm;
-  useUnfinishedForm(form.name !== '' && !vm.busy);
+  useUnfinishedForm(useChanged(form) && !vm.busy);
   return (
     <div className="vz-space-form">
       <Field label={t('base.spaceCreate.name')}>

@@ -52,6 +52,7 @@ it('hands out an invitation without choosing the row, and confirms only what was
   press('Invite members');
   const { value: code } = await screen.findByRole<HTMLInputElement>('textbox', { name: 'Invite code' });
   press('Copy');
+  await screen.findByText('Copy failed');
   press('📋 Copy invite link');
   await screen.findByText('Invite link copied');
   expect(clipboard.mock.calls).toEqual([[code], [`${service().origin}/join/${code}`]]);

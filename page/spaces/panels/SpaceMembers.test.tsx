@@ -5,7 +5,7 @@ import { expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { signInAgainst } from '@/framework/testing/serviceApp';
 import { SpaceService } from '@/im/spaces/spaceService';
-import { answered, button, press, serveSpaces, watchClipboard } from '../testing/spaceScreens';
+import { answered, button, press, serveSpaces } from '../testing/spaceScreens';
 import { SpaceMembers } from './SpaceMembers';
 import type { SpaceMembersHost } from './SpaceMembersVM';
 
@@ -121,7 +121,7 @@ it('drops the outcome of a change when the host passes another space', async () 
 });
 
 it('offers a retry after a failed load, and an invitation to every member', async () => {
-  const clipboard = watchClipboard();
+  const clipboard = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
   await service().fault({ path: MEMBERS_PATH, status: 500, times: 1 });
   await showMembers('chen', 0);
   expect(screen.getByRole('alert')).toHaveTextContent('Failed to load members.');
@@ -129,6 +129,8 @@ it('offers a retry after a failed load, and an invitation to every member', asyn
   expect(await screen.findAllByRole('listitem')).toHaveLength(5);
 
   press('Invite');
+  // Within the click, though the link has yet to come.
+  const [item] = clipboard.mock.lastCall?.[0] ?? [];
   await screen.findByText('Invite link copied');
-  expect(clipboard).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(`${service().origin}/join/`));
+  expect(await (await item?.getType('text/plain'))?.text()).toContain(`${service().origin}/join/`);
 });

@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { copyWithToast } from '@/framework/clipboard/copyWithToast';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { type ConfirmHandle, vzConfirm } from '@/framework/controls/vzConfirm';
@@ -7,7 +8,6 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { SPACE_ROLE_ADMIN, SPACE_ROLE_MEMBER } from '@/im/model/roles';
 import type { SpaceMemberRecord, SpaceRecord } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
-import { copyInvite } from '../inviteSharing';
 import { canManageRoles, canRemoveMember } from './memberRights';
 
 export interface SpaceMembersHost {
@@ -74,10 +74,9 @@ export class SpaceMembersVM extends ProviderListener {
   }
 
   async handleInvite(): Promise<void> {
-    const complain = beginDeed('base.spaceMembers.inviteFailed');
-    const invite = await this.#service.createInvite(this.#host().space.space_id).catch(() => undefined);
-    if (invite) await copyInvite(invite.invite_url, 'base.spaceMembers.inviteCopied');
-    else complain();
+    const invite = this.#service.createInvite(this.#host().space.space_id);
+    const link = invite.then(({ invite_url }) => invite_url);
+    await copyWithToast(link, 'base.spaceMembers.inviteCopied', 'base.spaceMembers.inviteFailed');
   }
 
   handleClose(): void {

@@ -44,7 +44,7 @@ async function open(task: Partial<SummaryTask>, answers: Record<string, () => Re
 
 const event = (fields: object) => `data: ${JSON.stringify(fields)}\n\n`;
 
-it('saves an edit once, keeps its text over a refusal, and gives way to a newer one', async () => {
+it('saves an edit once, gives way to a newer one, and keeps a refused text until it is copied', async () => {
   const refusals = [() => Response.json({ code: 50000, message: 'Busy' }, { status: 500 })];
   refusals.push(() => Response.json({ code: 40900, message: 'Stale' }, { status: 409 }));
   const { vm, actions, sent } = await open({}, { 'PUT summaries/7/edit': () => refusals.shift()?.() ?? envelope({}) });
@@ -62,9 +62,17 @@ it('saves an edit once, keeps its text over a refusal, and gives way to a newer 
     undefined,
     'Content has changed; the page has been refreshed.',
   ]);
+
+  createDetailActions(vm);
+  expect(vm.state.edit?.content).toBe('Mine');
+  vm.patch({ edit: undefined });
   const copied = vi.spyOn(navigator.clipboard, 'writeText');
+  const success = vi.spyOn(toast, 'success');
   shown.mock.lastCall?.[2]?.action?.onClick();
   expect(copied).toHaveBeenCalledWith('Mine');
+  await vi.waitFor(() => expect(success).toHaveBeenCalled());
+  createDetailActions(vm);
+  expect(vm.state.edit).toBeUndefined();
 });
 
 it('keeps an edit whose page ends before its save has been answered', async () => {

@@ -1,11 +1,13 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import { loadTexts } from '../create/testing/loadTexts';
 import type { ChatCandidate } from '../service/records';
 import { envelope, stubSummary } from '../service/testing/stubSummary';
 import { ChatSelectorModal } from './ChatSelectorModal';
+import { DocumentSelectorModal } from './documents/DocumentSelectorModal';
 import { SourceSelector } from './SourceSelector';
 import { TimeRangePicker } from './TimeRangePicker';
 import { TimeRangeSelector } from './TimeRangeSelector';
@@ -56,6 +58,22 @@ it('a press beside the dialog closes it, but doesn’t cost a choice', async () 
   fireEvent.click(await box('Design'));
   pressBeside();
   expect(onCancel).toHaveBeenCalledTimes(2);
+});
+
+it('found documents stay until the next answer, and can be ticked meanwhile', async () => {
+  const document = (title: string) => ({ items: [{ docId: title, title }] });
+  const get = vi.spyOn(ZERuv.apiClient, 'get').mockResolvedValueOnce(document('Plan'));
+  render(<DocumentSelectorModal visible selected={[]} onConfirm={vi.fn()} onCancel={vi.fn()} />);
+  await box('Plan');
+  let answer = (_: object) => {};
+  get.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'Notes' } });
+  fireEvent.click(screen.getByRole('checkbox', { name: 'Plan' }));
+  expect(screen.getByRole('checkbox', { name: 'Plan' }).getAttribute('aria-checked')).toBe('true');
+  await waitFor(() => expect(get).toHaveBeenCalledTimes(2));
+  answer(document('Notes'));
+  await box('Notes');
+  expect(screen.queryByRole('checkbox', { name: 'Plan' })).toBeNull();
 });
 
 it('members that the caller loads can be confirmed once they are there, and strangers are dropped', async () => {

@@ -42,7 +42,9 @@ export function threadOverviewRows(data: ChannelSettingRouteData, route: Setting
 
   const { has_thread_md, thread_md_version } = data.channelInfo?.orgData ?? {};
   const canEdit = Boolean(record?.can_edit_thread_md) || canManageThread(record, id.groupNo);
-  rows.push(groupMdRow(route, { channel: data.channel, has: has_thread_md, version: thread_md_version, canEdit }));
+  rows.push(
+    groupMdRow(route, { channel: data.channel, has: Boolean(has_thread_md), version: thread_md_version, canEdit }),
+  );
   if (record?.status !== ThreadStatus.Active) return rows;
   const webhooks = { channel: group, threadShortId: id.shortId, isManager: data.isManagerOrCreatorOfMe };
   return [...rows, ...webhookRows(route, 'base.threadPanel.webhook', webhooks)];

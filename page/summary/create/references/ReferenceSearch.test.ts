@@ -67,5 +67,5 @@ it('keeps what was found in view while the answer to the next words is quick', a
   };
   await waitsAfter(0);
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'x' } });
-  expect([await waitsAfter(300), await waitsAfter(199), await waitsAfter(1)]).toEqual([[], [], ['Loading...']]);
+  expect([await waitsAfter(300), await waitsAfter(999), await waitsAfter(1)]).toEqual([[], [], ['Loading...']]);
 });

@@ -80,14 +80,12 @@ export class EditingVM implements UnfinishedWork {
       await store(taskId, edit, isByPerson(state));
       toast.success(t('summary.editor.saveSuccess'));
     } catch (failure) {
+      this.#keep(edit);
       const isConflict = failure instanceof SummaryFailure && failure.status === HTTP_CONFLICT;
-      if (!isConflict) {
-        this.#keep(edit);
-        return complain(failure);
-      }
+      if (!isConflict) return complain(failure);
       const isDraft = edit.target === 'draft';
       const reason = t(isDraft ? 'summary.editor.draftAlreadySubmitted' : 'summary.editor.contentUpdated');
-      offerCopy(complain, reason, edit.content);
+      this.#offerCopy(complain, reason, edit.content);
     } finally {
       window.removeEventListener('pagehide', keepAtPageEnd);
     }
@@ -99,16 +97,17 @@ export class EditingVM implements UnfinishedWork {
     this.#kept.keep(edit);
     this.#vm.patch({ edit });
   }
-}
 
-/** A text that came too late has no place on the page any more, but its author may still want it. */
-function offerCopy(complain: Complain, reason: string, content: string): void {
-  const copy = async () => {
-    if (await copyToClipboard(content)) toast.success(t('summary.detail.copySuccess'));
-    else offerCopy(complain, t('summary.detail.copyFailed'), content);
-  };
-  const action = { label: t('summary.editor.copyMine'), onClick: () => void copy() };
-  complain(reason, { tone: 'warning', duration: 0, action });
+  /** A text that came too late gives way to the newer one. Until it is copied, the next editor opens with it. */
+  #offerCopy(complain: Complain, reason: string, content: string): void {
+    const copy = async () => {
+      if (!(await copyToClipboard(content))) return this.#offerCopy(complain, t('summary.detail.copyFailed'), content);
+      if (this.#kept.read()?.content === content) this.#kept.forget();
+      toast.success(t('summary.detail.copySuccess'));
+    };
+    const action = { label: t('summary.editor.copyMine'), onClick: () => void copy() };
+    complain(reason, { tone: 'warning', duration: 0, action });
+  }
 }
 
 function store(taskId: number, { target, content, baseResultId }: SummaryEdit, isForPeople: boolean): Promise<void> {

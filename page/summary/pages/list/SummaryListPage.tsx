@@ -63,7 +63,7 @@ interface FormProps {
 
 function ListColumn({ vm, form, channelId, onClose }: FormProps & SummaryListPageProps) {
   const { t } = useI18n();
-  const { items, isLoading, error } = vm;
+  const { items, total, error } = vm;
   const title = t(channelId ? 'summary.chatSummary.panelTitle' : 'summary.list.title');
   const actions = (
     <>
@@ -76,8 +76,8 @@ function ListColumn({ vm, form, channelId, onClose }: FormProps & SummaryListPag
       <Toolbar vm={vm} />
       {error !== undefined && <LoadFailure vm={vm}>{error}</LoadFailure>}
       {items.length > 0 && <Cards vm={vm} />}
-      {items.length === 0 && isLoading && <Skeleton label={t('summary.common.loading')} face={0} />}
-      {items.length === 0 && !isLoading && error === undefined && (
+      {total === undefined && error === undefined && <Skeleton label={t('summary.common.loading')} face={0} />}
+      {items.length === 0 && total !== undefined && error === undefined && (
         <NoSummaries vm={vm} form={form} isForChat={channelId !== undefined} />
       )}
     </MenuColumn>

@@ -24,7 +24,7 @@ const LOAD_MORE_RETRY_COOLDOWN_MS = 3000;
 
 type Shown = Pick<
   SummaryListVM,
-  'items' | 'total' | 'keyword' | 'isLoading' | 'isLoadingMore' | 'error' | 'hasFailedMore' | 'activeTaskId'
+  'items' | 'total' | 'keyword' | 'status' | 'isLoading' | 'isLoadingMore' | 'error' | 'hasFailedMore' | 'activeTaskId'
 >;
 type Patch = (task: SummaryTask) => SummaryTask;
 
@@ -42,7 +42,8 @@ export interface SummaryListHost {
 /** The user's summaries in the current space, or those that were made from one chat. */
 export class SummaryListVM extends ProviderListener {
   items: readonly SummaryTask[] = [];
-  total = 0;
+  /** Unknown until the service has answered for this space, and where none were found, for these words. */
+  total?: number;
   /** There may be more than what is listed. */
   isFiltered = false;
   keyword = '';
@@ -88,7 +89,7 @@ export class SummaryListVM extends ProviderListener {
   }
 
   get hasMore(): boolean {
-    return this.items.length < this.total;
+    return this.items.length < (this.total ?? 0);
   }
 
   override didMount(): void {
@@ -218,28 +219,32 @@ export class SummaryListVM extends ProviderListener {
   };
 
   search(keyword: string): void {
-    this.#update({ keyword });
+    this.#ask({ keyword });
     this.#searchSoon();
   }
 
   filter(status: TaskStatus | undefined): void {
     Zoz.shared.track('smart_summary_status_filtered', { status: status ?? 'all' });
     this.#searchSoon.cancel();
-    this.status = status;
+    this.#ask({ status });
     void this.load();
+  }
+
+  #ask(change: Partial<Pick<SummaryListVM, 'keyword' | 'status'>>): void {
+    this.#update({ ...change, total: this.items.length > 0 ? this.total : undefined });
   }
 
   async #search(): Promise<void> {
     const hasAnswer = await this.load();
     if (hasAnswer && this.keyword.trim()) {
-      Zoz.shared.track('smart_summary_searched', { has_result: this.total > 0 });
+      Zoz.shared.track('smart_summary_searched', { has_result: this.items.length > 0 });
     }
   }
 
   /** Another space's rows must not stand there while its list loads, or when that fails. */
   #enterSpace(): void {
     this.#poll.stop();
-    this.#update({ items: [], total: 0, activeTaskId: undefined });
+    this.#update({ items: [], total: undefined, activeTaskId: undefined });
     void this.load();
   }
 
@@ -255,7 +260,7 @@ export class SummaryListVM extends ProviderListener {
 
   /** What is listed and the page after it. When the list has moved meanwhile, all of it is read again. */
   async #loadWithNextPage(isCurrent: () => boolean): Promise<SummaryTaskList | undefined> {
-    const { items, total, pageSize } = this;
+    const { items, total = 0, pageSize } = this;
     const page = Math.floor(items.length / pageSize) + 1;
     const next = await listSummaries({ ...this.#query(), page, page_size: pageSize });
     if (!isCurrent()) return undefined;

@@ -123,6 +123,14 @@ describe('the list', () => {
     expect([vm.error, new Set(ids()).size]).toEqual([undefined, tasks.length]);
   });
 
+  it('says that there are none only after an answer to the same words', async () => {
+    await openList(0);
+    vm.renew();
+    expect(vm.total).toBe(0);
+    vm.search('plan');
+    expect(vm.total).toBeUndefined();
+  });
+
   it('keeps its length when something has changed elsewhere', async () => {
     await openList(50);
     await vm.loadMore();
@@ -137,7 +145,7 @@ describe('the list', () => {
     answer = () => envelope(null, 50000, 'Try later');
     ZERuv.shared.currentSpaceId = 'lab';
     bus.emit('summary-space-changed');
-    expect(ids()).toEqual([]);
+    expect([ids(), vm.total]).toEqual([[], undefined]);
     await settle();
     expect([ids(), vm.error]).toEqual([[], 'Try later']);
   });

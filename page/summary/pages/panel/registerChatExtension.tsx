@@ -2,8 +2,9 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { lateView } from '@/framework/late/lateView';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
 
-const ChatSummaryStarButton = lateView(() =>
-  import('./ChatSummaryStarButton').then((code) => code.ChatSummaryStarButton),
+const ChatSummaryStarButton = lateView(
+  () => import('./ChatSummaryStarButton').then((code) => code.ChatSummaryStarButton),
+  null,
 );
 const ChatSummaryPanel = lateView(() => import('./ChatSummaryPanel').then((code) => code.ChatSummaryPanel));
 

@@ -1,14 +1,14 @@
 import { FileText, SearchX } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Search } from '@/framework/controls/Search';
-import { Skeleton } from '@/framework/controls/Skeleton';
 import { Tabs } from '@/framework/controls/Tabs';
-import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { useListener, useViewModel } from '@/framework/viewModel/useViewModel';
+import { PagedResults } from '@/search/workspace/PagedResults';
 import { ChoiceList } from '../ChoiceList';
 import { DocumentChoiceVM } from './DocumentChoiceVM';
 import type { ChosenDocument, DocSearchItem } from './documentRecords';
@@ -36,6 +36,12 @@ function DocumentSelector({ selected, onConfirm, onCancel }: DocumentSelectorPro
   const vm = useViewModel(() => new DocumentChoiceVM(selected, MAX_DOCUMENTS));
   const close = useUnfinishedForm(vm.isChanged, onCancel);
   const count = { count: vm.chosen.length, max: MAX_DOCUMENTS };
+  const texts = {
+    loading: t('summary.documentPicker.loading'),
+    failed: t('summary.documentPicker.searchFailed'),
+    loadMore: t('summary.documentPicker.loadMore'),
+    moreFailed: t('summary.documentPicker.loadMoreFailed'),
+  };
   return (
     <VZModal
       visible
@@ -66,32 +72,35 @@ function DocumentSelector({ selected, onConfirm, onCancel }: DocumentSelectorPro
         <b aria-live="polite">{t('summary.documentPicker.selectedCount', { values: count })}</b>{' '}
         {t('summary.documentPicker.supportedTypesHint')}
       </p>
-      <Results key={`${vm.source} ${vm.keyword}`} vm={vm} />
+      <PagedResults pager={vm.pager} texts={texts} empty={<NoDocuments vm={vm} />} alwaysOfferMore>
+        {(list) => <Documents vm={vm} items={list.rows} footer={list.footer} />}
+      </PagedResults>
     </VZModal>
   );
 }
 
-function Results({ vm }: { vm: DocumentChoiceVM }) {
+function NoDocuments({ vm: { keyword, source } }: { vm: DocumentChoiceVM }) {
   const { t } = useI18n();
-  const { pager, source, keyword } = vm;
-  const { items } = pager;
+  return (
+    <div role="status">
+      {keyword.trim() ? (
+        <EmptyState icon={<SearchX />} title={t('summary.documentPicker.noResults')} />
+      ) : (
+        <EmptyState icon={<FileText />} title={t(`summary.documentPicker.empty.${source}`)} />
+      )}
+    </div>
+  );
+}
 
-  if (pager.loading || !pager.queryStarted) return <Skeleton label={t('summary.documentPicker.loading')} face={20} />;
-  if (pager.failed) {
-    const retry = <VZButton onClick={pager.resume}>{t('summary.common.retry')}</VZButton>;
-    return <EmptyState error title={t('summary.documentPicker.searchFailed')} action={retry} />;
-  }
-  if (items.length === 0 && !pager.hasMore) {
-    return (
-      <div role="status">
-        {keyword.trim() ? (
-          <EmptyState icon={<SearchX />} title={t('summary.documentPicker.noResults')} />
-        ) : (
-          <EmptyState icon={<FileText />} title={t(`summary.documentPicker.empty.${source}`)} />
-        )}
-      </div>
-    );
-  }
+interface DocumentsProps {
+  vm: DocumentChoiceVM;
+  items: readonly DocSearchItem[];
+  footer: ReactNode;
+}
+
+/** They can also be ticked while other words are searched for. */
+function Documents({ vm, items, footer }: DocumentsProps) {
+  useListener(vm);
   return (
     <ChoiceList
       items={items}
@@ -101,7 +110,7 @@ function Results({ vm }: { vm: DocumentChoiceVM }) {
       isChosen={(document) => vm.isChosen(document)}
       isFull={vm.isFull}
       onToggle={(document) => vm.toggle(document)}
-      footer={pager.hasMore && <NextPage vm={vm} />}
+      footer={footer}
     >
       {(document) => <DocumentLines document={document} />}
     </ChoiceList>
@@ -118,18 +127,5 @@ function DocumentLines({ document: { title, updatedAt } }: { document: DocSearch
         {updatedAt !== null && <small>{format.date(updatedAt)}</small>}
       </span>
     </span>
-  );
-}
-
-function NextPage({ vm: { pager } }: { vm: DocumentChoiceVM }) {
-  const { t } = useI18n();
-  const text = pager.paginationFailed ? t('summary.common.retry') : t('summary.documentPicker.loadMore');
-  return (
-    <div className="vz-summary-documents__more">
-      {pager.paginationFailed && <span role="alert">{t('summary.documentPicker.loadMoreFailed')}</span>}
-      <VZButton variant="ghost" disabled={pager.loadingMore} onClick={pager.resume}>
-        {pager.loadingMore ? t('summary.documentPicker.loading') : text}
-      </VZButton>
-    </div>
   );
 }
