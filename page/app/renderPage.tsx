@@ -10,7 +10,7 @@ export function renderPage(view: ReactNode): void {
   const root = document.getElementById('root');
   if (!root) throw new Error('The page document has no element "root"');
   const texts = lateCode(() => i18n.require().then(() => I18nProvider));
-  const WithTexts = viewOf(texts, (Provider) => Provider);
+  const WithTexts = viewOf(texts, (Provider) => Provider, null);
   createRoot(root).render(
     <StrictMode>
       <WithTexts>{view}</WithTexts>

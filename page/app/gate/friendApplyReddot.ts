@@ -2,6 +2,7 @@
 import { useEffect } from 'react';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { untilNothingIsHeld } from '@/framework/late/lateCode';
 import { safeSessionStorage } from '@/framework/session/safeStorage';
 
 declare module '@/framework/app/bus' {
@@ -31,7 +32,7 @@ export async function clearDeprecatedFriendApplyReddotOnce(cleared = clearedUids
 
 export function useDeprecatedFriendApplyReddotCleanup(): void {
   useEffect(() => {
-    const clear = () => void clearDeprecatedFriendApplyReddotOnce();
+    const clear = () => void untilNothingIsHeld().then(() => clearDeprecatedFriendApplyReddotOnce());
     clear();
     return subscribeBus('vz:auth-state-changed', clear);
   }, []);

@@ -75,8 +75,11 @@ function askForList(letOthersBegin: () => void): void {
   // However late: an answer that was taken in time may still be on its way.
   const stop = subscribeBus('conversation-list-refreshed', () => {
     stop();
-    letOthersBegin();
-    if (isOutdated) mittBus.emit('conversations-outdated');
+    // The list is drawn at the end of this turn.
+    setTimeout(() => {
+      letOthersBegin();
+      if (isOutdated) mittBus.emit('conversations-outdated');
+    });
   });
   setTimeout(() => {
     for (const end of [...listening, forgetChats, forgetFollowed, letOthersBegin]) end();

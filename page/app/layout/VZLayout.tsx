@@ -132,7 +132,7 @@ function measure(vm: SplitLayoutVM, layout: ElementRef, content: ElementRef): vo
   });
 }
 
-/** Measures now and once in every frame in which a size has changed, and hears the pages' wishes. Answers the stop. */
+/** Measures once in every frame in which a size has changed, and hears the pages' wishes. Answers the stop. */
 function watchWidths(vm: SplitLayoutVM, layout: ElementRef, content: ElementRef): () => void {
   let frame = 0;
   const measureSoon = () => {
@@ -146,10 +146,9 @@ function watchWidths(vm: SplitLayoutVM, layout: ElementRef, content: ElementRef)
   const { signal } = listening;
   window.addEventListener('resize', measureSoon, { signal });
   window.addEventListener('vz:layout-left-width', (event) => vm.impose(event.detail?.width), { signal });
-  // The content element also changes when the rail does.
+  // The content element also changes when the rail does. The observer begins with its size, once it is laid out.
   const observer = new ResizeObserver(measureSoon);
   if (content.current) observer.observe(content.current);
-  measure(vm, layout, content);
 
   return () => {
     listening.abort();

@@ -1,13 +1,20 @@
 import { EmptyState } from '../controls/EmptyState';
+import { Skeleton } from '../controls/Skeleton';
 import { VZButton } from '../controls/VZButton';
 import { replaceWithShellDocument } from '../desktop/shellDocument';
 import { detectLocale } from '../text/localeChoice';
 import './LoadFailure.css';
 
-// Not in a dictionary, since that may be the very download that failed.
+// Not in a dictionary, since that may be the very download that is on its way or has failed.
 const TEXTS = {
-  'zh-CN': { title: '加载失败', hint: '请检查网络连接。', retry: '重试', reload: '重新加载页面' },
-  'en-US': { title: 'This could not be loaded', hint: 'Check your connection.', retry: 'Retry', reload: 'Reload' },
+  'zh-CN': { loading: '加载中…', title: '加载失败', hint: '请检查网络连接。', retry: '重试', reload: '重新加载页面' },
+  'en-US': {
+    loading: 'Loading…',
+    title: 'This could not be loaded',
+    hint: 'Check your connection.',
+    retry: 'Retry',
+    reload: 'Reload',
+  },
 };
 
 /** After a new release the file is gone for good, and only a new page can help. */
@@ -34,4 +41,9 @@ export function LoadFailure({ onRetry, failures }: Props) {
       }
     />
   );
+}
+
+/** The place of something whose code is on its way. */
+export function Loading() {
+  return <Skeleton label={TEXTS[detectLocale()].loading} face={0} />;
 }

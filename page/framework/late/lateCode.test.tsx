@@ -63,13 +63,13 @@ test('data that could wait for the first screen doesn’t wait for a tour that o
   endTour();
 });
 
-test('a view that could not be loaded says so, and comes with Retry', async () => {
+test('a view says that it is on its way or could not be loaded, and comes with Retry', async () => {
   const download = vi
     .fn(async () => ({ name }: { name: string }) => <h1>{name}</h1>)
     .mockRejectedValueOnce(offline);
-  const View = lateView(download, <p>Waiting</p>);
+  const View = lateView(download);
   render(<View name="Here" />);
-  expect(screen.getByText('Waiting')).toBeInTheDocument();
+  expect(screen.getByRole('status', { name: 'Loading…' })).toBeInTheDocument();
   await act(() => vi.advanceTimersByTimeAsync(0));
   await act(async () => screen.getByRole('button', { name: 'Retry' }).click());
   expect(screen.getByRole('heading')).toHaveTextContent('Here');

@@ -1,11 +1,12 @@
 import { type ComponentType, type ReactNode, useSyncExternalStore } from 'react';
-import { LoadFailure } from './LoadFailure';
+import { LoadFailure, Loading } from './LoadFailure';
 import { type LateCode, lateCode } from './lateCode';
 import { useLateCode } from './useLateCode';
 
 /**
  * A view that is downloaded when it is first drawn: `lateView(() => import('./X').then((m) => m.X))`. It doesn't
- * suspend, because React holds back what follows a fallback for 300 ms.
+ * suspend, because React holds back what follows a fallback for 300 ms. What is no column, page or section of its own
+ * gets `null` for a placeholder.
  */
 export function lateView<Props extends object>(download: () => Promise<ComponentType<Props>>, placeholder?: ReactNode) {
   const code = lateCode(download);
@@ -19,7 +20,7 @@ export function lateView<Props extends object>(download: () => Promise<Component
 export function viewOf<Code, Props extends object>(
   late: LateCode<Code>,
   pick: (code: Code) => ComponentType<Props>,
-  placeholder?: ReactNode,
+  placeholder: ReactNode = <Loading />,
 ) {
   // biome-ignore lint/correctness/noComponentHookFactories: it is called once, while a module loads or registers
   return function LateView(props: Props) {
