@@ -23,7 +23,8 @@ const LONG_WORD = "'a'.repeat(1e6)";
 const WIDE = { width: 1800, height: 900 };
 
 /** A host that lets no script read its pictures, and one that does. Neither address tells what it leads to. */
-const test = base.extend<{ outside: (path: 'closed' | 'open') => string }>({
+const test = base.extend<{ needsWindows: boolean; outside: (path: 'closed' | 'open') => string }>({
+  needsWindows: true,
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads a fixture's needs from this pattern
   outside: async ({}, use) => {
     const server = createServer(({ url }, response) => {

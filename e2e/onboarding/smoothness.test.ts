@@ -26,7 +26,7 @@ function scriptTimesOnPageThread(trace: Buffer): number[] {
 }
 
 test('no script task of the onboarding takes longer than 50 ms', async ({ newProfile, browserFor }) => {
-  const browser = await browserFor();
+  const browser = await browserFor({ windows: false });
   const page = await newProfile({ user: 'ann', firstRun: true, viewport: { width: 960, height: 600 } });
   // The download waits for the main window's chat list: their start is not what is measured here.
   await page.route(/\/Onboarding-.*\.js$/, async (route) => {

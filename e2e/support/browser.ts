@@ -36,14 +36,12 @@ const SWITCHES = [
   '--js-flags=--no-enable-lazy-source-positions',
 ];
 
-/** As a browser with windows does by itself: a stranger's frame must not be able to stop the page. */
-const OWN_PROCESS_FOR_FRAMES = ['--site-per-process', '--enable-features=IsolateSandboxedIframes'];
-
-export function launchBrowser(program = findChromium(), ...switches: string[]): Promise<Browser> {
-  return chromium.launch({ executablePath: program, args: [...SWITCHES, ...switches] });
+export function launchBrowser(program = findChromium()): Promise<Browser> {
+  return chromium.launch({ executablePath: program, args: SWITCHES });
 }
 
-/** The same engine at three quarters of the cost. It refuses microphones and notifications, whatever a profile allows. */
-export function launchWindowlessBrowser(): Promise<Browser> {
-  return launchBrowser(findWindowlessBrowser(), ...OWN_PROCESS_FOR_FRAMES);
-}
+/**
+ * The same engine at two thirds of the cost. It refuses microphones and notifications, whatever a profile allows, and
+ * draws a tab with all its frames, and the next page in it, in one process.
+ */
+export const launchWindowlessBrowser = () => launchBrowser(findWindowlessBrowser());

@@ -6,23 +6,25 @@ import { test as base, expect } from 'vitest';
 import { dist } from '../../scripts/lib/build.js';
 import { launchBrowser, launchWindowlessBrowser } from './browser';
 import { hurry } from './hurry';
-import { type Profile, profileOptions, type Service } from './profile';
+import { fillStorage, type Profile, profileOptions, type Service } from './profile';
 
 const CLOSE_WITHIN_MS = 15_000;
 
-const NEEDS_WINDOWS = ['microphone', 'notifications'];
+const NEED_WINDOWS = ['microphone', 'notifications'];
 
 interface Fixtures {
   $worker: {
-    /** The worker's browser for profiles with such permissions. */
-    browserFor(permissions?: string[]): Promise<Browser>;
+    /** The worker's browser with or without windows. */
+    browserFor(needs: { windows: boolean }): Promise<Browser>;
     runningService: Service;
   };
   $test: {
+    /** For journeys that need what only a browser with windows does: a stranger's frame has a process of its own. */
+    needsWindows: boolean;
     /** The local service, back at its sample data. It serves the built page. */
     service: Service;
     /**
-     * A blank tab in a fresh browser profile whose base address is the service. `page.context()` opens further tabs.
+     * An empty tab in a fresh browser profile whose base address is the service. `page.context()` opens further tabs.
      * `haste` is how many times too fast the journey clicks.
      */
     newProfile(profile?: Profile & BrowserContextOptions & { haste?: number }): Promise<Page>;
@@ -35,10 +37,8 @@ export const test = base.extend<Fixtures>({
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads a fixture's needs from this pattern
     async ({}, use) => {
       const browsers = new Map<typeof launchBrowser, Promise<Browser>>();
-      await use((permissions = []) => {
-        const launch = permissions.some((name) => NEEDS_WINDOWS.includes(name))
-          ? launchBrowser
-          : launchWindowlessBrowser;
+      await use(({ windows }) => {
+        const launch = windows ? launchBrowser : launchWindowlessBrowser;
         const browser = browsers.get(launch) ?? launch();
         browsers.set(launch, browser);
         return browser;
@@ -63,13 +63,17 @@ export const test = base.extend<Fixtures>({
     await use(runningService);
   },
 
-  newProfile: async ({ browserFor, service }, use) => {
+  needsWindows: false,
+
+  newProfile: async ({ browserFor, needsWindows, service }, use) => {
     const errors: Error[] = [];
     const contexts: BrowserContext[] = [];
     await use(async ({ user, firstRun, storage, haste, ...options } = {}) => {
-      const browser = await browserFor(options.permissions);
+      const windows = needsWindows || Boolean(options.permissions?.some((name) => NEED_WINDOWS.includes(name)));
+      const browser = await browserFor({ windows });
+      const { storageState, ...profile } = await profileOptions(service, { user, firstRun, storage });
       const context = await browser.newContext({
-        ...(await profileOptions(service, { user, firstRun, storage })),
+        ...profile,
         viewport: { width: 1200, height: 800 },
         ...options,
       });
@@ -79,7 +83,9 @@ export const test = base.extend<Fixtures>({
       await context.addInitScript(() => performance.setResourceTimingBufferSize(5000));
       await hurry(context, haste);
       context.on('weberror', (event) => errors.push(event.error()));
-      return context.newPage();
+      const page = await context.newPage();
+      await fillStorage(page, storageState);
+      return page;
     });
     // A profile whose page is just navigating may never report that it has closed, and nothing limits a clean-up.
     const closed = Promise.all(contexts.map((context) => context.close()));

@@ -1,5 +1,5 @@
 import type { startTestService } from '@service/testing/testService';
-import type { BrowserContextOptions } from 'playwright-core';
+import type { Page } from 'playwright-core';
 
 export type Service = Awaited<ReturnType<typeof startTestService>>;
 
@@ -16,10 +16,7 @@ export interface Profile {
 const SESSION_ID = 'e2e001';
 
 /** The options of an English browser profile whose base address is the service. */
-export async function profileOptions(
-  service: Service,
-  { user, firstRun, storage }: Profile = {},
-): Promise<BrowserContextOptions> {
+export async function profileOptions(service: Service, { user, firstRun, storage }: Profile = {}) {
   // Most journeys begin at the list of all conversations, which is not the tab that a new user sees first.
   const entries: Record<string, string> = { vz_sidebar_active_tab: 'recent' };
   if (!firstRun) entries['zuno:onboarding:seen'] = 'seen';
@@ -31,4 +28,23 @@ export async function profileOptions(
   const localStorage = Object.entries({ ...entries, ...storage }).map(([name, value]) => ({ name, value }));
   const { origin } = service;
   return { baseURL: origin, locale: 'en-US', storageState: { cookies: [], origins: [{ origin, localStorage }] } };
+}
+
+type StorageState = Awaited<ReturnType<typeof profileOptions>>['storageState'];
+
+/**
+ * Fills the storage of a new profile from its first tab, which then has no history. The browser driver would start and
+ * end another tab for that, with a process of its own.
+ */
+export async function fillStorage(page: Page, { origins }: StorageState): Promise<void> {
+  for (const { origin, localStorage: entries } of origins) {
+    // A document of that origin which runs nothing.
+    await page.goto(`${origin}/manifest.json`);
+    await page.evaluate((all) => {
+      for (const { name, value } of all) localStorage.setItem(name, value);
+    }, entries);
+  }
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Page.resetNavigationHistory');
+  await devtools.detach();
 }

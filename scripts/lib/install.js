@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { oneAtATime } from './oneAtATime.js';
-import { findProgram, Refusal, root, run } from './run.js';
+import { findProgram, Refusal, root, run, warnOfRefusal } from './run.js';
 import { unlessUpToDate } from './stamp.js';
 
 const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
@@ -66,12 +66,14 @@ export async function installSystemPackages(needed) {
 }
 
 /**
- * Installs what is missing where it may, and does without it elsewhere.
+ * Installs what is missing where it may, and does without it elsewhere. What can't be had is asked for only once.
  * @param {SystemPackage[]} welcome
  */
 export async function tryToInstall(welcome) {
-  if (!mayInstall()) return;
-  await installSystemPackages(welcome).catch((error) => console.warn(error.message));
+  const missing = missingOf(welcome);
+  if (missing.length === 0 || !mayInstall()) return;
+  const install = () => installSystemPackages(missing).catch(warnOfRefusal);
+  await unlessUpToDate(join(root, 'node_modules/.asked'), missing, install);
 }
 
 /** @param {SystemPackage[]} packages */
