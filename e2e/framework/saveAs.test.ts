@@ -104,3 +104,34 @@ test('a broken connection falls back to a download, under a newly signed address
   expect(await service.requests('file/download/url')).toHaveLength(2);
   expect([await dialog.count(), await chosenFile(page)]).toEqual([0, OLD_CONTENT]);
 });
+
+test('a file of another origin is saved without a tab, which only an error page gets', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await newProfile({ user: 'ann' });
+  const { origin } = await startRelay(service.origin);
+  putObject(service.service, 'chat/report.pdf', Buffer.from(REPORT), 'application/pdf');
+  await openExamples(page, origin);
+  // Safari's pop-up blocker, which knows no click behind an address that was asked for.
+  await page.evaluate(() =>
+    addEventListener('click', (event) => {
+      if (event.target instanceof HTMLAnchorElement && event.target.target === '_blank') event.preventDefault();
+    }),
+  );
+  const tabs: string[] = [];
+  page.context().on('page', (tab) => tabs.push(tab.url()));
+  const save = (address: string) =>
+    page.evaluate((url) => {
+      window.showSaveFilePicker = undefined;
+      return window.framework.saveFileAs(url, 'report.pdf');
+    }, address);
+
+  const started = page.waitForEvent('download');
+  await save(downloadUrl(origin, 'chat/report.pdf'));
+  expect((await started).suggestedFilename()).toBe('report.pdf');
+  expect(tabs).toEqual([]);
+
+  await save(`${origin}/file/chat/none.pdf`);
+  await expect.poll(() => tabs).toHaveLength(1);
+});

@@ -96,11 +96,12 @@ test('workbooks, CSV and JSON show what their files hold', async ({ newProfile, 
   expect(await cellsOf(rows.nth(1))).toEqual(['007', 'Larch Hut', '落叶松小屋']);
 
   const words = 'A remark that no column is wide enough for, however it is set';
-  await postFile(service, 'remarks.csv', `REMARK,DIMENSIONS_MM\n"${words}",7`);
+  await postFile(service, 'remarks.csv', `REMARK,DIMENSIONS_MM,Mail\n"${words}",7,commander@swimming.example`);
   await openFile(page, 'remarks.csv');
   await reads(page, '1 row');
-  const isCut = (heading: Element) => heading.scrollWidth > heading.clientWidth;
-  expect(await preview(page).getByRole('columnheader').last().evaluate(isCut)).toBe(false);
+  const cutCells = (cells: Element[]) =>
+    cells.filter((cell) => cell.scrollWidth > cell.clientWidth).map((cell) => cell.textContent);
+  expect(await preview(page).locator('th, td').evaluateAll(cutCells)).toEqual([words]);
   await preview(page).getByRole('cell', { name: words }).hover();
   await page.getByRole('tooltip', { name: words }).waitFor();
 

@@ -1,6 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
-import { getDesktopLinksBridge } from '@/framework/desktop/desktopBridge';
+import { openOutside } from '@/framework/navigation/openOutside';
 import { t } from '@/framework/text/i18n';
 import { realnameReturnAddress, resolveRealnameVerifyUrl } from './realnameVerifyUrl';
 
@@ -15,16 +15,4 @@ export async function startRealnameVerify(): Promise<void> {
   } else if (!(await openOutside(page.url))) {
     complain(t('base.me.realname.popupBlocked'), { tone: 'warning' });
   }
-}
-
-async function openOutside(address: string): Promise<boolean> {
-  const links = getDesktopLinksBridge();
-  if (links) return (await links.openExternal(address).catch(() => undefined))?.ok === true;
-
-  // Opened with "noopener", a window would look the same as a blocked one.
-  const opened = window.open('', '_blank');
-  if (!opened) return false;
-  Reflect.set(opened, 'opener', null);
-  opened.location.href = address;
-  return true;
 }

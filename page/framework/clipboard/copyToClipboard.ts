@@ -1,15 +1,18 @@
 import { floatingHost } from '../controls/dialogStack';
 
-/** Answers whether the text has reached the clipboard; it never fails. */
-export async function copyToClipboard(text: string): Promise<boolean> {
+/** Answers whether the text has reached the clipboard; it never fails. Call it within the click, also for a text to come. */
+export async function copyToClipboard(text: string | Promise<string>): Promise<boolean> {
   try {
-    await navigator.clipboard.writeText(text);
+    if (typeof text === 'string') await navigator.clipboard.writeText(text);
+    else await navigator.clipboard.write([new ClipboardItem({ 'text/plain': text.then(plainBlob) })]);
     return true;
   } catch {
     // A page on plain http has no clipboard interface, and a browser may refuse it.
-    return copyThroughField(text);
+    return Promise.resolve(text).then(copyThroughField, () => false);
   }
 }
+
+const plainBlob = (text: string) => new Blob([text], { type: 'text/plain' });
 
 function copyThroughField(text: string): boolean {
   const focused = document.activeElement;

@@ -3,7 +3,6 @@ import type { MouseEvent } from 'react';
 import { useI18n } from '../text/I18nProvider';
 import { classNames } from './classNames';
 import { IconButton } from './IconButton';
-import { useCorrectedText } from './useCorrectedText';
 import { VZInput, type VZInputProps } from './VZInput';
 import './Search.css';
 
@@ -18,12 +17,11 @@ interface SearchProps extends Omit<VZInputProps, 'prefix' | 'value' | 'onChange'
 /** A search box, named by its placeholder unless it is given a name. A cross empties it. */
 export function Search({ className, clearLabel, suffix, value, onChange, ...props }: SearchProps) {
   const { t } = useI18n();
-  const text = useCorrectedText(value, onChange);
 
   function clear({ currentTarget }: MouseEvent) {
     // The cross goes with the text.
     currentTarget.parentElement?.querySelector('input')?.focus();
-    text.onChange('');
+    onChange('');
   }
 
   return (
@@ -34,7 +32,7 @@ export function Search({ className, clearLabel, suffix, value, onChange, ...prop
       prefix={<SearchIcon size={16} />}
       suffix={
         <>
-          {text.value && (
+          {value && (
             <IconButton
               size="sm"
               icon={<X />}
@@ -50,7 +48,8 @@ export function Search({ className, clearLabel, suffix, value, onChange, ...prop
         </>
       }
       {...props}
-      {...text}
+      value={value}
+      onChange={(text, isComposing) => isComposing || onChange(text)}
     />
   );
 }

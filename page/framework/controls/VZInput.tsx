@@ -2,11 +2,13 @@ import type { ComponentProps, KeyboardEvent, ReactNode } from 'react';
 import { classNames } from './classNames';
 import { useFieldAttributes } from './Field';
 import { belongsToInputMethod } from './inputMethod';
+import { useTypedText } from './useTypedText';
 import './VZInput.css';
 
-export interface VZInputProps extends Omit<ComponentProps<'input'>, 'size' | 'prefix' | 'onChange'> {
+export interface VZInputProps extends Omit<ComponentProps<'input'>, 'size' | 'prefix' | 'value' | 'onChange'> {
   size?: 'sm' | 'md' | 'lg';
-  onChange?: (text: string) => void;
+  value?: string;
+  onChange?: (text: string, isComposing: boolean) => void;
   onEnterPress?: (event: KeyboardEvent<HTMLInputElement>) => void;
   error?: boolean;
   prefix?: ReactNode;
@@ -16,6 +18,7 @@ export interface VZInputProps extends Omit<ComponentProps<'input'>, 'size' | 'pr
 /** A one-line input: controlled with `value`, else it owns its text. `className` and `style` go to the box. */
 export function VZInput({
   size = 'md',
+  value,
   onChange,
   onEnterPress,
   onKeyDown,
@@ -27,6 +30,7 @@ export function VZInput({
   ...attributes
 }: VZInputProps) {
   const field = useFieldAttributes();
+  const text = useTypedText<HTMLInputElement>(value, onChange);
   return (
     <div className={classNames('vz-input', `vz-input--${size}`, className)} style={style}>
       {prefix}
@@ -34,7 +38,7 @@ export function VZInput({
         className="vz-input__control"
         {...field}
         aria-invalid={error || field['aria-invalid']}
-        onChange={(event) => onChange?.(event.target.value)}
+        {...text}
         onKeyDown={(event) => {
           onKeyDown?.(event);
           if (event.key === 'Enter' && !belongsToInputMethod(event.nativeEvent)) onEnterPress?.(event);

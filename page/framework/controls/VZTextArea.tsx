@@ -1,9 +1,11 @@
 import type { ComponentProps, CSSProperties, ReactNode } from 'react';
 import { classNames } from './classNames';
 import { useFieldAttributes } from './Field';
+import { useTypedText } from './useTypedText';
 import './VZInput.css';
 
-export interface VZTextAreaProps extends Omit<ComponentProps<'textarea'>, 'onChange' | 'rows'> {
+export interface VZTextAreaProps extends Omit<ComponentProps<'textarea'>, 'value' | 'onChange' | 'rows'> {
+  value?: string;
   onChange?: (text: string) => void;
   minRows?: number;
   maxRows?: number;
@@ -13,6 +15,7 @@ export interface VZTextAreaProps extends Omit<ComponentProps<'textarea'>, 'onCha
 
 /** A multi-line input that grows with its text from `minRows` to `maxRows` and scrolls beyond. */
 export function VZTextArea({
+  value,
   onChange,
   minRows = 2,
   maxRows = 6,
@@ -23,6 +26,7 @@ export function VZTextArea({
   ...attributes
 }: VZTextAreaProps) {
   const field = useFieldAttributes();
+  const text = useTypedText<HTMLTextAreaElement>(value, onChange);
   const rows = { '--min-rows': minRows, '--max-rows': maxRows } as CSSProperties;
   return (
     <div className={classNames('vz-input', 'vz-input--multiline', className)} style={{ ...rows, ...style }}>
@@ -31,7 +35,7 @@ export function VZTextArea({
         rows={minRows}
         {...field}
         aria-invalid={error || field['aria-invalid']}
-        onChange={(event) => onChange?.(event.target.value)}
+        {...text}
         {...attributes}
       />
       {suffix}

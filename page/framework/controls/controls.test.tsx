@@ -13,11 +13,13 @@ import { ErrorBoundary } from './ErrorBoundary';
 import { Field } from './Field';
 import { InputEdit } from './InputEdit';
 import { ListItem, ListItemMuliteLine, ListItemSwitch, type ListItemSwitchContext } from './ListItem';
+import { RelativeTime } from './RelativeTime';
 import { Search } from './Search';
 import { Sections } from './Sections';
 import { defaultAvatarSVG, VZAvatar } from './VZAvatar';
 import { VZButton } from './VZButton';
 import { VZInput } from './VZInput';
+import { VZTextArea } from './VZTextArea';
 
 function OwnedSearch({ onSearch }: { onSearch?(text: string): void }) {
   const [text, setText] = useState('');
@@ -82,6 +84,34 @@ describe('inputs', () => {
     fireEvent.compositionEnd(field);
     expect(field).toHaveValue('张三');
     expect(onSearch.mock.calls).toEqual([['张三']]);
+  });
+
+  it.each([
+    ['one line', VZInput],
+    ['several lines', VZTextArea],
+  ])('a field of %s keeps what an input method composes, whatever its owner makes of each step', (_name, Control) => {
+    function ShortText() {
+      const [text, setText] = useState('');
+      return <Control value={text} onChange={(typed) => setText(typed.slice(0, 2))} />;
+    }
+    render(<ShortText />);
+    const field = screen.getByRole('textbox');
+    fireEvent.change(field, { target: { value: 'abc' } });
+    expect(field).toHaveValue('ab');
+    fireEvent.compositionStart(field);
+    fireEvent.change(field, { target: { value: 'azhong' } });
+    expect(field).toHaveValue('azhong');
+    fireEvent.change(field, { target: { value: 'a中文' } });
+    fireEvent.compositionEnd(field);
+    expect(field).toHaveValue('a中');
+  });
+
+  it('a relative time moves on by itself', () => {
+    vi.useFakeTimers();
+    render(<RelativeTime value={Date.now()} />);
+    expect(screen.getByRole('time')).toHaveTextContent('Just now');
+    act(() => vi.advanceTimersByTime(120_000));
+    expect(screen.getByRole('time')).toHaveTextContent('2 minutes ago');
   });
 
   it('a button that was busy gets its focus back, unless another control has it by then', () => {

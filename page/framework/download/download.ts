@@ -8,6 +8,11 @@ import { getPresignedDownloadUrl } from './presignedUrl';
 import { openSaveProgressModal } from './saveProgressModal';
 import { streamToWritable } from './streamToWritable';
 
+/** The storage has begun to answer by then. */
+const FRAME_LIFE_MS = 300_000;
+
+let frameCount = 0;
+
 interface RemoteFile {
   name: string;
   type: string;
@@ -63,7 +68,7 @@ async function download(file: RemoteFile, host: DownloadHost): Promise<void> {
     host.trackDownloaded(file.type);
   } catch (error) {
     console.warn('[download] the download link failed, opening the address instead', error);
-    openInNewWindow(address);
+    openInNewWindow(address, file.name);
   }
 }
 
@@ -87,14 +92,14 @@ async function saveInto(
   }
 }
 
-/** An address of another origin goes to a new tab, since a failure there would replace the page. */
-export function clickDownloadLink(address: string, name: string, inNewTab: boolean): void {
+/** An address of another origin needs a frame of its own, since a failure there would replace the page. */
+export function clickDownloadLink(address: string, name: string, inFrame: boolean): void {
   const link = document.createElement('a');
   link.href = address;
   link.download = name;
-  if (inNewTab) {
-    link.target = '_blank';
-    link.rel = 'noopener noreferrer';
+  if (inFrame) {
+    link.target = addDownloadFrame(address, name);
+    link.rel = 'noreferrer';
   }
   document.body.append(link);
   try {
@@ -104,14 +109,29 @@ export function clickDownloadLink(address: string, name: string, inNewTab: boole
   }
 }
 
-function openInNewWindow(address: string): void {
-  try {
-    const opened = window.open(address, '_blank');
-    if (opened) opened.opener = null;
-    else console.warn('[download] the new window was blocked');
-  } catch (error) {
-    console.warn('[download] no new window could be opened', error);
-  }
+/**
+ * A new tab would be a pop-up for Safari, as the address was asked for since the click. What is saved never loads into
+ * the frame. What does is a file that the browser shows, or an error page: it gets a tab to be seen in.
+ */
+function addDownloadFrame(address: string, name: string): string {
+  const frame = document.createElement('iframe');
+  frame.name = `download-${++frameCount}`;
+  frame.hidden = true;
+  frame.addEventListener('load', () => {
+    if (frame.contentDocument?.URL === 'about:blank') return;
+    frame.remove();
+    openInNewWindow(address, name);
+  });
+  document.body.append(frame);
+  setTimeout(() => frame.remove(), FRAME_LIFE_MS);
+  return frame.name;
+}
+
+function openInNewWindow(address: string, name: string): void {
+  const complain = beginDeed('base.download.failed', name);
+  const opened = window.open(address, '_blank');
+  if (opened) opened.opener = null;
+  else complain(t('base.download.failed', { values: { filename: name } }));
 }
 
 function isAbort(error: unknown): boolean {

@@ -2,29 +2,34 @@ import type { Processor } from 'unified';
 import { extendParser, parserRule, type Syntax } from './steps';
 
 const STAR = 42;
-const LETTER = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/u;
+const WORD = /[\p{L}\p{N}]/u;
 const MARK = /[\p{P}\p{S}]/u;
+/** A letter or a mark that needs no blank beside it. */
+const CHINESE = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\u3001-\u303f\uff01-\uff65“”‘’]/u;
 
-const isOne = (kind: RegExp, code: number | null) => code !== null && code > 0 && kind.test(String.fromCharCode(code));
+/** Codes below zero are blanks. */
+const signOf = (code: number | null) => (code !== null && code > 0 ? String.fromCharCode(code) : '');
 
 /**
  * The parser tells the two ends of bold text apart by blanks, which Chinese has none of: it would leave the stars of
- * "**注意：**请看" where they are. So a letter beside them counts like a blank.
+ * "**注意：**请看" and "**版本：**2" where they are. So a mark ends what a letter follows, and begins what one precedes.
  */
 const chineseBold: Syntax = {
   text: {
     [STAR]: {
       name: 'attention',
       tokenize(effects, ok, nok) {
-        const { previous, parser, events } = this;
+        const { parser, events } = this;
+        const before = signOf(this.previous);
         return parserRule(parser.constructs.text, STAR).tokenize.call(
           this,
           effects,
           (next) => {
             const stars = events.at(-1)?.[1];
-            if (stars && stars.end.offset - stars.start.offset > 1) {
-              stars._open ||= isOne(LETTER, previous) && isOne(MARK, next);
-              stars._close ||= isOne(MARK, previous) && isOne(LETTER, next);
+            const after = signOf(next);
+            if (stars && stars.end.offset - stars.start.offset > 1 && CHINESE.test(before + after)) {
+              stars._open ||= WORD.test(before) && MARK.test(after);
+              stars._close ||= MARK.test(before) && WORD.test(after);
             }
             return ok(next);
           },

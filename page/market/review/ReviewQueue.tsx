@@ -8,6 +8,7 @@ import { Spinner } from '@/framework/controls/Spinner';
 import { Tabs } from '@/framework/controls/Tabs';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { useMinute } from '@/framework/timing/useMinute';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { MineTable, type MineTableRow } from '../parts/MineTable';
 import { PluginIcon } from '../parts/PluginIcon';
@@ -23,6 +24,7 @@ import './review.css';
 export function ReviewQueue() {
   const { t } = useI18n();
   const vm = useViewModel(() => new ReviewQueueVM());
+  useMinute();
   const { tab, requests, loadError, isLoading } = vm;
   return (
     <div className="vz-review-queue">

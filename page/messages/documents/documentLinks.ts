@@ -1,6 +1,6 @@
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
-import { getDesktopLinksBridge } from '@/framework/desktop/desktopBridge';
 import { buildDocLink } from '@/framework/navigation/docLink';
+import { openOutside } from '@/framework/navigation/openOutside';
 import { isValidDocIdentifier } from './documentShareCardContent';
 
 /** Made from the id, never taken from the message: a card's own address could lead anywhere. */
@@ -10,10 +10,7 @@ function documentAddress(docId: string): string {
 
 export function openDocument(docId: string): void {
   const address = documentAddress(docId);
-  if (!address) return;
-  const shellLinks = getDesktopLinksBridge();
-  if (shellLinks) shellLinks.openExternal(address).catch(() => undefined);
-  else window.open(address, '_blank', 'noopener,noreferrer');
+  if (address) void openOutside(address);
 }
 
 export function copyDocumentLink(docId: string): void {

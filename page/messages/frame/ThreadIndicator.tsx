@@ -1,6 +1,6 @@
 import { Badge } from '@/framework/controls/Badge';
+import { RelativeTime } from '@/framework/controls/RelativeTime';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
-import { formatRelativeTime } from '@/framework/format/time';
 import { useI18n } from '@/framework/text/I18nProvider';
 
 const MAX_REPLIERS = 3;
@@ -30,7 +30,7 @@ export function ThreadIndicator({ onClick, ...thread }: ThreadSummary & { onClic
       {thread.lastReplyTime ? (
         <>
           <span aria-hidden>·</span>
-          <time>{formatRelativeTime(thread.lastReplyTime)}</time>
+          <RelativeTime value={thread.lastReplyTime} />
         </>
       ) : null}
     </button>

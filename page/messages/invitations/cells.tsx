@@ -1,6 +1,8 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { isSafeUrl } from '@/framework/format/security';
+import { openOutside } from '@/framework/navigation/openOutside';
 import { apiPath } from '@/framework/rest/apiPath';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { type NoticeContent, textOf } from '@/imClient/contents';
@@ -80,18 +82,28 @@ export function ApproveGroupMemberCell({ message }: CellProps) {
   const { t } = useI18n();
   const { displayText, contentObj } = message.content as NoticeContent;
 
-  async function review() {
+  async function findPage() {
     const answer = await ZERuv.apiClient.get(apiPath`groups/${message.channel.channelID}/member/h5confirm`, {
       param: { invite_no: idOf(contentObj?.invite_no) },
     });
     const url = textOf(recordOf(answer).url);
-    if (isSafeUrl(url)) window.open(url, '_blank', 'noopener,noreferrer');
+    if (!isSafeUrl(url)) throw new Error();
+    return url;
+  }
+
+  async function review() {
+    const complain = beginDeed('base.threadPanel.openFailedRetry');
+    try {
+      if (!(await openOutside(findPage))) complain();
+    } catch (failure) {
+      complain(failure);
+    }
   }
 
   return (
     <SystemLine>
       {displayText}
-      <button type="button" className="vz-link" onClick={() => review().catch(() => undefined)}>
+      <button type="button" className="vz-link" onClick={() => void review()}>
         {t('base.message.approveGroupMember.review')}
       </button>
     </SystemLine>

@@ -96,5 +96,7 @@ export function formatTime(timestamp: number, format: LocaleFormatter, now = Dat
   const time = timestamp * 1000;
   const days = Math.floor((now - time) / DAY_MS);
   if (days <= 0) return format.time(time, { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
-  return days < 7 ? format.relativeTime(-days, 'day') : format.date(time, { month: 'short', day: 'numeric' });
+  if (days < 7) return format.relativeTime(-days, 'day');
+  const year = new Date(time).getFullYear() === new Date(now).getFullYear() ? undefined : 'numeric';
+  return format.date(time, { year, month: 'short', day: 'numeric' });
 }

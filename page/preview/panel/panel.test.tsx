@@ -102,6 +102,7 @@ it.each([
   [25, /^yesterday$/],
   [6.5 * 24, /^6 days ago$/],
   [7 * 24, /^Mar \d$/],
+  [100 * 24, /^Dec \d, 2025$/],
 ])('words the time of a file that is %d hours old', (hours, words) => {
   const now = Date.UTC(2026, 2, 12, 12);
   expect(formatTime(now / 1000 - hours * 3600, createLocaleFormatter('en-US'), now)).toMatch(words);

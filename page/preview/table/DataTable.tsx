@@ -18,7 +18,7 @@ export function DataTable({ label, table }: { label: string; table: Table }) {
   /** Pixels by which the rows have moved further than the scroll position, in a table that is too high to scroll through. */
   const [skipped, setSkipped] = useState(0);
   const [viewHeight, setViewHeight] = useState(window.innerHeight);
-  const widths = useMemo(() => columnWidths(table), [table]);
+  const widths = useMemo(() => columnWidths(table, textRuler()), [table]);
   const columns = useVirtualizer({
     getScrollElement: () => scroller.current,
     useFlushSync: false,
@@ -92,6 +92,14 @@ export function DataTable({ label, table }: { label: string; table: Table }) {
       )}
     </div>
   );
+}
+
+/** In the page's font. That is a little larger than the table's, so a heading in its heavier letters fits too. */
+function textRuler(): (text: string) => number {
+  const context = document.createElement('canvas').getContext('2d');
+  const { fontSize, fontFamily } = getComputedStyle(document.body);
+  if (context) context.font = `${fontSize} ${fontFamily}`;
+  return (text) => context?.measureText(text).width ?? 0;
 }
 
 /** Without a table nothing is counted. */

@@ -20,11 +20,12 @@ export const TABLE_LIMIT = { columns: 16_384, rows: FILE_SIZE_THRESHOLD.CONTENT 
 /** More than this fits neither into a cell nor into its tooltip. */
 const LONGEST_CELL = 1000;
 const SAMPLE_ROWS = 50;
-const WIDTH = { min: 64, max: 280, padding: 24, character: 7.5 };
+/** The padding leaves room for a fraction of a pixel. */
+const WIDTH = { min: 64, max: 280, padding: 21 };
 /** From here on characters are about twice as wide. */
 const FIRST_WIDE = '\u2e80';
-/** Headings are often written in capitals alone. */
-const CAPITAL = { pattern: /[A-Z]/, width: 1.3 };
+/** Even of the narrowest letters no more fit into a column. */
+const FITTING = 100;
 
 /** A workbook and the numbered letters of JSON bring their texts here as they were written. */
 const shown = (text: string) => withoutPiles(text.slice(0, LONGEST_CELL));
@@ -51,24 +52,22 @@ export function cellText(value: string | undefined): string {
   return value?.trim() ? value : '-';
 }
 
-/** In pixels. Guessed once, so that they stay while the table scrolls, and from both ends, since numbers grow. */
-export function columnWidths(table: Table): number[] {
-  const lengths = table.columns.map(lengthOf);
+/** Set once, so that they stay while the table scrolls, and from both ends, since numbers grow. */
+export function columnWidths(table: Table, measure: (text: string) => number): number[] {
+  const longest = table.columns.map(() => '');
   const count = table.rowEnds.length;
   for (let index = 0; index < Math.min(SAMPLE_ROWS, count); index++) {
-    const cells = [...rowAt(table, index), ...rowAt(table, count - 1 - index)];
-    for (const [column, text] of cells) lengths[column] = Math.max(lengths[column] ?? 0, lengthOf(text));
+    for (const [column, text] of [...rowAt(table, index), ...rowAt(table, count - 1 - index)])
+      if (lengthOf(text) > lengthOf(longest[column] ?? '')) longest[column] = text;
   }
-  return lengths.map((length) =>
-    Math.min(WIDTH.max, Math.max(WIDTH.min, Math.ceil(length * WIDTH.character) + WIDTH.padding)),
-  );
+  return table.columns.map((title, column) => {
+    const widest = Math.max(...[title, longest[column] ?? ''].map((text) => measure(text.slice(0, FITTING))));
+    return Math.min(WIDTH.max, Math.max(WIDTH.min, Math.ceil(widest) + WIDTH.padding));
+  });
 }
 
 function lengthOf(text: string): number {
   let length = 0;
-  for (const character of text.slice(0, WIDTH.max / WIDTH.character)) {
-    if (character >= FIRST_WIDE) length += 2;
-    else length += CAPITAL.pattern.test(character) ? CAPITAL.width : 1;
-  }
+  for (const character of text.slice(0, FITTING)) length += character >= FIRST_WIDE ? 2 : 1;
   return length;
 }

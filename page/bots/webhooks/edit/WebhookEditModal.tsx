@@ -22,7 +22,7 @@ export function WebhookEditModal(editing: WebhookEditing) {
   const vm = useViewModel(() => new WebhookEditorVM(latest));
   const { scope, webhook, onClose } = editing;
   const { form } = vm;
-  const close = useUnfinishedForm(useChanged(vm.form), onClose);
+  const close = useUnfinishedForm(useChanged({ ...form, mentionUids: form.mentionUids.toSorted() }), onClose);
 
   const footer = (
     <>

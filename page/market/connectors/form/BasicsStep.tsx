@@ -1,7 +1,6 @@
 import { Field } from '@/framework/controls/Field';
 import { Notice } from '@/framework/controls/Notice';
 import { Select } from '@/framework/controls/Select';
-import { useCorrectedText } from '@/framework/controls/useCorrectedText';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -20,7 +19,6 @@ const ICON_SIZE = 72;
 export function BasicsStep({ vm }: { vm: ConnectorFormVM }) {
   const { t } = useI18n();
   const { draft, mode } = vm;
-  const slug = useCorrectedText(draft.slug, (text) => vm.setDraft(withSlug(draft, text)));
   // A request for a new version carries neither icon nor category.
   const isReview = mode === 'review';
   // While none is chosen, the list shows that instead of the first name.
@@ -46,7 +44,12 @@ export function BasicsStep({ vm }: { vm: ConnectorFormVM }) {
           </Field>
         </div>
         <Field label={t('mcp.create.slug')} hint={t('mcp.create.slugHint')}>
-          <VZInput {...slug} maxLength={MAXLEN.name} placeholder={t('mcp.create.slugPlaceholder')} />
+          <VZInput
+            value={draft.slug}
+            maxLength={MAXLEN.name}
+            placeholder={t('mcp.create.slugPlaceholder')}
+            onChange={(slug) => vm.setDraft(withSlug(draft, slug))}
+          />
         </Field>
         <div className="vz-connector-form__pair">
           <Field label={t('mcp.create.category')} hint={isReview ? t('mcp.review.iconAndCategoryStay') : undefined}>

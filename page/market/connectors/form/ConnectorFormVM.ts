@@ -137,7 +137,8 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
   }
 
   isUnfinished(): boolean {
-    return this.draft !== this.#untouched || [this.icon.address, this.changelog, this.pasted.text].some(Boolean);
+    const isDraftChanged = JSON.stringify(this.draft) !== JSON.stringify(this.#untouched);
+    return isDraftChanged || [this.icon.address, this.changelog, this.pasted.text].some(Boolean);
   }
 
   /** A form also closes once it is sent. */

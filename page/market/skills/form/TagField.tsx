@@ -5,6 +5,7 @@ import { createPortal } from 'react-dom';
 import { floatingHost } from '@/framework/controls/dialogStack';
 import { Field, useFieldAttributes } from '@/framework/controls/Field';
 import { belongsToInputMethod } from '@/framework/controls/inputMethod';
+import { useTypedText } from '@/framework/controls/useTypedText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useListener } from '@/framework/viewModel/useViewModel';
 import { tagLimitText } from '../../rules/tags';
@@ -41,6 +42,7 @@ function TagInput({ vm }: { vm: TagFieldVM }) {
   const field = useFieldAttributes();
   const listId = useId();
   const input = useRef<HTMLInputElement>(null);
+  const text = useTypedText<HTMLInputElement>(vm.input, (typed, isComposing) => isComposing || vm.type(typed));
   const { tags, suggestions, highlighted } = vm;
   const isOpen = vm.isListOpen && suggestions.length > 0;
   const { refs, floatingStyles } = useFloating({
@@ -96,9 +98,8 @@ function TagInput({ vm }: { vm: TagFieldVM }) {
           aria-controls={listId}
           aria-activedescendant={isOpen ? `${listId}-${highlighted}` : undefined}
           {...field}
-          value={vm.input}
+          {...text}
           placeholder={t('skillMarket.form.tagPlaceholder')}
-          onChange={(event) => vm.type(event.target.value)}
           onKeyDown={handleKey}
           onFocus={vm.openList}
           onBlur={() => vm.commit()}
