@@ -7,6 +7,7 @@ it.each([
   ['many lines', 'a\n=\n'.repeat(2000)],
   ['marks without partners', '*a_ \n'.repeat(1500)],
   ['many marks, in small paragraphs', `${'*a* '.repeat(10)}\n\n`.repeat(500)],
+  ['much code in a sentence', '`a` b '.repeat(5000)],
   ['comments without ends', 'a<!--'.repeat(1000)],
   ['link titles without ends', `${'[a](b ('.repeat(300)}${'c'.repeat(40_000)}`],
   ['a wide head over short rows', `${'|a'.repeat(100)}\n${'|-'.repeat(100)}\n${'a\n'.repeat(100)}`],

@@ -16,6 +16,7 @@ const BLANK_LINE = /\n[ \t]*\r?\n/;
 const CONTAINER = /[ \t]*(?:>|(?:[-+*]|\d{1,9}[.)])(?:[ \t]|$)|\[\^[^\]\s]+\]:)/gy;
 /** Each looks back through its paragraph for a partner. An underscore inside a word has none. */
 const PAIRED_MARK = /[*~[\]]|(?<![a-z\d])_|_(?![a-z\d])/gi;
+const CODE_MARK = /`/g;
 /**
  * Each reads to the end of its paragraph when nothing closes it: a comment or the like, the title of a link, and code or a
  * formula whose first sign is escaped, so that it begins with one less than all the others.
@@ -39,7 +40,7 @@ export function isTooCostlyToParse(text: string): boolean {
     depths.length > MAX_LINES ||
     Math.max(...depths) > MAX_DEPTH ||
     sum(depths) > MAX_CONTAINERS ||
-    count(text, PAIRED_MARK) > MAX_MARKS ||
+    count(text, PAIRED_MARK) + count(text, CODE_MARK) > MAX_MARKS ||
     sum(blocks.map(tableCellsOf)) > MAX_TABLE_CELLS ||
     sum(blocks.map(searchStepsOf)) > MAX_SEARCH_STEPS
   );

@@ -49,6 +49,8 @@ it.each([
     'Pick <code>a</code> from the <code>SQL</code> menu. SELECT is <em>new</em>',
   ],
   ['非常**非常**重要，**年**度', '非常<strong>非常</strong>重要，<strong>年</strong>度'],
+  ['**负责人：**@Li，**价格：**$5', '<strong>负责人：</strong>@Li，<strong>价格：</strong>$5'],
+  ['*Status:* open | *Owner:* Li', '<em>Status:</em> open | <em>Owner:</em> Li'],
   ['> 90% *of* **all**', '&gt; 90% <em>of</em> <strong>all</strong>'],
   ['原价~~100元~~80元', '原价<del>100元</del>80元'],
   ['~~Hi~~ Hello, ~there~ world!', '<del>Hi</del> Hello, ~there~ world!'],

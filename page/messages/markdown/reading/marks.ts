@@ -33,6 +33,9 @@ const DOUBLE: Edges = {
 /** "原价~~100元~~80元", but not "10~~20~~30", nor "好的~~谢谢~~", which only sounds friendly. */
 const STRUCK: Edges = { ...SINGLE, before: /(?:^|[^a-z\d的谢哈嗯哦呢啦呀哟啊吧嘻嘿哇噢喔了])$/i, after: /^/ };
 
+/** Behind these marks anything may follow: "**负责人：**@Li", "**价格：**$5". */
+const CHINESE_END = /[：，。；！？、）】》”]$/;
+
 type Doubt = (marked: Marked) => boolean;
 
 const holdsOneOf = (words: string) => new RegExp(`(?:^|[\\s("'*_])(?:${words})(?:$|[\\s,.;:!?)"'*_])`, 'i');
@@ -66,13 +69,16 @@ const IN_COMMAND = new RegExp(
   ].join('|'),
 );
 
+/** A Chinese word, or a label as in "*Status:* open | *Assigned to:* Li". */
+const NO_ARGUMENT = /[^\0-\x7f]|^[A-Z][\w ]*:$/;
+
 /** "git add *a*", "MATCH *a*", "key = *a*" and "case $x in *a*)" stand where a word has begun what is no sentence. */
 const isInCommand: Doubt = ({ before, words, after }) => {
   const [start, end] = [before.replace(/.*[^\0-\x7f]/, ''), after.replace(/[^\0-\x7f].*/, '')];
   return (
     (IN_COMMAND.test(start) &&
       /[^\w-]$/.test(start) &&
-      !/[^\0-\x7f]/.test(words) &&
+      !NO_ARGUMENT.test(words) &&
       !NO_COMMAND.test(`${start}${words}${end}`.replace(/\b(?:AND|NOT|OR)\b/g, ''))) ||
     /^\).*;;/.test(after)
   );
@@ -198,7 +204,7 @@ export function takeEffect(source: string, [start, end]: Range): boolean {
     edges.before.test(marked.before) &&
     edges.first.test(marked.words) &&
     edges.last.test(marked.words.slice(-5)) &&
-    edges.after.test(marked.after)
+    (CHINESE_END.test(marked.words) || edges.after.test(marked.after))
   );
 }
 
