@@ -21,6 +21,13 @@ export default defineConfig({
     unstubGlobals: true,
     unstubEnvs: true,
     silent: 'passed-only',
+    // Not the idle callbacks: test/setup.ts keeps them from fetching code that would arrive in another test.
+    fakeTimers: {
+      toFake: [
+        ...(['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'setImmediate', 'clearImmediate'] as const),
+        ...(['requestAnimationFrame', 'cancelAnimationFrame', 'Date', 'performance'] as const),
+      ],
+    },
     projects: [
       {
         extends: true,

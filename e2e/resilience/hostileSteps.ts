@@ -82,7 +82,7 @@ export function findFaults(page: Page): Promise<string[]> {
         /^(javascript|data):/.test(String(it)),
       );
       if (runs) faults.add(`${nameOf(element)} leads to a script`);
-      if (element.closest('pre, table')) continue;
+      if (element.closest('pre, table, [role=table]')) continue;
       const { overflowX } = getComputedStyle(element);
       const scrolls = (overflowX === 'auto' || overflowX === 'scroll') && element.scrollWidth > element.clientWidth + 1;
       if (scrolls) faults.add(`${nameOf(element)} scrolls sideways`);

@@ -39,7 +39,7 @@ type StorageState = Awaited<ReturnType<typeof profileOptions>>['storageState'];
 export async function fillStorage(page: Page, { origins }: StorageState): Promise<void> {
   for (const { origin, localStorage: entries } of origins) {
     // A document of that origin which runs nothing.
-    await page.goto(`${origin}/manifest.json`);
+    await page.goto(`${origin}/v1/health`);
     await page.evaluate((all) => {
       for (const { name, value } of all) localStorage.setItem(name, value);
     }, entries);
