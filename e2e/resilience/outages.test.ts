@@ -73,7 +73,7 @@ async function expectFailure(page: Page): Promise<void> {
 }
 
 test.for(Object.entries(MENUS))(
-  '%s: a page that the service fails or that is offline says so, and recovers without a reload',
+  '%s: a page that the service fails or that is offline says so, and recovers as soon as it is back',
   async ([, places], { newProfile }) => {
     const page = await start(await newProfile({ user: 'ann' }));
     for (const [open, text] of places) {
@@ -88,7 +88,6 @@ test.for(Object.entries(MENUS))(
       await expectFailure(page);
 
       await page.context().setOffline(false);
-      await retry(page);
       await page.getByText(text, { exact: true }).last().waitFor();
       await expect.poll(() => retries(page).count()).toBe(0);
       expect(loads).toEqual([]);

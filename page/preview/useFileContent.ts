@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
+import { useOutcome } from '@/framework/requests/useOutcome';
 import { type Bytes, readBounded, TooLargeError } from '@/framework/rest/readBounded';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { PreviewFile } from '@/messages/files/previewFile';
 import { decodeText } from './decodeText';
 import { FILE_SIZE_THRESHOLD, isFileTooLarge } from './sizeRules';
-import { useOutcome } from './useOutcome';
 
 export interface FileContent {
   bytes?: Bytes;

@@ -9,7 +9,7 @@ const GlobalSearch = lateView(() => import('./global/GlobalSearch').then((m) => 
 export function registerSearch(): void {
   ZERuv.endpoints.registerGlobalSearch('search.global', (param) => <GlobalSearch {...param} />);
   ZERuv.endpoints.registerChannelSearchPanel('search.channel', (param) => <ChannelSearchPanel {...param} />);
-  // What is typed right after a click on the search would otherwise be lost while its code is on the way.
-  GlobalSearch.code.fetchAhead();
+  // What is typed right after a click on a search would otherwise be lost while its code is on the way.
+  for (const { code } of [GlobalSearch, ChannelSearchPanel]) code.fetchAhead();
   ZERuv.endpointManager.setMethod(EndpointID.convoyPreviewClickHandler, convoyPreviewClickHandler);
 }

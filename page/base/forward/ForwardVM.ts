@@ -86,6 +86,11 @@ export class ForwardVM extends ProviderListener {
     this.#grant?.stop();
   }
 
+  override renew(): void {
+    this.#candidates.retry(this.#tab);
+    this.notifyListener();
+  }
+
   /** The same functions for the picker's whole life, so that rows needn't be drawn again. */
   readonly #actions = {
     onInputChange: (text: string) => {
@@ -103,10 +108,7 @@ export class ForwardVM extends ProviderListener {
       this.#publish();
     },
     onItemVisible: (item: ForwardItem) => this.#candidates.requestChannelInfoIfNeeded(item),
-    onRetry: () => {
-      this.#candidates.retry(this.#tab);
-      this.notifyListener();
-    },
+    onRetry: () => this.renew(),
     onConfirm: () => {
       if (!this.#candidates.isCurrent) this.#followScope();
       if (this.#canConfirm) this.#options.onFinished(this.#selected.map(channelOf), this.#grant?.payload);

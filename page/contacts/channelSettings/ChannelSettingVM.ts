@@ -68,7 +68,8 @@ export class ChannelSettingVM extends ProviderListener implements ChannelSetting
 
   /** The members too: others may have come, gone or changed their roles. */
   override renew(): void {
-    syncCurrentImChannelSubscribers(this.parentChannel ?? this.channel).catch(() => undefined);
+    const isPerson = this.channel.channelType === CHANNEL_TYPE_PERSON;
+    if (!isPerson) syncCurrentImChannelSubscribers(this.parentChannel ?? this.channel).catch(() => undefined);
     void this.#load(true);
   }
 

@@ -22,4 +22,6 @@ export function registerGroupCreate(): void {
   ZERuv.endpoints.registerOrganizationalTool('contacts.organizational.group.add', ({ channel, render }) =>
     render(() => openDialog({ channel, action: 'addMember' })),
   );
+  // Its first letters would be missing from the group's name while the code is on its way.
+  GroupCreateDialog.code.fetchAhead();
 }

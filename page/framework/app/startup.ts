@@ -102,14 +102,25 @@ export class Startup {
     this.#catchUpAfterOutages(im);
   }
 
-  /** What waits for a retry doesn't sit out its pause, which grows to half a minute, or to no further try. */
+  /**
+   * The service repeats nothing that it announced meanwhile, and what was opened then has failed to load. What waits for
+   * a retry doesn't sit out its pause, which grows to half a minute, or to no further try.
+   */
   #catchUpAfterOutages(im: ImClient): void {
-    const { loginInfo, remoteConfig } = this.#services;
+    const { loginInfo, mittBus, remoteConfig } = this.#services;
     globalThis.window?.addEventListener('online', () => {
-      if (this.#mainStarted && loginInfo.isLogined()) this.connectIM();
+      if (!this.#mainStarted || !loginInfo.isLogined()) return;
+      this.connectIM();
+      // Unlike requests, the connection outlives a short outage.
+      if (im.connectManager.status === ConnectStatus.connected) mittBus.emit('vz:outdated');
     });
+    let wasLost = false;
     im.connectManager.addConnectStatusListener((status) => {
-      if (status !== ConnectStatus.connected || remoteConfig.requestSuccess) return;
+      if (status === ConnectStatus.disconnected) wasLost = true;
+      if (status !== ConnectStatus.connected) return;
+      if (wasLost) mittBus.emit('vz:outdated');
+      wasLost = false;
+      if (remoteConfig.requestSuccess) return;
       remoteConfig.requestConfig().catch((error) => console.warn('[VZRemoteConfig] requestConfig failed', error));
     });
   }

@@ -1,7 +1,8 @@
 // Where the phone apps can be had. The service's updater knows the present address of each.
-import { useCallback, useEffect, useState } from 'react';
+import { useMemo } from 'react';
 import { isJsonObject } from '@/imClient/frames';
 import { isSafeUrl } from '../format/security';
+import { useOutcome } from '../requests/useOutcome';
 import { buildUrl } from '../rest/http';
 
 export const ANDROID_UPDATER_PATH = 'common/updater/android/1.0';
@@ -11,10 +12,10 @@ const MOBILE_DOWNLOAD_REQUEST_TIMEOUT_MS = 20_000;
 
 type Fetcher = (address: string, init: { signal: AbortSignal }) => Promise<unknown>;
 
-type Progress =
-  { status: 'idle' | 'loading' | 'error'; downloadUrl?: undefined } | { status: 'ready'; downloadUrl: string };
-
-export type MobileDownloadUrlState = Progress & { retry(): void };
+export type MobileDownloadUrlState = { retry(): void } & (
+  | { status: 'idle' | 'loading' | 'error'; downloadUrl?: undefined }
+  | { status: 'ready'; downloadUrl: string }
+);
 
 /** The address ends up in a link and a QR code. It is typed in by hand, so invisible characters come with it. */
 export function resolveSafeDownloadUrl(value: unknown, base?: string): string | undefined {
@@ -50,22 +51,11 @@ export function useMobileDownloadUrl(
   apiURL: string,
   base?: string,
 ): MobileDownloadUrlState {
-  const [progress, setProgress] = useState<Progress>({ status: path ? 'loading' : 'idle' });
-  const [attempt, setAttempt] = useState(0);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every attempt asks again
-  useEffect(() => {
-    setProgress({ status: path ? 'loading' : 'idle' });
-    if (!path) return;
-    const request = new AbortController();
-    const settle = (outcome: Progress) => request.signal.aborted || setProgress(outcome);
-    fetchMobileDownloadUrl(path, fetcher, apiURL, request.signal, base).then(
-      (downloadUrl) => settle({ status: 'ready', downloadUrl }),
-      () => settle({ status: 'error' }),
-    );
-    return () => request.abort();
-  }, [path, fetcher, apiURL, base, attempt]);
-
-  const retry = useCallback(() => setAttempt((count) => count + 1), []);
-  return { ...progress, retry };
+  const ask = useMemo(
+    () => (path ? (signal: AbortSignal) => fetchMobileDownloadUrl(path, fetcher, apiURL, signal, base) : undefined),
+    [path, fetcher, apiURL, base],
+  );
+  const { value: downloadUrl, failure, loading, reload: retry } = useOutcome(ask);
+  if (downloadUrl) return { status: 'ready', downloadUrl, retry };
+  return { status: failure ? 'error' : loading ? 'loading' : 'idle', retry };
 }

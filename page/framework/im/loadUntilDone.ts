@@ -4,24 +4,28 @@ import { currentImRuntime } from './currentImRuntime';
 
 /**
  * For what a session loads only once. A client may start before the network does, so a load that fails is made again
- * at each new IM connection, for as long as it is wanted. Never rejects.
+ * at each new IM connection and after each outage, for as long as it is wanted. Never rejects.
  */
 export async function loadUntilDone(name: string, load: () => unknown, isWanted = () => true): Promise<void> {
   const { connectManager } = currentImRuntime();
   while (isWanted()) {
+    const stopping = new AbortController();
     let stop = () => {};
     // Listening starts first, since the service may come up while the failing request is under way.
-    const connected = new Promise<void>((resolve) => {
+    const isBack = new Promise<void>((resolve) => {
       stop = connectManager.addConnectStatusListener((status) => status === ConnectStatus.connected && resolve());
+      // Unlike requests, the connection outlives a short outage.
+      globalThis.window?.addEventListener('online', () => resolve(), { signal: stopping.signal });
     });
     try {
       await load();
       return;
     } catch (error) {
       console.warn(`[startMain] ${name} failed`, error);
-      await connected;
+      await isBack;
     } finally {
       stop();
+      stopping.abort();
     }
   }
 }

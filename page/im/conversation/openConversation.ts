@@ -321,8 +321,9 @@ export class OpenConversation {
       onClearChannelMessages((cleared) => this.#onCleared(cleared)),
       env.typing.addTypingListener((typedIn) => this.#onTyping(typedIn)),
       this.#onConnected(() => this.navigator.freshness.onConnected()),
+      this.#onBus('vz:outdated', () => this.navigator.freshness.retryFailed()),
       this.#onBus('vz:app-foreground', () => {
-        this.navigator.freshness.onForeground();
+        this.navigator.freshness.retryFailed();
         void this.members.resync();
       }),
       this.#onBus('task-upload-failed', ({ channelKey }) => {

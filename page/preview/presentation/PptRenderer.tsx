@@ -1,8 +1,8 @@
 import { type Ref, useCallback, useImperativeHandle, useRef } from 'react';
+import { useOutcome } from '@/framework/requests/useOutcome';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { RendererProps } from '../renderer';
 import { RendererState } from '../states/RendererState';
-import { useOutcome } from '../useOutcome';
 import { useReport } from '../useReport';
 import { PptPageRenderer } from './PptPageRenderer';
 import { parsePptData } from './pptData';

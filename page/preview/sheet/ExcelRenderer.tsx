@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { Tabs } from '@/framework/controls/Tabs';
 import { getExtension } from '@/framework/format/files';
+import { useOutcome } from '@/framework/requests/useOutcome';
 import { TooLargeError } from '@/framework/rest/readBounded';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { t as textOf } from '@/framework/text/i18n';
@@ -9,7 +10,6 @@ import { ContentGate } from '../states/ContentGate';
 import { RendererState } from '../states/RendererState';
 import { DataTable, TableFooter } from '../table/DataTable';
 import { messageOf, useFileContent } from '../useFileContent';
-import { useOutcome } from '../useOutcome';
 import { useReport } from '../useReport';
 import { askWorker, WorkerUnavailable } from '../worker/askWorker';
 import type { Sheet, WorkbookFile } from './parseWorkbook';

@@ -1,7 +1,7 @@
 import { type CSSProperties, memo, useMemo, useRef } from 'react';
 import { useNearView } from '@/framework/controls/useNearView';
 import { type Block, cutIntoBlocks } from '@/framework/format/textBlocks';
-import { useOutcome } from '../useOutcome';
+import { useOutcome } from '@/framework/requests/useOutcome';
 import { askWorker } from '../worker/askWorker';
 import type { Token } from './colourLines';
 import '@/framework/markdown/highlight.css';

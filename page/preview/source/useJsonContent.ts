@@ -1,9 +1,9 @@
 import { useMemo } from 'react';
+import { useOutcome } from '@/framework/requests/useOutcome';
 import { TooLargeError } from '@/framework/rest/readBounded';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { PreviewFile } from '@/messages/files/previewFile';
 import { type FileContent, useFileContent } from '../useFileContent';
-import { useOutcome } from '../useOutcome';
 import { askWorker } from '../worker/askWorker';
 import type { Jsonl } from './jsonl';
 

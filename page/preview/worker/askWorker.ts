@@ -1,6 +1,7 @@
 // Whatever takes as long as a stranger's file makes it runs in a worker of its own, which can be ended at any time.
+
+import type { Task } from '@/framework/requests/useOutcome';
 import { TooLargeError } from '@/framework/rest/readBounded';
-import type { Task } from '../useOutcome';
 import type { Reply } from './answerWith';
 
 const LONGEST_MS = 60_000;

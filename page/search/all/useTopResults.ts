@@ -1,4 +1,4 @@
-import { useOutcome } from '@/preview/useOutcome';
+import { useOutcome } from '@/framework/requests/useOutcome';
 
 export const TOP_RESULTS = 3;
 

@@ -54,6 +54,10 @@ export class ChatOverview extends ProviderListener {
 
   readonly retry = (): void => this.search(this.#query);
 
+  override renew(): void {
+    if (this.status !== 'idle') this.#countAgain();
+  }
+
   /** What is listed stays meanwhile, but for the hit itself. Only the service knows of those beyond the preview. */
   #countAgain(): void {
     if (!this.#query) return;

@@ -4,7 +4,6 @@ import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { getSessionSid } from '@/framework/session/sessionScope';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
-import { ConnectStatus } from '@/imClient/connectManager';
 import { isJsonObject } from '@/imClient/frames';
 import type { Message } from '@/imClient/records';
 import { AttentionLeader } from './AttentionLeader';
@@ -64,15 +63,8 @@ export class SummaryAttention {
       catchUp();
       this.#poll.wake();
     });
-    const { chatManager, connectManager } = currentImRuntime();
-    chatManager.addMessageListener((message) => isAboutSummaries(message) && catchUp());
-    let wasLost = false;
-    connectManager.addConnectStatusListener((status) => {
-      if (status === ConnectStatus.disconnected) wasLost = true;
-      if (status !== ConnectStatus.connected) return;
-      if (wasLost) catchUp();
-      wasLost = false;
-    });
+    currentImRuntime().chatManager.addMessageListener((message) => isAboutSummaries(message) && catchUp());
+    subscribeBus('vz:outdated', catchUp);
 
     void refreshSummaryAttentionBadge();
     this.#leader.start();

@@ -70,7 +70,7 @@ export class Freshness {
     this.#refreshSoon();
   }
 
-  onForeground(): void {
+  retryFailed(): void {
     if (this.failed) this.#reload();
   }
 

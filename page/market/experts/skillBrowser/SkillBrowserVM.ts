@@ -37,6 +37,10 @@ export class SkillBrowserVM extends ProviderListener {
     this.#download.abort();
   }
 
+  override renew(): void {
+    if (this.status === 'failed') this.load();
+  }
+
   readonly load = (): void => {
     this.#download = new AbortController();
     this.#set({ status: 'loading' });

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
 import type { Complain } from '@/framework/controls/deed';
+import { useOutcome } from '@/framework/requests/useOutcome';
 import type { Bytes } from '@/framework/rest/readBounded';
 import { FILE_SIZE_THRESHOLD } from '../../sizeRules';
 import type { FileContent } from '../../useFileContent';
-import { useOutcome } from '../../useOutcome';
 import { openHtmlPreviewTab } from '../standalone/descriptor';
 import { type Attachment, attachmentErrorMessage, attachmentKey, hasCode, isBrowserHtmlAttachment } from './attachment';
 import { downloadHtmlAttachment } from './downloadAttachment';

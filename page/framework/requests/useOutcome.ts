@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
+import { subscribeBus } from '../app/bus';
 
 /** Work that ends early when its signal is aborted. */
 export type Task<Value> = (signal: AbortSignal) => Promise<Value>;
@@ -12,7 +13,7 @@ export interface Outcome<Value> {
 
 /**
  * Runs a memoised task. An outcome belongs to its task alone: another task, or none, aborts the work and shows nothing of
- * the one before, not even for one drawing.
+ * the one before, not even for one drawing. What has failed is tried again when the service is back.
  */
 export function useOutcome<Value>(task: Task<Value> | undefined): Outcome<Value> {
   const [attempt, setAttempt] = useState(0);
@@ -33,5 +34,9 @@ export function useOutcome<Value>(task: Task<Value> | undefined): Outcome<Value>
   }, [task, attempt]);
 
   const own = ended?.task === task && ended?.attempt === attempt ? ended : undefined;
-  return { value: own?.value, failure: own?.failure, loading: !!task && !own, reload: () => setAttempt(attempt + 1) };
+  const hasFailed = own !== undefined && 'failure' in own;
+  const reload = useCallback(() => setAttempt((last) => last + 1), []);
+  useEffect(() => (hasFailed ? subscribeBus('vz:outdated', reload) : undefined), [hasFailed, reload]);
+
+  return { value: own?.value, failure: own?.failure, loading: !!task && !own, reload };
 }
