@@ -1,7 +1,7 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { log, open, start, writeToAnn } from '../chat/steps';
+import { log, open, send, start, writeToAnn, field as writing } from '../chat/steps';
 import { test } from '../support/journey';
 import { field, press, shows } from '../support/steps';
 import { chooseInMenu, menuItem, openMenu, say } from './steps';
@@ -42,6 +42,11 @@ test('the menu fits the message and the user’s rights', async ({ service, newP
   await open(ann, 'Bo Berg');
   expect(await actionsOf(ann, 'Between us')).toEqual(all.slice(0, 5));
   expect(await actionsOf(ann, 'plan')).toEqual(['Reply', 'Forward', 'Multi-select', 'Save As']);
+
+  await send(ann, 'Sure');
+  await chooseInMenu(ann, 'Between us', 'Copy');
+  await ann.keyboard.press('ControlOrMeta+V');
+  expect(await writing(ann).innerText()).toBe('Between us');
 });
 
 test('a thread is made from a message, and no refusal costs the typed name', async ({ service, newProfile }) => {

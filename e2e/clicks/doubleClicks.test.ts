@@ -1,7 +1,7 @@
 import type { Download } from 'playwright-core';
 import { expect } from 'vitest';
 import { question, setting, startInSettings, toggle } from '../channelSettings/steps';
-import { conversations, log, open, row, start } from '../chat/steps';
+import { conversations, log, open, row, start, field as writing } from '../chat/steps';
 import { attach, PDF, PNG } from '../composer/steps';
 import { openContacts, rowsIn } from '../contacts/directorySteps';
 import { keywordField, openSearch, segment } from '../globalSearch/steps';
@@ -22,6 +22,13 @@ test('a hit of the search opens its own chat, not the one that lies beneath', as
   await page.getByRole('region', { name: 'Bo Berg', exact: true }).waitFor();
   const current = conversations(page).locator('[aria-current] .vz-row-name');
   expect(await current.allTextContents()).toEqual(['Bo Berg']);
+});
+
+test('who double-clicks a chat can write at once', async ({ newProfile }) => {
+  const page = await start(await newProfile(unhurried('ann')));
+  await clickTwice(row(page, 'Bo Berg'));
+  await page.keyboard.type('hello');
+  expect(await writing(page).innerText()).toBe('hello');
 });
 
 test('the answer to a question reaches nothing beneath it', async ({ newProfile, service }) => {

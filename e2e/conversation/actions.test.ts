@@ -85,7 +85,8 @@ test('ticked messages are deleted after a question, and stay ticked when that fa
 }) => {
   for (const text of ['first', 'second', 'third']) await sayInShowcase(service, 'sam', text);
   const sam = await start(await newProfile({ user: 'sam' }));
-  await open(sam, 'Showcase');
+  const secondTab = await start(await sam.context().newPage());
+  for (const tab of [secondTab, sam]) await open(tab, 'Showcase');
   await field(sam).fill('kept meanwhile');
   await chooseInMenu(message(sam, 'first'), 'Multi-select');
   await message(sam, 'third').getByRole('checkbox').click();
@@ -97,7 +98,10 @@ test('ticked messages are deleted after a question, and stay ticked when that fa
   await press(sam, 'Confirm');
   await sam.getByText('Failed to delete. Please try again.').waitFor();
   await press(sam, 'Confirm');
-  await message(sam, 'third').waitFor({ state: 'detached' });
+  for (const tab of [sam, secondTab]) {
+    await message(tab, 'third').waitFor({ state: 'detached' });
+    await row(tab, 'Showcase').getByText('second').waitFor();
+  }
   expect([await message(sam, 'first').count(), await message(sam, 'second').count()]).toEqual([0, 1]);
   await expect.poll(() => field(sam).innerText()).toBe('kept meanwhile');
   await field(sam).and(sam.locator(':focus')).waitFor();

@@ -53,10 +53,11 @@ test('missing texts show no keys, and come when the network returns', async ({ n
   await loginForm(page).waitFor();
 });
 
-test('the Me panel and the search open without a network', async ({ newProfile }) => {
+test('the Me panel, and what begins with a text field, open without a network', async ({ newProfile }) => {
   const page = await newProfile({ user: 'ann' });
   const fetched = page.waitForResponse('**/assets/panels-*.js');
   await start(page);
+  await open(page, 'Design');
   await fetched;
   await page.waitForLoadState('networkidle');
   await page.context().setOffline(true);
@@ -65,6 +66,12 @@ test('the Me panel and the search open without a network', async ({ newProfile }
   await page.keyboard.press('Escape');
   await press(page, 'Search');
   await keywordField(page).waitFor();
+  await page.keyboard.press('Escape');
+  await press(page, 'Search chat history');
+  await page.getByRole('searchbox', { name: 'Search keywords' }).waitFor();
+  await press(page, 'New');
+  await page.getByRole('menuitem', { name: 'Start group chat' }).click();
+  await page.getByRole('dialog').getByRole('searchbox').waitFor();
 });
 
 test('what a start without the service could not load comes with the connection', async ({ newProfile, service }) => {

@@ -1,3 +1,4 @@
+import { keepWritingBesideMenus } from '@/framework/controls/contextMenu/keepWriting';
 import { holdContinuedClicks } from '@/framework/controls/continuedClicks';
 import { growFields } from '@/framework/controls/growFields';
 import { lateCode } from '@/framework/late/lateCode';
@@ -5,6 +6,7 @@ import { HTML_PREVIEW_PAGE_PATH } from '@/preview/html/standalone/pagePath';
 import { startChat } from './startChat';
 
 holdContinuedClicks();
+keepWritingBesideMenus();
 growFields();
 
 const htmlPreview = lateCode(() => import('./startHtmlPreview'));

@@ -30,8 +30,8 @@ describe('conversations', () => {
   });
 
   it('count nothing in the open one, also after a sync has replaced its record', () => {
-    const { im, manager, socket, conversation } = setUp();
-    manager.openConversation = conversation;
+    const { im, manager, socket } = setUp();
+    manager.openChannel = group;
     manager.conversations = [new ImConversation(im, group)];
     socket.deliver({ channel_id: 'g2', message_idstr: 'other' });
     socket.deliver();

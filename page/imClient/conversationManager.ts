@@ -28,8 +28,8 @@ export class ConversationManager {
   /** Replaced as a whole by a sync, and never changed in place here: whoever holds the array keeps what they saw. */
   conversations: ImConversation[] = [];
   maxExtraVersion = 0;
-  /** The conversation that is being read; its messages don't count as unread. */
-  openConversation?: ImConversation;
+  /** Of the conversation that is being read, which may still have no record. Its messages don't count as unread. */
+  openChannel?: ChannelRef;
   readonly #clearedUpTo = new Map<string, number>();
 
   constructor(owner: ConversationOwner & { config: ImConfig }, clock: Clock) {
@@ -167,8 +167,7 @@ export class ConversationManager {
   }
 
   #isUnread({ send, header, contentType, channel }: Message): boolean {
-    // By channel, because a sync replaces the record that was put into the slot.
-    const isOpen = channel.isEqual(this.openConversation?.channel);
+    const isOpen = channel.isEqual(this.openChannel);
     return !send && header.reddot && !header.noPersist && contentType !== BuiltInContentType.rtcData && !isOpen;
   }
 

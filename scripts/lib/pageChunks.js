@@ -11,6 +11,8 @@ const PANELS = [
   `${page}app/me/MeInfoModal.tsx`,
   `${page}base/forward/ConversationSelect.tsx`,
   `${page}search/global/GlobalSearch.tsx`,
+  `${page}search/channel/ChannelSearchPanel.tsx`,
+  `${page}contacts/groupCreate/GroupCreateDialog.tsx`,
 ];
 
 /**

@@ -54,8 +54,11 @@ export function holdContinuedClicks(): void {
   for (const type of ['keydown', 'beforeinput', 'wheel', 'pointercancel'] as const) {
     window.addEventListener(type, () => (last = undefined), { capture: true, passive: true });
   }
-  // On the control itself only the click is held back, since the second press may begin to drag it.
-  listen('mousedown', (event) => isAstray && drop(event));
+  listen('mousedown', (event) => {
+    if (isAstray) drop(event);
+    // The second press may begin to drag the control, but leaves the focus where the deed has put it.
+    else if (isSpent) event.preventDefault();
+  });
   listen('click', (event) => (isAstray || isSpent) && event.detail > 0 && drop(event));
   // Whoever listens for a double click wants it, also where the first half has changed the control.
   listen('dblclick', (event) => isAstray && drop(event));

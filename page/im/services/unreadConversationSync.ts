@@ -1,7 +1,11 @@
 import { bus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
+import type { ChannelRef } from '@/imClient/channelIds';
 import { isJsonObject } from '@/imClient/frames';
 import { Listeners, type Unsubscribe } from '@/imClient/listeners';
+import { Channel, Message } from '@/imClient/records';
 import { type ClearedChannel, forgetHistory } from '../conversation/clearChannelMessages';
+import { deletionsIn } from '../conversation/deletions';
 import { pageScope } from '../model/imScope';
 import { adoptUnread } from './unreadClear';
 
@@ -21,7 +25,9 @@ export interface UnreadConversationUpdate {
 /** A change of the user's that the service announces to no other window. */
 export type OwnChange =
   /** Their windows emit this event then. */
-  { event: 'conversations-outdated' | 'vz:outdated' } | { cleared: ClearedChannel };
+  { event: 'conversations-outdated' | 'vz:outdated' } | { cleared: ClearedChannel } | { deleted: DeletedMessage[] };
+
+type DeletedMessage = Pick<Message, 'fromUID' | 'clientMsgNo' | 'messageID' | 'messageSeq'> & { channel: ChannelRef };
 
 type WindowNews = UnreadConversationUpdate | (OwnChange & Pick<UnreadConversationUpdate, 'accountId' | 'spaceId'>);
 
@@ -72,12 +78,18 @@ export async function toldToOwnWindows<Answer>(request: Promise<Answer>, change:
 
 /** Takes over what another window tells, when that shows the same account and space. A history is one for all spaces. */
 export function applyUnreadConversationUpdate(update: WindowNews, scope = pageScope): void {
-  const isForHere = 'cleared' in update || update.spaceId === scope.currentSpaceId;
+  const isForHere = 'cleared' in update || 'deleted' in update || update.spaceId === scope.currentSpaceId;
   if (update.accountId !== scope.uid || !isForHere) return;
   if ('event' in update) {
     bus.emit(update.event);
   } else if ('cleared' in update) {
     forgetHistory(update.cleared, scope);
+  } else if ('deleted' in update) {
+    const messages = update.deleted.map(({ channel: { channelID, channelType }, ...known }) =>
+      Object.assign(new Message(new Channel(channelID, channelType)), known),
+    );
+    deletionsIn(scope.im).emit(messages, update);
+    for (const message of messages) ZERuv.shared.notifyMessageDeleteListener(message);
   } else if (Number.isFinite(update.unread)) {
     const { channelId: channelID, channelType, upToSeq } = update;
     adoptUnread({ channelID, channelType }, { unread: Math.max(0, update.unread), upToSeq }, scope);

@@ -6,6 +6,7 @@ import type { WireMessage, WireMessageExtra } from '@/imClient/frames';
 import { type ImConversation, lastSeqOf, type Message, type MessageExtra } from '@/imClient/records';
 import { Convert } from '../convert/convert';
 import { SyncMessageOptions } from '../model/messagePaging';
+import { toldToOwnWindows } from '../services/unreadConversationSync';
 import { channelFields, listOf } from './sourceRecords';
 import { pageSourceScope, type SourceScope } from './sourceScope';
 
@@ -77,7 +78,10 @@ export class ConversationProvider {
       ...channelFields(channel),
       message_seq: messageSeq,
     }));
-    await this.#scope.api.delete('message', { data });
+    const deleted = messages.map(({ channel, fromUID, clientMsgNo, messageID, messageSeq }) => {
+      return { channel, fromUID, clientMsgNo, messageID, messageSeq };
+    });
+    await toldToOwnWindows(this.#scope.api.delete('message', { data }), { deleted });
   }
 
   /**

@@ -1,5 +1,4 @@
 import type { ImClient } from '@/imClient/ImClient';
-import type { ImConversation } from '@/imClient/records';
 import { isOwnedConversationSingleton } from '../../services/readAttention';
 import type { ConversationHost } from '../conversationHost';
 
@@ -11,18 +10,15 @@ const owners = new WeakMap<ImClient, OpenSlot>();
  */
 export class OpenSlot {
   readonly #host: ConversationHost;
-  #claimed?: ImConversation;
 
   constructor(host: ConversationHost) {
     this.#host = host;
   }
 
   claim(): void {
-    const { im } = this.#host.env;
-    this.#claimed = this.#host.conversation();
-    if (!this.#claimed) return;
-    im.conversationManager.openConversation = this.#claimed;
-    owners.set(im, this);
+    const { channel, env } = this.#host;
+    env.im.conversationManager.openChannel = channel;
+    owners.set(env.im, this);
   }
 
   /** Only while the main view still shows this channel and nobody else has claimed the slot. */
@@ -32,12 +28,10 @@ export class OpenSlot {
   }
 
   release(): void {
-    const { im } = this.#host.env;
-    const { conversationManager: manager } = im;
-    if (owners.get(im) === this) {
-      if (isOwnedConversationSingleton(manager.openConversation, this.#claimed)) manager.openConversation = undefined;
-      owners.delete(im);
-    }
-    this.#claimed = undefined;
+    const { channel, env } = this.#host;
+    const { conversationManager: manager } = env.im;
+    if (owners.get(env.im) !== this) return;
+    if (isOwnedConversationSingleton(manager.openChannel, channel)) manager.openChannel = undefined;
+    owners.delete(env.im);
   }
 }

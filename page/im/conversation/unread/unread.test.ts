@@ -41,6 +41,17 @@ it('tells the list of a message only when it isn’t read at once, and leaves th
   expect([window.conversation.unread, window.env.unreadSync.publish.mock.calls]).toEqual([1, []]);
 });
 
+it('counts no message at its arrival in an open chat, also where it is the first one', async () => {
+  const window = createFakeWindow();
+  const { conversationManager } = window.im;
+  conversationManager.conversations = [];
+  await window.open();
+  const counts: number[] = [];
+  conversationManager.addConversationListener(({ unread }) => counts.push(unread));
+  for (const _ of [1, 2]) window.receive();
+  expect(counts).toEqual([0, 0]);
+});
+
 it('never tells of a message that was read in another window right away', async () => {
   const window = createFakeWindow({ stored: 10 });
   const { vm } = await window.open();
@@ -104,13 +115,13 @@ it('takes an own message for having read everything, unless the gate denies', as
   window.socket().acknowledge(await say('mine'), 11);
   await settle();
   expect([vm.browseToMessageSeq, window.storedCounts()]).toEqual([6, []]);
-  expect(window.im.conversationManager.openConversation).toBeUndefined();
+  expect(window.im.conversationManager.openChannel).toBeUndefined();
 
   setGate(true);
   window.socket().acknowledge(await say('mine'), 12);
   await settle();
   expect([vm.browseToMessageSeq, vm.unreadCount, window.storedCounts()]).toEqual([12, 0, [0]]);
-  expect(window.im.conversationManager.openConversation).toBe(window.conversation);
+  expect(window.im.conversationManager.openChannel).toBe(window.channel);
 });
 
 it.each([
@@ -164,12 +175,12 @@ it('tells the service what was read after "Mark as read", whose answer comes lat
 
 it('leaves the open-conversation slot to the newest main view', async () => {
   const window = createFakeWindow({ stored: 1 });
-  const slot = () => window.im.conversationManager.openConversation;
+  const slot = () => window.im.conversationManager.openChannel;
   const panel = await window.open(0, { registerAsOpenConversation: false });
   expect(slot()).toBeUndefined();
   const [old, current] = [await window.open(), await window.open()];
   for (const { close } of [old, panel]) close();
-  expect(slot()).toBe(window.conversation);
+  expect(slot()).toBe(window.channel);
   current.close();
   expect(slot()).toBeUndefined();
 });
