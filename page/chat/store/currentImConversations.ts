@@ -24,7 +24,8 @@ export function hideCurrentImConversation(channel: ChannelRef, upToSeq = Number.
   const conversation = manager().findConversation(channel);
   const lastSeq = (conversation && lastStoredInSpace(conversation)?.messageSeq) ?? 0;
   if (lastSeq <= upToSeq) manager().removeConversation(channel);
-  else ZERuv.mittBus.emit('conversations-outdated');
+  // Without a last message here, that later one may have been deleted.
+  if (lastSeq === 0 || lastSeq > upToSeq) ZERuv.mittBus.emit('conversations-outdated');
 }
 
 export function notifyCurrentImConversationListeners(conversation: ImConversation, action: ConversationAction): void {
