@@ -143,6 +143,16 @@ describe('conversations', () => {
     expect([conversation.lastMessage, conversation.lastStored]).toEqual([undefined, undefined]);
   });
 
+  it('show an own message as recalled whose answer comes after that', async () => {
+    const { im, socket, conversation } = setUp();
+    const own = await im.chatManager.send(new PlainTextContent('mine'), group);
+    const recalled = Object.assign(new Message(group), { messageSeq: 1, clientMsgNo: own.clientMsgNo });
+    recalled.remoteExtra.revoke = true;
+    conversation.lastMessage = recalled;
+    socket.acknowledge(own, 1);
+    expect(conversation.lastMessage?.remoteExtra.revoke).toBe(true);
+  });
+
   it('take newer drafts from other devices', async () => {
     const { im, manager, conversation } = setUp();
     manager.maxExtraVersion = 4;

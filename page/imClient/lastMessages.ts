@@ -25,6 +25,7 @@ export function endWithUnsent(conversation: ImConversation, message: Message): v
 /**
  * Takes in a message that was received or acknowledged. The server may have put it before those that are known, and the
  * user may have written another since, which only an answer in the same space passes.
+ * One that the server has told already stays: it may have been recalled before its answer to the sender came.
  */
 export function endWithStored(
   conversation: ImConversation,
@@ -33,7 +34,7 @@ export function endWithStored(
 ): void {
   const { lastMessage: last, extra } = conversation;
   const known = last === message ? conversation.lastStored : lastStoredOf(conversation);
-  const [newest, older] = known && known.messageSeq > message.messageSeq ? [known, message] : [message, known];
+  const [newest, older] = known && known.messageSeq >= message.messageSeq ? [known, message] : [message, known];
   if (isHere(newest)) extra.spaceLastMessage = undefined;
   else if (older && isHere(older) && older.messageSeq > (extra.spaceLastMessage?.messageSeq ?? 0)) {
     extra.spaceLastMessage = older;
