@@ -1,11 +1,8 @@
 // Whatever a stranger sends, a click on another chat is answered, and what isn't shown says so.
-import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { cardPayload } from '@service/bots/pilotCards';
-import type { Browser, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import type { JsonObject } from '@/imClient/frames';
 import { buttonIn, cardWith, openChat, pilotWrites, submissions } from '../cards/steps';
 import { field, log, open } from '../chat/steps';
 import { openMail, readerBody, SUPPORT } from '../mail/mailSteps';
@@ -13,14 +10,9 @@ import { choose, openFile, openReference, postFile, preview } from '../preview/s
 import { test as base } from '../support/journey';
 import { menu } from '../support/steps';
 import { blankPng, CROWDS, FILES, HUGE_TEXTS, NESTED_HTML, pdfBomb, SVG_BOMB, TEXTS, workbookBomb } from './payloads';
+import { boSends, isAtEase, LONG_JOURNEY_MS, WIDE } from './steps';
 
-/** An idle machine takes a tenth of a second, and the faults that these tests are for took half a minute. */
-const LONGEST_ANSWER_MS = 8000;
-const LONG_JOURNEY_MS = 180_000;
-const MAX_MEMORY = 1024 ** 3;
 const LONG_WORD = "'a'.repeat(1e6)";
-/** Enough for the list of chats beside a preview. */
-const WIDE = { width: 1800, height: 900 };
 
 /** A host that lets no script read its pictures, and one that does. Neither address tells what it leads to. */
 const test = base.extend<{ needsWindows: boolean; outside: (path: 'closed' | 'open') => string }>({
@@ -38,33 +30,6 @@ const test = base.extend<{ needsWindows: boolean; outside: (path: 'closed' | 'op
   },
 });
 
-async function isAtEase(page: Page, chat = 'Bo Berg'): Promise<void> {
-  const before = performance.now();
-  await open(page, chat);
-  expect(performance.now() - before).toBeLessThan(LONGEST_ANSWER_MS);
-  expect(await memoryOf(page.context().browser())).toBeLessThan(MAX_MEMORY);
-}
-
-/** Of the largest process that draws a page or a frame. */
-async function memoryOf(browser: Browser | null): Promise<number> {
-  const session = await browser?.newBrowserCDPSession();
-  const { processInfo = [] } = (await session?.send('SystemInfo.getProcessInfo')) ?? {};
-  await session?.detach();
-  const sizes = processInfo
-    .filter(({ type }) => type === 'renderer')
-    .map(async ({ id }) => {
-      const status = await readFile(`/proc/${id}/status`, 'utf8').catch(() => '');
-      return 1024 * Number(/VmRSS:\s+(\d+)/.exec(status)?.[1] ?? 0);
-    });
-  return Math.max(0, ...(await Promise.all(sizes)));
-}
-
-const boSends = (payload: object) => ({
-  from: 'bo',
-  channel_id: 'reference',
-  channel_type: 2,
-  payload: payload as JsonObject,
-});
 const picture = (url: string) => boSends({ type: 2, url, width: 100, height: 100 });
 
 test('a picture that would take gigabytes to draw is a file, in a message and in a text', async ({
