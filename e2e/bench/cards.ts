@@ -4,7 +4,7 @@ import { startTestService } from '@service/testing/testService';
 import type { Page } from 'playwright-core';
 import { dist } from '../../scripts/lib/build.js';
 import { cardWith, OPS, openChat } from '../cards/steps';
-import { log } from '../chat/steps';
+import { log, open, start } from '../chat/steps';
 import { launchBrowser } from '../support/browser';
 import { profileOptions } from '../support/profile';
 import { type BenchRow, median } from './table';
@@ -67,17 +67,26 @@ function watchCards(page: Page) {
   });
 }
 
+/** Whoever has a chat that ends with a card gets them ahead, so that its cards are there with its texts. */
+async function rendererFiles(page: Page): Promise<number> {
+  await open(await start(page), 'Ann Lee');
+  await page.waitForLoadState('networkidle');
+  const files = await page.evaluate(() =>
+    performance.getEntriesByType('resource').filter(({ name }) => name.includes('renderZunoCard')),
+  );
+  await page.close();
+  return files.length;
+}
+
 /** A group fills with a bot's cards. */
 export async function measure(): Promise<BenchRow[]> {
   const service = await startTestService({ pageFolder: join(dist, 'page') });
   const browser = await launchBrowser();
   try {
+    const early = await rendererFiles(await browser.newPage(await profileOptions(service, { user: 'bo' })));
     const page = await browser.newPage(await profileOptions(service, { user: 'ivy' }));
     await page.addInitScript(noteArrivals);
     await openChat(page, 'Ops');
-    const early = await page.evaluate(() =>
-      performance.getEntriesByType('resource').filter(({ name }) => name.includes('renderZunoCard')),
-    );
 
     service.seedMessages({ from: 'pilot', ...OPS, count: CARDS, payload: (number) => cardOf(`Card ${number}`, 3) });
     await cardWith(page, `Card ${CARDS} line 2`).waitFor();
@@ -97,7 +106,7 @@ export async function measure(): Promise<BenchRow[]> {
       times.push(await timing.evaluate(({ time }) => time));
     }
     return [
-      { what: 'Card renderer fetched for a chat without cards', value: early.length, unit: 'files', budget: 0 },
+      { what: 'Card renderer fetched by a user without cards', value: early, unit: 'files', budget: 0 },
       { what: 'A message among 1,000 cards: cards redrawn', value: redrawn, unit: 'cards', budget: 0 },
       { what: 'A message among 1,000 cards: cards validated', value: validations, unit: 'cards', budget: 0 },
       { what: 'A card of 200 nodes, from the socket to the screen', value: median(times), unit: 'ms', budget: 200 },

@@ -11,13 +11,16 @@ const MESSAGES = 100_000;
 const LOADED_HITS = 1000;
 const RUNS = 5;
 
-/** From the key to the frame that has the rows. */
+/** From the key to the frame that has its rows. Those of the last answer stay until then. */
 async function keyToRowsMs(page: Page, keyword: string): Promise<number> {
   const measured = await page.evaluateHandle(() => ({
     ms: new Promise<number>((resolve) => {
+      const before = document.querySelector('search li');
       const watch = ({ timeStamp }: Event) => {
         const look = () =>
-          document.querySelector('search li') ? resolve(performance.now() - timeStamp) : requestAnimationFrame(look);
+          [before, null].includes(document.querySelector('search li'))
+            ? requestAnimationFrame(look)
+            : resolve(performance.now() - timeStamp);
         requestAnimationFrame(look);
       };
       document.addEventListener('input', watch, { once: true });

@@ -29,8 +29,8 @@ async function answerToPaintMs(page: Page): Promise<number> {
   await start(page);
   const waited = await page.waitForFunction(() => {
     const [painted] = performance.getEntriesByName('list-painted');
-    const syncs = performance.getEntriesByType('resource').filter(({ name }) => name.includes('/conversation/sync'));
-    const answer = syncs.at(-1);
+    // The first answer, for which the list waits. The next one only brings it up to date.
+    const answer = performance.getEntriesByType('resource').find(({ name }) => name.includes('/conversation/sync'));
     return painted && answer && { ms: painted.startTime - answer.startTime - answer.duration };
   });
   return (await waited.jsonValue())?.ms ?? Number.NaN;

@@ -88,7 +88,8 @@ async function measureWorkbench(page: Page, service: Service): Promise<BenchRow>
 
 /** From the answer until all of the text is there. */
 async function openText(page: Page, title: string): Promise<number> {
-  await card(page, 'Filler 1').first().click();
+  // By the keyboard: a click so soon after the last one would pass for the second half of a double click.
+  await card(page, 'Filler 1').first().getByRole('button', { name: 'Filler 1' }).press('Enter');
   await page.getByRole('heading', { name: 'Filler 1', exact: true, level: 2 }).waitFor();
   return card(page, title)
     .getByRole('button', { name: title })
