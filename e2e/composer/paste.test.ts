@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
-import { field, log } from '../chat/steps';
+import { field, log, message, open, row } from '../chat/steps';
+import { chooseInMenu } from '../conversation/viewSteps';
 import { test } from '../support/journey';
 import { button, shows } from '../support/steps';
 import { expectStored, lines, openShowcase, PDF, PNG, paste } from './steps';
@@ -86,6 +87,39 @@ test('a page is pasted as it looks, read as it was pasted, and copied from its m
   await expect
     .poll(() => sam.evaluate(() => navigator.clipboard.readText()))
     .toBe('   - rope\n   - tent & stove\n3. Drive');
+});
+
+test('linked words come back as a link from a draft and a recalled message, and are copied with their address', async ({
+  newProfile,
+  service,
+}) => {
+  const permissions = ['clipboard-read', 'clipboard-write'];
+  const sam = await openShowcase(await newProfile({ user: 'sam', permissions }), service);
+  const link = (text: string, page: string) => `<a href="https://outside.test/${page}">${text}</a>`;
+  await paste(sam, {
+    html: `See ${link('https://outside.test/log_1', 'log_1')} and ${link('Q&amp;A: the [map]', 'q_a')}，${link('项目_文档', 'd')}`,
+  });
+  const pasted = 'See https://outside.test/log_1 and Q&A: the [map]，项目_文档';
+  const isWhole = async () => {
+    await field(sam).getByText('项目_文档').waitFor();
+    expect(await lines(sam)).toEqual([pasted]);
+    expect(await field(sam).locator('a').allTextContents()).toEqual(['Q&A: the [map]', '项目_文档']);
+  };
+  await open(sam, 'Packing list');
+  await row(sam, 'Showcase').getByText(`[Draft] ${pasted}`).waitFor();
+  await open(sam, 'Showcase');
+  await isWhole();
+
+  await field(sam).press('Enter');
+  await chooseInMenu(message(sam, '项目_文档'), 'Copy');
+  await expect
+    .poll(() => sam.evaluate(() => navigator.clipboard.readText()))
+    .toBe(
+      'See https://outside.test/log_1 and Q&A: the [map] https://outside.test/q_a，项目_文档 https://outside.test/d',
+    );
+  await chooseInMenu(message(sam, '项目_文档'), 'Recall');
+  await log(sam).getByRole('button', { name: 'Re-edit' }).last().click();
+  await isWhole();
 });
 
 test('a picture and a mention can be cut and pasted within the field', async ({ newProfile, service }) => {

@@ -11,6 +11,7 @@ import { PlainTextContent } from '@/imClient/contents';
 import type { Message } from '@/imClient/records';
 import { copyImageToClipboard } from '@/messages/clipboard/copyImage';
 import { copyRichTextToClipboard } from '@/messages/clipboard/copyRichText';
+import { withSpelledLinks } from '@/messages/clipboard/writtenLinks';
 import { ImageContent } from '@/messages/images/imageContent';
 import { RichTextContent } from '@/messages/text/richTextContent';
 import type { MenuEntry } from './menuEntry';
@@ -43,7 +44,9 @@ async function copyWhole(message: Message): Promise<boolean> {
   if (content instanceof RichTextContent) {
     return (await copyRichTextToClipboard(content).catch(() => false)) || copyToClipboard(content.plain);
   }
-  return copyToClipboard(content.conversationDigest);
+  // Assistants write Markdown, and it is copied as such.
+  const { conversationDigest: text } = content;
+  return copyToClipboard(isMessageAuthorAi(message.fromUID) ? text : withSpelledLinks(text));
 }
 
 export const copyImageEntry: MenuEntry = ({ content }) => {

@@ -17,11 +17,16 @@ import { mentionNode, textToInlineContent } from '../composer/text/inlineNodes';
 const LEGACY_WORD = /@[\w\u4e00-\u9fa5.-]+/g;
 
 export function inlineContentOfParts(parts: readonly Part[], flags: MentionFlags | undefined): JSONContent[] {
-  return parts.flatMap(({ type, text, data }) =>
-    type === PartType.mention && data && data.uid !== MENTION_UID_RENDER_ALL
-      ? mentionNode(data.uid, text.replace(/^@/, ''))
-      : withBroadcasts(text, flags),
-  );
+  const nodes: JSONContent[] = [];
+  // A link that was pasted goes over several parts.
+  let between = '';
+  for (const { type, text, data } of parts) {
+    if (type === PartType.mention && data && data.uid !== MENTION_UID_RENDER_ALL) {
+      nodes.push(...withBroadcasts(between, flags), mentionNode(data.uid, text.replace(/^@/, '')));
+      between = '';
+    } else between += text;
+  }
+  return [...nodes, ...withBroadcasts(between, flags)];
 }
 
 export function buildInlineContent(text: string, mention: Mention | undefined): JSONContent[] {

@@ -34,6 +34,10 @@ test('a rich text comes back block by block, its offsets counted past the pictur
   expect(blocksOf(content)).toEqual(['hi', 'a.png', 'x<bo:Bo>']);
 });
 
+test('a pasted link comes back as its words, although the message has its address as a part of its own', () => {
+  expect(blocksOf(new PlainTextContent(String.raw`see [log\_1](https://a.io/log_1) now`))).toEqual(['see log_1 now']);
+});
+
 test('a masked text comes back as it was written, and a blank one not at all', () => {
   expect(blocksOf(Object.assign(new PlainTextContent('so ***'), { unmaskedText: 'so bad' }))).toEqual(['so bad']);
   expect(blocksOf(new PlainTextContent(' '))).toEqual([]);

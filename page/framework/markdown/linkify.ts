@@ -43,8 +43,13 @@ function withoutTrailingPunctuation(candidate: string): string {
 }
 
 function toSafeHref(linkText: string): string {
-  const href = startsWithWww(linkText) ? `https://${linkText}` : linkText;
+  const href = startsWithWww(linkText) ? `https://${linkText}` : withPlainScheme(linkText);
   return isSafeUrl(href) ? href : '';
+}
+
+/** Phones begin an address with a capital letter, for which the sanitiser would drop it. */
+export function withPlainScheme(address: string): string {
+  return address.replace(/^https?:/i, (scheme) => scheme.toLowerCase());
 }
 
 export function startsWithWww(text: string): boolean {

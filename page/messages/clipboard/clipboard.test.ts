@@ -5,6 +5,7 @@ import { copyRichTextToClipboard } from './copyRichText';
 import { extractZunoRichTextClipboardPayloadFromHtml as extract } from './payload';
 import { buildRichTextHtml } from './richHtml';
 import { copyFormulasAsTyped } from './selection';
+import { withSpelledLinks } from './writtenLinks';
 
 const encoded = (payload: unknown) => Buffer.from(JSON.stringify(payload)).toString('base64url');
 const readBlocks = (blocks: unknown[]) =>
@@ -49,6 +50,20 @@ describe('a copied rich text', () => {
     expect(extract(clipboardData.getData('text/html'))?.plain).toBe(clipboardData.getData('text/plain'));
     expect(document.querySelector('[data-zuno-richtext]')).toBeNull();
   });
+});
+
+it.each([
+  [String.raw`see [Q&amp;A&#58; the \[map\]](https://a.io/m) now`, 'see Q&A: the [map] https://a.io/m now'],
+  [
+    String.raw`[https&#58;//a.io/log\_1](https://a.io/log_1), wow\![a](https://a.io/a)`,
+    'https://a.io/log_1, wow!a https://a.io/a',
+  ],
+  [String.raw`[a \`b\`](https://a.io/a)[b](https://a.io/b)`, 'a `b` https://a.io/a b https://a.io/b'],
+  ...['`[a](https://a.io/a)`', '```\n[a](https://a.io/a)\n```', '![a](https://a.io/a)', 'a[i](x) [a](b.md) **b**'].map(
+    (same) => [same, same],
+  ),
+])('copies the links of %j as their words and addresses', (text, copied) => {
+  expect(withSpelledLinks(text)).toBe(copied);
 });
 
 describe('what a paste brings', () => {

@@ -55,7 +55,7 @@ const processor = unified()
   .use(remarkRehype)
   .use(rehypeSanitize, {
     tagNames: CARD_MARKDOWN_TAGS,
-    attributes: { a: ['href', 'title'], ol: ['start'] },
+    attributes: { a: ['href', 'title'], li: ['value'], ol: ['start'] },
     protocols: { href: ['http', 'https'] },
   })
   .use(linkRulePlugin, '')

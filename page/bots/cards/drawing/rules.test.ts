@@ -59,6 +59,10 @@ it('keeps of Markdown only emphasis, lists and web links', () => {
   expect([...asTyped, '1. a', '- a', 'a &amp; b'].filter((text) => !cardMarkdownToSafeHtml(text))).toEqual(asTyped);
 });
 
+it('keeps the numbers of a list that skips some', () => {
+  expect(cardMarkdownToSafeHtml('3. Oktober\n24. Dezember')).toContain('<li value="24">Dezember</li>');
+});
+
 it.each([
   ['> 90%', '> 90%'],
   ['- >=5 **s**', '>=5 s'],

@@ -102,3 +102,17 @@ it.each<[string, string, string[]]>([
 ])('reads the lines of %s', (_, source, lines) => {
   expect(pastedLines(source).map(({ textContent }) => textContent)).toEqual(lines);
 });
+
+it('takes a link that only shows its address for text', () => {
+  const link = (text: string, href = text) => `<a href="${href}">${text}</a>`;
+  const page = [
+    `${link('https://a.test/log_1')}, ${link('https://a.test', 'https://a.test/')} ${link('www.a.test', 'https://www.a.test/')}`,
+    `${link('docs', 'https://a.test/d')} ${link('https://a.test/x', 'https://b.test/')} ${link('a.test/d', 'https://a.test/d')}`,
+    `${link('https://a.test/维基')} ${link('https://a.test/y')}<span>Copy</span>`,
+  ];
+  const links = pastedLines(page.join('<br>')).flatMap((line) => [...line.querySelectorAll('a')]);
+  expect(links.map(({ textContent }) => textContent)).toEqual([
+    ...['docs', 'https://a.test/x', 'a.test/d'],
+    ...['https://a.test/维基', 'https://a.test/y'],
+  ]);
+});

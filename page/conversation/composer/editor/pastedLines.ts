@@ -3,6 +3,7 @@
 import { parseForeignHtml } from '@/framework/format/foreignHtml';
 import { isSafeUrl } from '@/framework/format/security';
 import { isList, marksOf } from '@/messages/clipboard/listMarks';
+import { showsItsAddress } from '@/messages/clipboard/writtenLinks';
 
 const setOf = (names: string) => new Set(names.split(' '));
 
@@ -210,11 +211,14 @@ class LineReader {
     this.#endLine();
   }
 
-  /** What a message showed as a link without its being one is text again. */
+  /** What only shows its address is text, and so is what a message showed as a link without its being one. */
   #readLink(link: HTMLElement, space: WhiteSpace): void {
     const outer = this.#link;
     const address = link.getAttribute('href') ?? '';
-    if (isSafeUrl(address) && link.dataset.zunoAutolink !== 'true') this.#link = address;
+    // A letter behind it would become a part of the address.
+    const isText =
+      showsItsAddress(link.textContent.trim(), address) && !/^\w/.test(link.nextSibling?.textContent ?? '');
+    if (isSafeUrl(address) && !isText && link.dataset.zunoAutolink !== 'true') this.#link = address;
     this.#readAll(link, space);
     this.#link = outer;
   }

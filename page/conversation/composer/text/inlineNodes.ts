@@ -1,12 +1,17 @@
 import type { JSONContent } from '@tiptap/core';
+import { splitWrittenLinks } from '@/messages/clipboard/writtenLinks';
 
 export function mentionNode(uid: string, label: string): JSONContent {
   return { type: 'mention', attrs: { id: uid, label } };
 }
 
-/** The editor refuses an empty text node, so an empty text gives none. */
+/** The words and links of a text. The editor refuses an empty text node, so an empty text gives none. */
 export function textNodes(text: string): JSONContent[] {
-  return text ? [{ type: 'text', text }] : [];
+  return splitWrittenLinks(text).flatMap((piece) => {
+    if (typeof piece === 'string') return piece ? { type: 'text', text: piece } : [];
+    const { label, url } = piece;
+    return { type: 'text', text: label, marks: [{ type: 'link', attrs: { href: url } }] };
+  });
 }
 
 /** The lines of a text within one paragraph. Unlike a bare string, the editor never reads these as HTML. */

@@ -1,6 +1,6 @@
 // Marker text is the editor's content as one string, with "@[uid:label]" for each mention. It has two forms. In the
 // trusted one, which never leaves the page, a real mention carries a mark that nobody can type. A draft has no such
-// mark, so there a typed "@[" is broken by an invisible joiner.
+// mark, so there an invisible joiner breaks a typed "@[", and a typed link, which comes back as it was typed.
 import type { JSONContent } from '@tiptap/core';
 import { isBroadcastSentinelUid, MENTION_TRUST_MARK } from '@/im/message/mentions';
 import { mentionNode, paragraphOf, textNodes } from './inlineNodes';
@@ -9,7 +9,7 @@ const TRUSTED_MARKER = new RegExp(`@\\[${MENTION_TRUST_MARK}([^\\]:]+):([^\\]]*)
 /** The limits are beyond any name. Without them, a text of nothing but openings would take a square's time. */
 const DRAFT_MARKER = /@\[([^\]:]{1,300}):([^\]]{1,300})\]/;
 const TYPED_OPENING = new RegExp(`@\\[(?!${MENTION_TRUST_MARK})`, 'g');
-const BROKEN_OPENING = '@\u2060[';
+const BREAK = '\u2060';
 
 type Piece = string | { uid: string; label: string };
 
@@ -22,8 +22,14 @@ export function serializeMentionMarker(uid: string, label: string): string {
   return `@[${MENTION_TRUST_MARK}${stripTrustMark(uid)}:${safeLabel}]`;
 }
 
+/** For a draft, while it is still known that nobody pasted them. */
+export function markTypedLinks(text: string): string {
+  return text.replace(/\]\((?=https?:)/g, `]${MENTION_TRUST_MARK}(`);
+}
+
 export function toDraftText(trustedText: string): string {
-  return stripTrustMark(trustedText.replace(TYPED_OPENING, BROKEN_OPENING));
+  const broken = trustedText.replace(TYPED_OPENING, `@${BREAK}[`).replaceAll(`]${MENTION_TRUST_MARK}(`, `]${BREAK}(`);
+  return stripTrustMark(broken);
 }
 
 export function splitTrustedText(text: string): Piece[] {
@@ -32,13 +38,15 @@ export function splitTrustedText(text: string): Piece[] {
 
 /** One paragraph for each line. A stored draft never brings a broadcast back: it has to be chosen again. */
 export function parseDraftToContent(draft: string): JSONContent[] {
-  const mend = (text: string) => text.replaceAll(BROKEN_OPENING, '@[');
-  return parseLines(stripTrustMark(draft), (line) =>
+  const mend = (text: string) => text.replaceAll(BREAK, '');
+  const paragraphs = parseLines(stripTrustMark(draft), (line) =>
     split(line, DRAFT_MARKER).map((piece) => {
-      if (typeof piece === 'string') return mend(piece);
+      if (typeof piece === 'string') return piece;
       return isBroadcastSentinelUid(piece.uid) ? `@${piece.label}` : { ...piece, label: mend(piece.label) };
     }),
   );
+  for (const { content = [] } of paragraphs) for (const node of content) if (node.text) node.text = mend(node.text);
+  return paragraphs;
 }
 
 export function parseConsumedTextToContent(trustedText: string): JSONContent[] {

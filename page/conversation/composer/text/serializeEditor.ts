@@ -2,8 +2,9 @@ import type { JSONContent } from '@tiptap/core';
 import { isSafeUrl } from '@/framework/format/security';
 import { textOf } from '@/imClient/contents';
 import type { Subscriber } from '@/imClient/records';
+import { normalizeUrl, spellLink, type WrittenLink, writeLink } from '@/messages/clipboard/writtenLinks';
 import type { EditorContentBlock } from '../../contracts';
-import { serializeMentionMarker, splitTrustedText, stripTrustMark, toDraftText } from './mentionMarker';
+import { markTypedLinks, serializeMentionMarker, splitTrustedText, stripTrustMark, toDraftText } from './mentionMarker';
 import { resolveMentions } from './resolveMentions';
 
 export const MAX_MESSAGE_LENGTH = 5000;
@@ -25,11 +26,7 @@ const JOINER = new RegExp(
 );
 
 /** The document as a flat row: texts in trusted marker form, links, and the nodes that are sent on their own. */
-type Token = string | Link | EditorContentBlock;
-interface Link {
-  label: string;
-  url: string;
-}
+type Token = string | WrittenLink | EditorContentBlock;
 type BlockOf = (node: JSONContent) => EditorContentBlock | undefined;
 
 export function stripInvisibleChars(text: string): string {
@@ -42,7 +39,8 @@ export function serializeDocument(document: JSONContent): string {
 }
 
 export function draftTextOf(document: JSONContent): string {
-  return toDraftText(serializeDocument(document));
+  const tokens = tokensOf(document).map((token) => (typeof token === 'string' ? markTypedLinks(token) : token));
+  return toDraftText(joinRun(tokens, writeMarkdownLink));
 }
 
 export function previewTextOf(document: JSONContent): string {
@@ -94,7 +92,7 @@ function tokensOf(node: JSONContent, blockOf?: BlockOf): Token[] {
   });
 }
 
-function joinRun(run: readonly Token[], writeLink: (text: string, link: Link, next?: Token) => string): string {
+function joinRun(run: readonly Token[], writeLink: (text: string, link: WrittenLink, next?: Token) => string): string {
   let text = '';
   for (const [index, token] of run.entries()) {
     if (typeof token === 'string') text += token;
@@ -103,23 +101,10 @@ function joinRun(run: readonly Token[], writeLink: (text: string, link: Link, ne
   return stripInvisibleChars(text);
 }
 
-function normalizeUrl(href: string): string {
-  return new URL(href).href.replaceAll('(', '%28').replaceAll(')', '%29');
-}
-
-function writeMarkdownLink(text: string, { label, url }: Link): string {
-  const safeLabel = label
-    .replaceAll('&', '&amp;')
-    .replaceAll(':', '&#58;')
-    .replace(/[\\[\]`*_~|<>]/g, '\\$&');
+function writeMarkdownLink(text: string, link: WrittenLink): string {
   // An exclamation mark before the link would make it a picture, and a backslash would make it text.
   const before = text.replace(/(?<!\\)((?:\\\\)*)!$/, '$1\\!').replace(/(?<!\\)\\(?:\\\\)*$/, '$& ');
-  return `${before}[${safeLabel}](${url})`;
+  return before + writeLink(link);
 }
 
-/** Blanks keep the address apart from its neighbours, so that the reader's client finds its ends. */
-function writePlainLink(text: string, { label, url }: Link, next?: Token): string {
-  const isBareAddress = URL.parse(label)?.href === url;
-  const isFollowedClosely = next !== undefined && !(typeof next === 'string' && /^\s/.test(next));
-  return `${text}${isBareAddress ? url : `${label} ${url}`}${isFollowedClosely ? ' ' : ''}`;
-}
+const writePlainLink = (text: string, link: WrittenLink, next?: Token) => text + spellLink(link, next);

@@ -79,6 +79,36 @@ describe('the way back', () => {
     expect(previewTextOf(line(...nodes))).toBe('@王明[外包] mem@[7:0] @[u1:x]');
   });
 
+  it.each<[string, JSONContent[]]>([
+    [
+      'brackets, stars and an address',
+      [link('a:[b]*c* _d_ \\ `e` & https://a.test/x_y', 'https://a.test/%28x%29?b=1&c=2')],
+    ],
+    ['Chinese words, and a sign before them', [text('看！wow!'), link('项目_文档', 'https://a.test/d')]],
+    [
+      'two links beside a mention, in a list',
+      [text('- '), link('a', 'https://a.test/a'), link('b', 'https://b.test/'), mentionNode('u1', 'Ann')],
+    ],
+    [
+      'links that were typed',
+      [text('[docs](https://a.test/d) @[x](https://a.test/d) f[i](x) '), link('d', 'https://a.test/d')],
+    ],
+  ])('brings %s back', (_, written) => {
+    expect(doc(parseDraftToContent(draftTextOf(line(...written))))).toEqual(line(...written));
+    expect(draftTextOf(doc(parseDraftToContent(draftTextOf(line(...written)))))).toBe(draftTextOf(line(...written)));
+  });
+
+  it('shows the links of an earlier version’s draft, and leaves alone what no link of ours looks like', () => {
+    const draft = String.raw`see [https&#58;//a.test/log\_1](https://a.test/log_1) ![p](https://a.test/p) [**b**](https://a.test/b)`;
+    expect(parseDraftToContent(draft)).toEqual([
+      paragraphOf([
+        text('see '),
+        link('https://a.test/log_1', 'https://a.test/log_1'),
+        text(' ![p](https://a.test/p) [**b**](https://a.test/b)'),
+      ]),
+    ]);
+  });
+
   it('brings a broadcast back from a failed send, and never from a stored draft', () => {
     const written = line(mentionNode('-2', '所有人'));
     expect(doc(parseConsumedTextToContent(serializeDocument(written)))).toEqual(written);

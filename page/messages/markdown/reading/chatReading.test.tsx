@@ -52,13 +52,13 @@ it.each([
   ['**负责人：**@Li，**价格：**$5', '<strong>负责人：</strong>@Li，<strong>价格：</strong>$5'],
   ['*Status:* open | *Owner:* Li', '<em>Status:</em> open | <em>Owner:</em> Li'],
   ['> 90% *of* **all**', '&gt; 90% <em>of</em> <strong>all</strong>'],
-  ['原价~~100元~~80元', '原价<del>100元</del>80元'],
   ['~~Hi~~ Hello, ~there~ world!', '<del>Hi</del> Hello, ~there~ world!'],
   ['Use `npm i -f` with *all* of `` a`b ``', 'Use <code>npm i -f</code> with <em>all</em> of <code>a`b</code>'],
   ['[a](https://a.io "b") <https://a.io> <li@a.io>', '<a>a</a> <a>https://a.io</a> &lt;<a>li@a.io</a>&gt;'],
   // As the composer writes the words of a pasted link.
   [String.raw`[Q&amp;A&#58; \[x\]](https://a.io) a&amp;b &#58;`, '<a>Q&amp;A: [x]</a> a&amp;amp;b &amp;#58;'],
   [String.raw`Look\![Q&amp;A \*](https://a.io)`, 'Look!<a>Q&amp;A *</a>'],
+  ['Https://a.io, [a](HTTP://a.io)', '<a>Https://a.io</a>, <a>a</a>'],
   ['[foo][bar] [bar]\n\n[bar]:\n  https://a.io', '<a>foo</a> <a>bar</a>'],
   [String.raw`\*a\* \_a\_ a\_b \[a](/b) \<br/> 5\*3 \$5`, '*a* _a_ a_b [a](/b) &lt;br/&gt; 5*3 $5'],
   [String.raw`\*a\*.`, '*a*.'],
@@ -74,8 +74,43 @@ it.each([
   ).toBe(`<p>${html}</p>`);
 });
 
+it('strikes what is done, what was corrected and a former price', () => {
+  const texts = [
+    ...[
+      '- [~~买牛奶~~]\n- 交报告',
+      '- [x] [~~我去买菜~~]',
+      '待办：[~~打印纸~~]、[~~墨盒~~]、订书机',
+      '✅[~~写周报~~]',
+      '[~~此方案作废~~]',
+    ],
+    ...[
+      '[~~周三~~]周四开会',
+      '会议改到[~~周三~~]周四',
+      '今天下午[~~3点~~]4点开会',
+      '地点在[~~三楼~~]五楼',
+      '请联系[~~张三~~]李四',
+    ],
+    ...['负责人是[~~经理~~]总监', '今晚吃[~~火锅~~]烧烤', '我[~~不~~]同意', '部署到[~~测试环境~~]生产环境'],
+    ...[
+      '现价99，原价[~~199~~]',
+      '原价[~~￥1,299~~]现价￥999',
+      '原价[~~100元~~]80元',
+      'Now $15 [~~$20~~]',
+      'on [~~Friday~~] Monday',
+      '- [~~Buy milk~~] done',
+    ],
+  ];
+  const struckIn = (text: string) =>
+    [...draw(text.replace(/\[(~~.*?~~)\]/g, '$1')).querySelectorAll('del')].map(
+      ({ textContent }) => `[~~${textContent}~~]`,
+    );
+  expect(texts.map(struckIn)).toEqual(texts.map((text) => text.match(/\[~~.*?~~\]/g)));
+});
+
 it.each([
   ['# a\nb\n\nA\n===\n## c ##', 'h1 p h1 h2'],
+  ['# Menu\npizza margherita', 'h1 p'],
+  ['# 通知\ngit 仓库已迁移', 'h1 p'],
   ['Two\nlines\n===', 'h1'],
   ['```\n#!/bin/sh\ncat <<EOF\n```\n- a', 'div ul'],
   ['```a\nb```\nc\n```\nd\n```\n- e', 'div p div ul'],

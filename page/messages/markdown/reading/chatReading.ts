@@ -16,10 +16,11 @@ import type {
 import { leavesPage } from '@/framework/format/security';
 import { linkedNodes } from '@/framework/markdown/autolinks';
 import { writtenBreak } from '@/framework/markdown/lineBreaks';
+import { withPlainScheme } from '@/framework/markdown/linkify';
 import { type Run, rangeOf, replaceNodes } from '@/framework/markdown/steps';
 import { HOLDS_BLOCKS } from '../textIn';
 import { isCode } from './codeMarks';
-import { isCommand, type Range, takeEffect } from './marks';
+import { isCodeLine, isCommand, type Range, takeEffect } from './marks';
 import { asSigns, ESCAPE } from './typedSigns';
 
 interface Text {
@@ -161,8 +162,10 @@ function decideLink(link: Link, { source }: Text): boolean | Nodes[] {
   const range = rangeOf(link);
   if (!range) return true;
   if (!leavesPage(link.url) || link.url === 'mailto:' || !link.children.some(isVisible)) return false;
-  if (source[range[0]] === '[') return withPlainWords(link);
-  if (source[range[0]] !== '<') return true;
+  const mark = source.charAt(range[0]);
+  if (!'[<'.includes(mark)) return true;
+  link.url = withPlainScheme(link.url);
+  if (mark === '[') return withPlainWords(link);
   // "Li <li@a.io>" and "Link: <https://a.io>; rel=next" are no sentences.
   const after = lineFrom(source, range[1]);
   const isOwn = link.url.startsWith('mailto:') ? !(lineUntil(source, range[0]) + after).trim() : !/^[;>]/.test(after);
@@ -203,8 +206,7 @@ function decideParagraph(paragraph: Paragraph, { source }: Text, parent: Nodes):
   return [{ ...paragraph, children: joined([textNode(before), ...children]) as PhrasingContent[] }];
 }
 
-const SETTING =
-  /^(?:#!|FROM \S+$)|^\s*(?:[\w.-]+\s*=|\[[\w.-]+\]$|(?=\S*(?:\/|\*\.))[\w.!*/-]+$|(?:apt|brew|cd|curl|docker|export|git|import|npm|pip|sudo|yarn)\s)/;
+const SETTING = /^(?:#!|FROM \S+(?: AS |$)|RUN )|^\s*(?:[\w.-]+\s*=|\[[\w.-]+\]$|(?=\S*(?:\/|\*\.))[\w.!*/-]+$)/;
 
 /** "# of users", "# users | # items" and, for an administrator, "# apt update". */
 const NO_TITLE = /^# +(?:of\s|.*\s#\s)/;
@@ -217,13 +219,13 @@ function decideHeading(heading: Heading, { source }: Text): boolean {
   // Nor the lines between two rules, or the halves of a conflict.
   if (underline) return underline.length > 2 && written.split('\n').length < 4 && !/^[=<]{3}/.test(written);
   const isComment = linesAround(heading, source).some((line) =>
-    heading.depth === 1 ? SETTING.test(line) || /^# /.test(line) : /^[\w.-]+=/.test(line),
+    heading.depth === 1 ? isCodeLine(line) || SETTING.test(line) || /^# /.test(line) : /^[\w.-]+=/.test(line),
   );
   return heading.children.length > 0 && !isComment && !NO_TITLE.test(written) && !isCommand(written.replace(/^# /, ''));
 }
 
-/** Not ">_<", ">= 5", "> 90%", "> hm <" or ">>> import os". */
-const QUOTATION = /^>(?!>>|\s*[\d.,]+\s?\S{0,3}\s*$|.*<\s*$|\s*$)(?:\s|#+\s|>?[*_`["'“‘「(#!]*\p{L})/u;
+/** Not ">_<", ">= 5", "> 90%", "> hm <", ">>> import os" or "> app@1.0.0 test". */
+const QUOTATION = /^>(?!>>|\s\S+@\d+\.\d|\s*[\d.,]+\s?\S{0,3}\s*$|.*<\s*$|\s*$)(?:\s|#+\s|>?[*_`["'“‘「(#!]*\p{L})/u;
 
 /** Nor "> 5 people", unless somebody answers it. */
 function decideQuotation(node: Nodes, { source }: Text): boolean {
@@ -243,7 +245,8 @@ const SERIES = /^(?:[-+*]|\d+[.)])[ \t]+(?:[-+*]|\d+[.)])(?:\s|$)|^\*.*\s\*$/;
 /** Below zero, as "- 1.5%". */
 const FIGURE = /^-\s+[$€£¥]?[\d.,]+\s?\S{0,3}\s*$/;
 
-/** "Free* shipping" */
+/** "* = optional" explains a star, and so does what stands below "Free* shipping". */
+const EXPLAINS_STAR = /^\*\s+=/;
 const HAS_NOTE = /^[^*\n]*[^\s*]\*(?:[\s.,;:)][^*\n]*)?$/m;
 
 /** Not "01. Intro", "2024. 5. 1.", "* * * * * run" or "2024.", nor an amount, a note or the lines of a difference. */
@@ -256,6 +259,7 @@ function decideList(list: List, { source }: Text): boolean | Nodes[] {
   const isSign =
     mark === '+' ||
     FIGURE.test(written) ||
+    EXPLAINS_STAR.test(written) ||
     (mark === '*' && HAS_NOTE.test(source.slice(Math.max(0, start - 500), start)));
   if (
     (list.children.length === 1 && isSign) ||

@@ -17,7 +17,7 @@ type Edges = { [Place in 'before' | 'first' | 'last' | 'after']: RegExp };
 /** "so *very* good", "(_really_)" and "*very*-nice", but not "a.*, b.*", "*test*.py", "^.*a.*$", "a:*b*" or "*_*". */
 const SINGLE: Edges = {
   before: /(?:^|[\s([|>"'*_~`\u0080-\uffff]|[^a-z\d]:|[a-z]-)$/i,
-  first: /^[("'[<`!@#$+*_-]{0,3}[\p{L}\p{N}\p{Extended_Pictographic}\ufdd0-\ufdd9“‘（《【「『¥€£]/u,
+  first: /^[("'[<`!@#$+*_-]{0,3}[\p{L}\p{N}\p{Extended_Pictographic}\ufdd0-\ufdd9“‘（《【「『¥￥€£]/u,
   last: /[a-z\d\u0080-\uffff][^a-z\d\s\\/^|{&=<]{0,4}$/i,
   after: /^(?:[.,;:!?)\]}"'*_~`-]{0,4}(?:$|[\s\u0080-\uffff]|(?<=\])\()|'s|th\s|\(\*\w\*\)|\||-[a-z]+(?:[\s,;!?]|$))/i,
 };
@@ -30,8 +30,7 @@ const DOUBLE: Edges = {
   after: /^(?:$|[^\\^$&@~]|&#?\w+;)/,
 };
 
-/** "原价~~100元~~80元", but not "10~~20~~30", nor "好的~~谢谢~~", which only sounds friendly. */
-const STRUCK: Edges = { ...SINGLE, before: /(?:^|[^a-z\d的谢哈嗯哦呢啦呀哟啊吧嘻嘿哇噢喔了])$/i, after: /^/ };
+const STRUCK: Edges = { ...SINGLE, before: /(?:^|[^a-z\d])$/i, after: /^/ };
 
 /** Behind these marks anything may follow: "**负责人：**@Li", "**价格：**$5". */
 const CHINESE_END = /[：，。；！？、）】》”]$/;
@@ -44,21 +43,41 @@ const OF_SENTENCE = 'an|the|this|that|these|those|it|you|your|are|can|which';
 export const SENTENCE = holdsOneOf(OF_SENTENCE);
 /** And more that no command is made of. */
 const NO_COMMAND = holdsOneOf(
-  `${OF_SENTENCE}|some|any|i|i'm|he|she|we|they|me|my|his|her|its|our|us|them|their|is|was|were|be|been|am|isn't|don't|` +
+  `${OF_SENTENCE}|some|any|i'm|he|she|we|they|me|my|his|her|its|our|us|them|their|is|was|were|be|been|am|isn't|don't|` +
     "it's|could|will|would|should|must|may|might|does|did|have|has|had|and|or|with|of|to|but|not|no|yes|so|too|very|" +
     'really|also|only|just|than|about|because|never|always|now|here|there|what|why|how|who|please|see|hello|hi|ok|oh|' +
     'thanks|click|press',
 );
 
+/** Commands that take files or patterns, as no sentence does. */
+const FILE_COMMANDS = 'cat|cd|chmod|chown|cp|del|echo|grep|kill|ls|mv|rmi?|rsync|scp|sed|tar';
 /** Behind these nobody begins a sentence. */
 const COMMANDS =
-  'apt|apt-get|awk|brew|cargo|cat|cd|chmod|chown|cp|curl|del|dir|dnf|docker|echo|export|findstr|git|grep|helm|journalctl|' +
-  'killall|kubectl|ln|locate|ls|mkdir|mv|node|npm|npx|pip3?|pkill|pnpm|python3?|redis-cli|ren|rg|rm|rmdir|rmi|robocopy|' +
-  'rsync|scp|sed|ssh|svn|systemctl|tail|tar|unzip|wget|whereis|xcopy|yarn|yum|zip|(?:Get|Remove|Set|Stop)-[A-Z][a-z]+';
+  `${FILE_COMMANDS}|apt|apt-get|awk|brew|cargo|curl|dir|dnf|docker|export|findstr|git|helm|journalctl|killall|kubectl|ln|` +
+  'locate|mkdir|node|npm|npx|pip3?|pkill|pnpm|python3?|redis-cli|ren|rg|rmdir|robocopy|ssh|svn|systemctl|tail|unzip|wget|' +
+  'whereis|xcopy|yarn|yum|zip|(?:Get|Remove|Set|Stop)-[A-Z][a-z]+';
 
 const COMMAND_START = new RegExp(String.raw`^\s*(?:[$%]\s|\.{0,2}\/|~\/|(?:sudo\s+)?(?:${COMMANDS})\s)`);
 
 export const isCommand = (line: string) => COMMAND_START.test(line) && !NO_COMMAND.test(line);
+
+/** "for i in range(3):", "df = 5", "free -m", "host: localhost" and "0 3 * * * a.sh" */
+const CODE =
+  /^\s*[a-z][ -~]*(?:\w\(|\s(?:=|<-)\s|\s--?[a-z]|[{;]$)|^[a-z][\w.-]*(?:\(|:\s+[\w.]+$)|^(?:[\d*][\d*/,-]*\s+){5}|^(?:\d+\.){3}\d/;
+/** What most programs are told to do. */
+const SUBCOMMANDS =
+  'add|apply|build|checkout|clean|commit|delete|deploy|diff|exec|get|init|install|log|migrate|pull|push|reboot|reload|restart|' +
+  'rm|run|status|stop|test|update|upgrade';
+const ARGUMENT = new RegExp(
+  String.raw`\s(?:(?:${SUBCOMMANDS})(?:\s|$)|(?:start|up)$|\/|\S*(?:[a-z][./@:=]\w|\d\.\d+\.\d))`,
+);
+const FEW_LOWER_WORDS = /^\s*[a-z][\w.-]*(?:\s+[a-z\d_./~:@*"'$=+-]+){1,4}\s*$/;
+
+/** "terraform apply", "ssh root@a.io" and other lines of scripts, but not "buy milk", nor "git 仓库已迁移". */
+export const isCodeLine = (line: string) =>
+  CODE.test(line) ||
+  (!/\s[^\0-\x7f]{4}/.test(line) &&
+    (isCommand(line) || (FEW_LOWER_WORDS.test(line) && ARGUMENT.test(line) && !NO_COMMAND.test(line))));
 
 /** A command, a keyword of a query, an option, a path or a sign of code. */
 const IN_COMMAND = new RegExp(
@@ -86,9 +105,8 @@ const isInCommand: Doubt = ({ before, words, after }) => {
 
 /** A command or an option, and the blank behind it. No sentence puts a formatted word there. */
 export const COMMAND = new RegExp(
-  String.raw`(?:^|[^\w.-])(?:cat|cd|chmod|chown|cp|del|echo|grep|kill|ls|mv|rmi?|rsync|scp|sed|tar|--?[a-z][\w-]*|\/[a-z]|` +
-    'DEL|GLOB|KEYS|LIKE|MATCH|SUBSCRIBE|(?:cargo|docker|git|kubectl|npm|pip|pnpm|yarn) ' +
-    String.raw`(?:add|build|checkout|commit|delete|diff|exec|get|install|log|pull|push|rm|run|test))\s+`,
+  String.raw`(?:^|[^\w.-])(?:${FILE_COMMANDS}|--?[a-z][\w-]*|\/[a-z]|DEL|GLOB|KEYS|LIKE|MATCH|SUBSCRIBE|` +
+    `(?:${COMMANDS}) (?:${SUBCOMMANDS}))\\s+`,
 );
 const COMMAND_BEFORE = new RegExp(`${COMMAND.source}(?:(?=\\S*[*/])\\S+\\s+)*$`);
 
@@ -101,9 +119,10 @@ export const isInString = ({ before, after }: Pick<Marked, 'before' | 'after'>) 
     before,
   ) && /["']/.test(after);
 
-/** "$a == *b*" and "// *a*" */
+/** "$a == *b*", "// *a*" and "TypeError: *a*" */
 const isInCode: Doubt = ({ before, after }) =>
-  /(?:[=!]=|=~|&&|\|\|)\s*$|(?:^|\s)\/[/*]/.test(before) || /^\s*(?:[=!]=|&&)/.test(after);
+  /(?:[=!]=|=~|&&|\|\|)\s*$|(?:^|\s)\/[/*]|^\s*[\w.]+(?:Error|Exception):/.test(before) ||
+  /^\s*(?:[=!]=|&&)/.test(after);
 
 /** "_a_ = b + _c_", but not "F = *m* × *a*". */
 const isVariable: Doubt = ({ before, after }) =>
@@ -111,7 +130,7 @@ const isVariable: Doubt = ({ before, after }) =>
 
 /** "密码是*ab*": whoever types it must get it whole. In bold letters it is meant to be seen. */
 const isSecret: Doubt = ({ before }) =>
-  /(?:密码|口令|暗号|账号|尾号|pass(?:word|code)?|pwd)[\s:：是为]*$/i.test(before);
+  /(?:密码|[取提验].码|口令|暗号|账号|尾号|pass(?:word|code)?|pwd)[\s:：是为]*$/i.test(before);
 
 /** "李**、王**", "李**和王**", "王**先生", "尾号**12和**34", "京A*****和京B*****" and "sk-****ab****", which hide something. */
 const isHiding: Doubt = ({ marks, before, words }) =>
@@ -158,9 +177,43 @@ const isInWord: Doubt = ({ before, words, after }) =>
     /[a-z\d]/i.test(edge ?? ''),
   );
 
-/** "周一~~周五，10点~~12点", but not "原价~~100元~~80元". */
-const isSpan: Doubt = ({ before, words, after }) =>
-  /[\p{L}\p{N}]$/u.test(before) && /[,，、;；\s]/.test(words) && /^[\p{L}\p{N}]/u.test(after);
+/** "- ~~买牛奶~~" and "待办：~~交报告~~", where no sentence stands before the tildes that they could soften. */
+const BEGINS = /(?:^\P{L}*|[\s"“([{（「『【《*_|\]:：,，、;；/+-])$/u;
+/** "~~下班啦~~" and "~~生日快乐~~" */
+const CHEERFUL =
+  /^(?:谢谢|恭喜|祝[你大])|(?:[啦呀哦哟呢嘛啊哈嘿嘻咯哒]|快乐|愉快|开心|[早午晚]安|加油|谢谢|再见|拜拜)$/;
+/** Behind "改到", "负责人是", "今晚吃" or "我" something has to follow. */
+const HALF_SAID =
+  /(?:(?:^|\P{L})[我你他她它]们?|[把被从由让找给为]|(?<!^|[我你也都还])在|(?<!^|[就可真也还不但])是|[改换调移推搬署发交选][到成给]|联系|(?<!好)[吃买用选])$/u;
+const CLAUSE = /^[我你您他她它].|[了吗吧]$/;
+
+const FIGURE =
+  '[\\d.,:：%¥￥$€£一二三四五六七八九十两半万周星期今明后昨天早晚上下中午年月日号点分元块楼层室座人个件次度-]';
+const PERSON = '[小老阿王李张刘陈杨赵黄吴徐孙胡朱郭罗]';
+/** "100元~~80", "3点~~4点", "周三~~周四" and "张三~~李四" */
+const CORRECTED = new RegExp(
+  [
+    String.raw`^[¥￥$€£A-Za-z]?\d${FIGURE}*\n\s?[¥￥$€£A-Za-z]?\d`,
+    String.raw`^${FIGURE}*(${FIGURE})\n\s?${FIGURE}*\1`,
+    String.raw`^(周|星期)${FIGURE}+\n\s?\2`,
+    String.raw`^${PERSON}.{1,3}\n\s?${PERSON}`,
+  ].join('|'),
+);
+/** "周一~~周三周五~~周日" and "9点~~11点" */
+const IN_SPAN = /[\d一二三四五六七八九十][月日号点时分楼层座]?$/;
+
+/**
+ * Many soften a sentence by tildes. Crossed out, "好消息~~项目过审了~~" would say the opposite. So behind a word only a
+ * former price is struck, and what the next words can replace.
+ */
+const isSoftened: Doubt = ({ before, words, after }) => {
+  if (BEGINS.test(before)) return CHEERFUL.test(words);
+  const isFormerPrice = /价格?$/.test(before) && /^[¥￥$€£]?[\d.,]+[元块万]?$/.test(words);
+  const isReplaced =
+    CORRECTED.test(`${words}\n${after}`) ||
+    (HALF_SAID.test(before) && !CLAUSE.test(words) && /^\s?[\p{L}\p{N}]/u.test(after));
+  return IN_SPAN.test(before) || !(isFormerPrice || isReplaced);
+};
 
 /** The doubts about each kind of mark. */
 const DOUBTS: Record<string, readonly Doubt[]> = {
@@ -176,7 +229,7 @@ const DOUBTS: Record<string, readonly Doubt[]> = {
     ({ words }) => words.includes('_') && NAME.test(words),
   ],
   __: [isInString, isVariable, isSecret, ({ words }) => NAME.test(words)],
-  '~~': [isInString, isSpan, isSecret],
+  '~~': [isInString, isSoftened, isSecret],
 };
 const EDGES: Record<string, Edges> = { '**': DOUBLE, '~~': STRUCK };
 
