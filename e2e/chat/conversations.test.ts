@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
 import { chooseInSwitcher, menu, recordPageLoads } from '../support/steps';
+import { openThread, openThreads } from '../threads/steps';
 import { connected, conversations, holdRequests, log, open, row, start, unreadOf, writeToAnn } from './steps';
 
 const titleCount = async (page: Page) => Number(/^\((\d+)\)/.exec(await page.title())?.[1] ?? 0);
@@ -55,6 +56,28 @@ test('a row shows a mention, a revoke, and what was muted or pinned elsewhere', 
   await expect.poll(() => titleCount(ann)).toBe(0);
 });
 
+test('a row hears of a mention, an edit and a new name though the first request for each is lost', async ({
+  newProfile,
+  service,
+}) => {
+  const phone = await service.signIn('ann');
+  const ann = await start(await newProfile({ user: 'ann' }));
+  const say = (content: string, mention?: object) =>
+    service.message({ from: 'bo', channel_id: 'launch', channel_type: 2, payload: { type: 1, content, mention } });
+  for (const path of ['message/reminder/sync', 'message/channel/sync'])
+    await service.fault({ path, status: 503, times: 1 });
+  await service.fault({ path: 'channels/launch/2', status: 503, times: 3 });
+
+  await say('@Ann Lee go', { uids: ['ann'] });
+  const { message_id } = await say('at noon');
+  await row(ann, 'Launch').getByText('at noon').waitFor();
+  await row(ann, 'Launch').getByText('@me').waitFor();
+  await service.edit(message_id, { type: 1, content: 'at one' });
+  await row(ann, 'Launch').getByText('at one').waitFor();
+  await service.call(phone, 'PUT', 'groups/launch', { name: 'Lift-off' });
+  await row(ann, 'Lift-off').waitFor();
+});
+
 test('unread messages stay in row and title when their sender goes on in another space', async ({
   newProfile,
   service,
@@ -100,6 +123,30 @@ test('the slow answer for the space that was left changes nothing', async ({ new
   await chooseInSwitcher(ann, 'Acme');
   await row(ann, 'Design').waitFor();
   expect(await log(ann).count()).toBe(0);
+});
+
+test('whoever was removed from a group and is back sees what was written meanwhile, in its threads too', async ({
+  newProfile,
+  service,
+}) => {
+  const ann = await service.signIn('ann');
+  const change = (method: string) => service.call(ann, method, 'groups/launch/members', { members: ['bo'] });
+  const write = (channel_id: string, channel_type: number, content: string) =>
+    service.message({ from: 'ann', channel_id, channel_type, payload: { type: 1, content } });
+  const bo = await openThreads(await newProfile({ user: 'bo' }));
+  await openThread(bo, 'Press kit');
+  await write('launch', 2, 'before');
+  await log(bo).getByText('before').waitFor();
+
+  await change('DELETE');
+  await bo.getByText('You have been removed from the group chat.').first().waitFor();
+  await write('launch', 2, 'meanwhile');
+  await write('launch____press-kit', 5, 'meanwhile in the thread');
+  await change('POST');
+  for (const text of ['meanwhile', 'meanwhile in the thread']) {
+    await log(bo).getByText(text, { exact: true }).waitFor();
+  }
+  await row(bo, 'Launch').getByText('Ann Lee added Bo Berg').waitFor();
 });
 
 test('a list that failed to load can be asked for again', async ({ newProfile, service }) => {

@@ -85,6 +85,33 @@ test('files go first and a text carries the quote, an empty one if need be', asy
   await expectStored(service, { type: 8, name: 'photo.heic' }, { type: 1, content: '', ...quote });
 });
 
+test.for([
+  ['a file', PDF, [], [{ name: 'plan.pdf' }]],
+  ['a picture with its caption', PNG, ['the route'], [{ plain: '[图片]the route' }]],
+] as const)(
+  'nobody waits longer than half a minute for %s that goes up slowly',
+  async ([, file, caption, stored], { newProfile, service }) => {
+    const page = await newProfile({ user: 'sam' });
+    await page.clock.install();
+    const sam = await openShowcase(page, service);
+    const release = await holdRequests(sam, '**/file/store/object*');
+    await attach(sam, file);
+    await sam.keyboard.type(caption.join());
+    await sam.keyboard.press('Enter');
+    await send(sam, 'at the hut');
+    await sam.clock.runFor(20_000);
+    await expectStored(service, { content: QUESTION });
+
+    await sam.clock.runFor(10_000);
+    await expectStored(service, { content: 'at the hut' });
+    release();
+    await expectStored(service, { content: 'at the hut' }, ...stored);
+    await expect
+      .poll(() => log(sam).locator('[data-message-seq]').last().innerText())
+      .toContain(caption[0] ?? 'plan.pdf');
+  },
+);
+
 test('a refused file comes back alone, and the text goes out', async ({ newProfile, service }) => {
   const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
   await service.fault({ path: 'file/upload/credentials', status: 400, body: { msg: 'is too secret' }, times: 1 });

@@ -172,6 +172,29 @@ describe('uploads', () => {
     expect(im.taskManager.taskMap.size).toBe(0);
   });
 
+  it('hold up their channel for 30 s at most, and longer only what answers them', async () => {
+    const { connect, say, upload, clock, chatManager } = setUp();
+    const first = connect();
+    const { content, message, task } = await upload();
+    const answer = new PlainTextContent('this is the plan');
+    answer.reply = { messageID: '', messageSeq: 0, clientMsgNo: message.clientMsgNo, fromUID: 'ann', fromName: 'Ann' };
+    await chatManager.send(answer, group);
+    await say('caption');
+    clock.advance(29_000);
+    expect(textsOn(first)).toEqual([]);
+    clock.advance(1000);
+    expect(textsOn(first)).toEqual(['caption']);
+
+    first.drop();
+    const second = connect();
+    await say('later');
+    content.url = 'stored.png';
+    task.become('success');
+    expect(textsOn(second)).toEqual(['caption', 'later', 'stored.png']);
+    second.acknowledge(message, 9);
+    expect(textsOn(second).at(-1)).toBe('this is the plan');
+  });
+
   it('make way when they fail, and wait again after a restart', async () => {
     const { connect, say, upload, chatManager } = setUp();
     const socket = connect();

@@ -82,6 +82,15 @@ describe('the connection', () => {
     expect(sockets).toHaveLength(3);
   });
 
+  it('connects anew within seconds once the computer has slept', () => {
+    const { clock, sockets, connect } = setUp();
+    connect();
+    clock.advance(14_000);
+    clock.sleep(8 * 3_600_000);
+    clock.advance(4000);
+    expect(sockets).toHaveLength(2);
+  });
+
   it('connects once for one login, and replaces the socket for another', () => {
     const { im, sockets, connect, actions } = setUp();
     const first = connect();

@@ -20,6 +20,9 @@ interface LinkEvents {
 
 const PING_AFTER_MS = 15_000;
 const ANSWER_WITHIN_MS = 10_000;
+const LOOK_AT_CLOCK_EVERY_MS = 3000;
+/** A hidden page's timers can be late by a minute. */
+const SLEPT_MS = 120_000;
 
 /** The life of one socket: it greets the server, reads frames, and notices when the other end has gone silent. */
 export class Link {
@@ -65,9 +68,21 @@ export class Link {
   /** Any frame counts as the answer: behind a burst of messages the pong itself may be long in coming. */
   #expectAnswer(): void {
     this.#heard = false;
-    this.#cancelTimer = this.#clock.after(ANSWER_WITHIN_MS, () => {
-      if (this.#heard) this.#cancelTimer = this.#clock.after(PING_AFTER_MS, () => this.#ping());
+    this.#wait(ANSWER_WITHIN_MS, () => {
+      if (this.#heard) this.#wait(PING_AFTER_MS, () => this.#ping());
       else this.#lose();
+    });
+  }
+
+  /** Timers stand still while the computer sleeps, and afterwards nobody is left at the other end. */
+  #wait(ms: number, run: () => void): void {
+    const startedAt = this.#clock.now();
+    const step = Math.min(ms, LOOK_AT_CLOCK_EVERY_MS);
+    this.#cancelTimer = this.#clock.after(step, () => {
+      const passed = Math.max(step, this.#clock.now() - startedAt);
+      if (passed > SLEPT_MS) this.#lose();
+      else if (passed < ms) this.#wait(ms - passed, run);
+      else run();
     });
   }
 

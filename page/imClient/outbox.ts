@@ -3,6 +3,8 @@ import { MessageReasonCode, type SendFrame } from './frames';
 import type { Message } from './records';
 
 const ACK_WITHIN_MS = 60_000;
+/** Nobody waits longer for a file than this, except an answer to it. */
+export const UPLOAD_GOES_FIRST_FOR_MS = 30_000;
 /** A backlog goes out as its acknowledgements come in, not in one long task. */
 const MAX_IN_FLIGHT = 128;
 
@@ -10,6 +12,8 @@ interface Entry {
   message: Message;
   /** False while the upload is under way. */
   ready: boolean;
+  /** It has been under way for so long that others go first. */
+  isLong?: boolean;
   cancelTimer?: Cancel;
 }
 
@@ -21,7 +25,8 @@ interface OutboxEvents {
 
 /**
  * Own messages from `send` until their acknowledgement. Those of one channel leave in the order in which they
- * came, and again in that order after each reconnect; the server knows a repeat by its client message number.
+ * came, but for a file that takes long, and again in that order after each reconnect; the server knows a repeat by its
+ * client message number.
  */
 export class Outbox {
   readonly #clock: Clock;
@@ -43,12 +48,18 @@ export class Outbox {
   hold(message: Message): void {
     if (this.clientSeqs.has(message.clientSeq)) return;
     this.#overdue.delete(message.clientMsgNo);
-    this.#waiting.set(message.clientMsgNo, { message, ready: false });
+    const entry: Entry = { message, ready: false };
+    entry.cancelTimer = this.#clock.after(UPLOAD_GOES_FIRST_FOR_MS, () => {
+      entry.isLong = true;
+      this.flush();
+    });
+    this.#waiting.set(message.clientMsgNo, entry);
     this.clientSeqs.add(message.clientSeq);
   }
 
   release(message: Message): void {
     const entry = this.#waiting.get(message.clientMsgNo);
+    entry?.cancelTimer?.();
     if (entry) entry.ready = true;
     this.flush();
   }
@@ -81,17 +92,18 @@ export class Outbox {
 
   flush(): void {
     const heldUp = new Set<string>();
+    /** Long uploads and the answers to them, which let all else pass. */
+    const passed = new Set<string>();
     for (const entry of this.#waiting.values()) {
       if (this.#connectedAs === undefined || this.#inFlight.size >= MAX_IN_FLIGHT) return;
-      const channelKey = entry.message.channel.getChannelKey();
-      if (entry.ready && !heldUp.has(channelKey) && !this.#quotesUnstored(entry)) this.#write(entry);
+      const { clientMsgNo, channel, content } = entry.message;
+      const channelKey = channel.getChannelKey();
+      // The acknowledgement that is still to come says how the quoted message is named.
+      const quoted = content.reply?.clientMsgNo ?? '';
+      if ((entry.isLong && !entry.ready) || passed.has(quoted)) passed.add(clientMsgNo);
+      else if (entry.ready && !heldUp.has(channelKey) && !this.#inFlight.has(quoted)) this.#write(entry);
       else heldUp.add(channelKey);
     }
-  }
-
-  /** The acknowledgement that is still to come says how the quoted message is named. */
-  #quotesUnstored({ message }: Entry): boolean {
-    return this.#inFlight.has(message.content.reply?.clientMsgNo ?? '');
   }
 
   #write(entry: Entry): void {

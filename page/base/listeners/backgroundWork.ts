@@ -4,23 +4,38 @@ import {
   getPendingCurrentImChannelInfoFetch,
   syncCurrentImChannelSubscribers,
 } from '@/framework/im/currentImChannels';
+import { insist } from '@/im/services/insist';
+import { systemClock } from '@/imClient/clock';
 import type { Channel } from '@/imClient/records';
+import { SerialRuns } from '@/imClient/serialRuns';
 
-/** Nobody waits for a cache to catch up: after a failure it stays as it is until the next occasion. */
+const catchUps = new SerialRuns();
+
+/** Nobody waits for it, and after a failure all stays as it is until the next occasion. */
 export function inBackground(name: string, work: Promise<unknown>): void {
   work.catch((error) => console.warn(`[base] ${name} failed`, error));
 }
 
-/** For a change of which the service tells. A fetch that is under way may have read its answer before, so it is awaited. */
-export function refetchChannelInfo(channel: Channel): void {
+/** The service tells of a change only once, so whatever that makes the client ask for is asked for until it is there. */
+export function insistWhileSignedIn<Answer>(ask: () => Promise<Answer>): Promise<Answer | undefined> {
   const { sessionRevision } = ZERuv.loginInfo;
-  const isSignedIn = () => ZERuv.loginInfo.sessionRevision === sessionRevision;
-  const fetched = getPendingCurrentImChannelInfoFetch(channel)?.then(() =>
-    isSignedIn() ? fetchCurrentImChannelInfo(channel) : undefined,
-  );
-  inBackground('channel information fetch', fetched ?? fetchCurrentImChannelInfo(channel));
+  return insist(systemClock, async () => (ZERuv.loginInfo.sessionRevision === sessionRevision ? ask() : undefined));
+}
+
+export function catchUp(name: string, ask: () => Promise<unknown>): void {
+  const run = async () => void (await insistWhileSignedIn(ask));
+  inBackground(name, catchUps.run(`${ZERuv.loginInfo.sessionRevision} ${name}`, run));
+}
+
+/** A fetch that is under way may have read its answer before the change, so it is awaited. */
+export function refetchChannelInfo(channel: Channel): void {
+  catchUp(`channel information fetch ${channel.getChannelKey()}`, async () => {
+    const pending = getPendingCurrentImChannelInfoFetch(channel);
+    if (pending) await pending;
+    await fetchCurrentImChannelInfo(channel, true);
+  });
 }
 
 export function resyncMembers(channel: Channel): void {
-  inBackground('member sync', syncCurrentImChannelSubscribers(channel));
+  catchUp(`member sync ${channel.getChannelKey()}`, () => syncCurrentImChannelSubscribers(channel));
 }

@@ -10,6 +10,7 @@ import { getCurrentImChannelInfo, notifyCurrentImChannelInfoListeners } from '@/
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { FriendApplyState } from '@/framework/people/friendApplies';
 import { EndpointCategory } from '@/framework/registry/endpointKeys';
+import { loadChannelInfo } from '@/im/channels/useChannelInfo';
 import { isCommandOfOtherSpace } from '@/im/model/spaceRules';
 import { TypingManager } from '@/im/services/typingManager';
 import { applyUnreadClear } from '@/im/services/unreadClear';
@@ -21,7 +22,7 @@ import { Channel, type CommandMessage, ConversationAction } from '@/imClient/rec
 import { playFriendRequestTone } from '../alerts/tone';
 import { quickMuteStore } from '../quickMute/quickMuteStore';
 import { noteSpaceRead } from '../unread/incomingSpaceUnread';
-import { inBackground, refetchChannelInfo, resyncMembers } from './backgroundWork';
+import { catchUp, inBackground, refetchChannelInfo, resyncMembers } from './backgroundWork';
 import { renewPreview } from './editedPreview';
 
 type Handler = (param: JsonObject, command: CommandMessage) => void;
@@ -45,9 +46,9 @@ const HANDLERS: Record<string, Handler> = {
   friendDeleted: resyncContacts,
   memberUpdate: (param) => resyncMembers(group(param.group_no)),
   onlineStatus,
-  syncConversationExtra: () => inBackground('conversation extra sync', syncCurrentImConversationExtra()),
+  syncConversationExtra: () => catchUp('conversation extra sync', syncCurrentImConversationExtra),
   syncMessageExtra: (_, { channel, fromUID }) => inBackground('preview sync', renewPreview(channel, fromUID)),
-  syncReminders: () => inBackground('reminder sync', currentImRuntime().reminderManager.sync()),
+  syncReminders: () => catchUp('reminder sync', () => currentImRuntime().reminderManager.sync()),
   messageRevoke,
   userAvatarUpdate,
 };
@@ -95,7 +96,7 @@ function onlineStatus(param: JsonObject): void {
   const channel = person(param.uid);
   const info = getCurrentImChannelInfo(channel);
   if (!info) {
-    refetchChannelInfo(channel);
+    void loadChannelInfo(channel);
     return;
   }
   info.online = param.online === 1;
@@ -128,5 +129,5 @@ function friendAccept(param: JsonObject): void {
 }
 
 function resyncContacts(): void {
-  inBackground('contacts sync', ZERuv.dataSource.contactsSync());
+  catchUp('contacts sync', () => ZERuv.dataSource.contactsSync());
 }

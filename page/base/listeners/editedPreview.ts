@@ -8,6 +8,7 @@ import { systemClock } from '@/imClient/clock';
 import { PullMode } from '@/imClient/frames';
 import type { Channel } from '@/imClient/records';
 import { SerialRuns } from '@/imClient/serialRuns';
+import { insistWhileSignedIn } from './backgroundWork';
 
 /** A bot may edit its message several times a second. */
 const PAUSE_MS = 30_000;
@@ -30,7 +31,8 @@ export async function renewPreview(channel: Channel, changedBy: string): Promise
     const last = lastShown();
     if (!last || ZERuv.shared.openChannel?.isEqual(channel)) return;
     const options = new SyncMessageOptions({ startMessageSeq: last.messageSeq, pullMode: PullMode.down, limit: 1 });
-    const page = (await ZERuv.conversationProvider?.syncMessages(channel, options)) ?? [];
+    const ask = async () => ZERuv.conversationProvider?.syncMessages(channel, options);
+    const page = (await insistWhileSignedIn(ask)) ?? [];
     const extras = page.map(({ remoteExtra }) => remoteExtra);
     conversationManager.noteEdits(channel, extras);
     await wait(systemClock, PAUSE_MS);

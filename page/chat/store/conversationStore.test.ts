@@ -85,6 +85,19 @@ describe('syncing', () => {
     expect([bo?.unread, bo?.lastMessage?.messageSeq, bo?.channelInfo]).toEqual([33, 33, online]);
   });
 
+  test('somebody who comes online during a sync doesn’t bring back their old name and settings', async () => {
+    const { conversation, syncs, im } = session;
+    const known = infoOf(person('bo'), { title: 'Bo', mute: true, online: false });
+    setImChannelInfoCache(im, known);
+    await startWith(conversation(person('bo')));
+    const refreshed = store.refresh({ reload: true });
+    notifyImChannelInfoListeners(im, Object.assign(known, { online: true }));
+    setImChannelInfoCache(im, infoOf(person('bo'), { title: 'Bo Berg', mute: false, online: false }));
+    await syncs.at(-1)?.answer([conversation(person('bo'))]);
+    await refreshed;
+    expect(store.conversations[0]?.channelInfo).toMatchObject({ title: 'Bo Berg', mute: false, online: true });
+  });
+
   test('the list doesn’t wait for the line, and is asked for once more when that is up', async () => {
     const { conversation, syncs, connect } = session;
     store.retain();

@@ -1,5 +1,7 @@
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
+import { insist } from '@/im/services/insist';
+import { systemClock } from '@/imClient/clock';
 import type { SpaceMembership } from '@/imClient/config';
 import type { ImClient } from '@/imClient/ImClient';
 import type { ImConversation } from '@/imClient/records';
@@ -55,7 +57,12 @@ export async function syncCurrentImConversations({
     for (const { remoteExtra } of [...conversations, ...list]) {
       manager.maxExtraVersion = Math.max(manager.maxExtraVersion, remoteExtra.version);
     }
-    im.reminderManager.sync().catch((error) => console.error('[im-conversation-sync] reminder sync failed', error));
+    const syncReminders = async () => {
+      if (contextIsCurrent()) await im.reminderManager.sync();
+    };
+    insist(systemClock, syncReminders).catch((error) =>
+      console.error('[im-conversation-sync] reminder sync failed', error),
+    );
     return true;
   };
 

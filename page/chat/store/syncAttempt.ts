@@ -4,8 +4,8 @@ import { pageScope } from '@/im/model/imScope';
 import { isSpaceUnknown } from '@/im/model/spaceRules';
 import { readUnreadClear } from '@/im/services/unreadClear';
 import { applyPinnedThreadSnapshot, type PinnedChannel, PinnedService } from '@/im/sidebar/pins';
-import { addImChannelInfoListener, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
-import { channelKeyOf } from '@/imClient/channelIds';
+import { addImChannelInfoListener, getImChannelInfo, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import { CHANNEL_TYPE_PERSON, channelKeyOf } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { ImClient } from '@/imClient/ImClient';
 import { lastMessagesOf } from '@/imClient/lastMessages';
@@ -35,6 +35,7 @@ export async function attemptSync({ im, signal, onCommit }: Attempt): Promise<bo
   const authorityRevision = spaceUnreadStore.getAuthorityRevision();
   const journal = new SyncJournal(im.conversationManager.conversations);
   const newerInfos = new Map<string, ChannelInfo>();
+  const knownInfos = new Set(im.conversationManager.conversations.map(({ channelInfo }) => channelInfo));
   const missed = new Set<string>();
   const revoked = new Set<string>();
   const deleted = new Set<string>();
@@ -61,7 +62,13 @@ export async function attemptSync({ im, signal, onCommit }: Attempt): Promise<bo
     const result = await syncCurrentImConversations({ canCommit: () => !signal.aborted, deferCommit: true });
     if (!result) return false;
     // The answer has written its users and groups over them.
-    for (const info of newerInfos.values()) setImChannelInfoCache(im, info);
+    for (const info of newerInfos.values()) {
+      const { channel, online, lastOffline } = info;
+      // Whoever came or went is noted in the record that was there, of which all else is no newer than the answer.
+      const isPresence = channel.channelType === CHANNEL_TYPE_PERSON && knownInfos.has(info);
+      const answered = isPresence && getImChannelInfo(im, channel);
+      setImChannelInfoCache(im, answered ? { ...answered, online, lastOffline } : info);
+    }
     const pinned = await pinnedRequest;
     if (!result.isCurrent()) return false;
 

@@ -73,6 +73,15 @@ it('keeps a message that a muted group refused through a reconnection, and resen
   await eventually(() => chat.shown().filter((m) => shownTextOf(m) === 'may I?')).toMatchObject([{ status: 'normal' }]);
 });
 
+it('shows what was written between the removal of a member and his return', async () => {
+  const [owner, chen] = [await as('ann'), await start('chen')];
+  const chat = await chen.open(DESIGN, 130);
+  await owner.delete('groups/design/members', { members: ['chen'] });
+  await service().message({ from: 'bo', ...design, payload: { type: 1, content: 'while he was away' } });
+  await owner.post('groups/design/members', { members: ['chen'] });
+  await eventually(() => lastTexts(chat, 3)).toEqual(['', 'while he was away', '']);
+});
+
 it('still reaches the first message after the IM server was restarted', async () => {
   const ann = await start('ann');
   const { vm, seqs } = await ann.open(DESIGN, 130);

@@ -1,6 +1,7 @@
 import type { BusEvents } from '@/framework/app/bus';
 import { addImChannelInfoListener, fetchImChannelInfo, getImChannelInfo } from '@/imClient/cache/channelInfo';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
+import type { Cancel } from '@/imClient/clock';
 import { ConnectStatus } from '@/imClient/connectManager';
 import type { Unsubscribe } from '@/imClient/listeners';
 import {
@@ -43,6 +44,8 @@ declare module '@/framework/app/bus' {
 
 /** More are not worth their memory when the conversation is left. */
 const MOST_LEFT_MESSAGES = 300;
+/** Messages may overtake each other. */
+const FIRST_GAP_PAUSE_MS = 1000;
 
 interface View {
   notify(afterRender?: () => void): void;
@@ -74,6 +77,8 @@ export class OpenConversation {
   readonly #progress: ProgressFallback;
   readonly #changes: MessageChanges;
   readonly #resends = new WeakMap<Message, Promise<Message>>();
+  #gapPauseMs = FIRST_GAP_PAUSE_MS;
+  #cancelGapCheck?: Cancel;
   #view?: View;
   /** Account, space and service are those of the view. */
   #isCurrent = () => false;
@@ -143,6 +148,7 @@ export class OpenConversation {
     const { env } = this.#host;
     if (this.slot) leftConversationsOf(env.im).open(this);
     this.#view = view;
+    this.#gapPauseMs = FIRST_GAP_PAUSE_MS;
     this.#isCurrent = env.captureContext();
     this.isReadingOlder = false;
     this.unread = this.#countUnread();
@@ -161,6 +167,8 @@ export class OpenConversation {
   stop(): void {
     const { unread, navigator, members, timeline, slot } = this;
     this.#view = undefined;
+    this.#cancelGapCheck?.();
+    this.#cancelGapCheck = undefined;
     this.#watch(this.#listenForEnd());
     for (const part of [unread, navigator, members, timeline.layout]) part.stop();
     slot?.release();
@@ -239,7 +247,7 @@ export class OpenConversation {
   get #isWorthFollowing(): boolean {
     const { loaded, pending } = this.timeline;
     const isSmall = loaded.list.length + pending.list.length <= MOST_LEFT_MESSAGES;
-    return isSmall && this.navigator.freshness.isFollowed && this.#isCurrent();
+    return isSmall && !this.timeline.hasGap && this.navigator.freshness.isFollowed && this.#isCurrent();
   }
 
   /** The count stands at the way back to the end, and is nothing to a view that is there. */
@@ -298,6 +306,12 @@ export class OpenConversation {
     });
   }
 
+  #onRegained(listener: () => void): Unsubscribe {
+    const { channel } = this.#host;
+    const group = owningGroupOf(channel);
+    return this.#onBus('group-regained', ({ groupNo }) => groupNo === group?.channelID && listener());
+  }
+
   /** What only a request could make up for. */
   #listenForEnd(): Unsubscribe[] {
     return [
@@ -305,6 +319,7 @@ export class OpenConversation {
       onClearChannelMessages((cleared) => this.channel.isEqual(cleared) && this.end()),
       this.#onBus('space-changed', this.end),
       this.#onBus('vz:auth-state-changed', this.end),
+      this.#onRegained(this.end),
     ];
   }
 
@@ -320,7 +335,8 @@ export class OpenConversation {
       this.#onBus('conversation-list-refreshed', () => this.unread.followSync()),
       onClearChannelMessages((cleared) => this.#onCleared(cleared)),
       env.typing.addTypingListener((typedIn) => this.#onTyping(typedIn)),
-      this.#onConnected(() => this.navigator.freshness.onConnected()),
+      this.#onConnected(() => this.navigator.freshness.onMissed()),
+      this.#onRegained(() => this.navigator.freshness.onMissed()),
       this.#onBus('vz:outdated', () => this.navigator.freshness.retryFailed()),
       this.#onBus('vz:app-foreground', () => {
         this.navigator.freshness.retryFailed();
@@ -358,7 +374,7 @@ export class OpenConversation {
     if (env.im.conversationManager.isCleared(record)) return;
     applyMsgLevelExternalFieldsWithFallback(record, undefined, env.im);
     if (record.contentType === MessageContentTypeConst.rtcData || this.#changes.isDeleted(record.messageID)) {
-      this.timeline.noteSeq(record.messageSeq);
+      this.timeline.noteArrival(record.messageSeq);
       this.unread.noteUnreadable(record.messageSeq);
     } else if (this.timeline.continueStream(record)) {
       notify();
@@ -367,6 +383,25 @@ export class OpenConversation {
       this.#changes.catchUpOn(message);
       this.#append(message);
     }
+    this.#fillGap();
+  }
+
+  /**
+   * The server has sent nothing of what was written while the user was no member. Each time it takes longer to ask for the
+   * page, since a chat may leave numbers out.
+   */
+  #fillGap(): void {
+    if (!this.timeline.hasGap) return;
+    if (!this.#view) {
+      this.end();
+      return;
+    }
+    this.#cancelGapCheck ??= this.#host.env.clock.after(this.#gapPauseMs, () => {
+      this.#cancelGapCheck = undefined;
+      if (!this.timeline.hasGap) return;
+      this.#gapPauseMs *= 4;
+      this.navigator.freshness.onMissed();
+    });
   }
 
   #append(message: MessageWrap): void {
@@ -390,6 +425,7 @@ export class OpenConversation {
       this.#changes.catchUpOn(stored);
       this.#noteLast([stored]);
       this.unread.noteMessage(stored);
+      this.#fillGap();
     }
     this.#host.notify();
   }

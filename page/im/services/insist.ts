@@ -1,5 +1,6 @@
 import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import type { Clock } from '@/imClient/clock';
+import { isJsonObject } from '@/imClient/frames';
 import { wait } from './wait';
 
 const FIRST_PAUSE_MS = 1000;
@@ -21,6 +22,7 @@ export async function insist<Answer>(clock: Clock, ask: () => Promise<Answer>, s
 }
 
 function isRefusal(failure: unknown): boolean {
+  if (isJsonObject(failure) && failure.retryable === false) return true;
   const status = failure instanceof ApiFailure ? failure.status : undefined;
   return status !== undefined && status >= 400 && status < 500 && status !== 429;
 }

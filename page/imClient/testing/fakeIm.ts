@@ -22,6 +22,12 @@ export class FakeClock implements Clock {
     return () => this.#timers.delete(timer);
   }
 
+  /** The time goes on, and what is left of each timer stays. */
+  sleep(ms: number): void {
+    this.#now += ms;
+    for (const timer of this.#timers) timer.at += ms;
+  }
+
   advance(ms: number): void {
     const end = this.#now + ms;
     const next = () => [...this.#timers].filter(({ at }) => at <= end).sort((a, b) => a.at - b.at)[0];

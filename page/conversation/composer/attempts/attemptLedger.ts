@@ -1,4 +1,7 @@
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { wait } from '@/im/services/wait';
+import { systemClock } from '@/imClient/clock';
+import { UPLOAD_GOES_FIRST_FOR_MS } from '@/imClient/outbox';
 import type { Attachment, ChatSendProgress, PendingDraft } from '../../contracts';
 import { SerialQueue } from '../../recovery/serialQueue';
 
@@ -12,7 +15,7 @@ export interface ComposeAttempt extends PendingDraft {
 
 let lastAttemptNo = 0;
 
-/** The attempts of one composer. They are sent strictly one after another. */
+/** The attempts of one composer. They are sent one after another, but none waits for long for the pictures of another. */
 export class AttemptLedger extends ProviderListener {
   readonly #attempts = new Map<string, ComposeAttempt>();
   readonly #queue = new SerialQueue();
@@ -43,12 +46,18 @@ export class AttemptLedger extends ProviderListener {
     };
 
     this.#put(attempt);
-    return this.#queue.enqueue(() =>
-      send(attemptId, progress).finally(() => {
-        this.#attempts.delete(attemptId);
-        this.notifyListener();
-      }),
-    );
+    return new Promise((resolve) => {
+      void this.#queue.enqueue(() => {
+        const ended = new AbortController();
+        const sent = send(attemptId, progress).finally(() => {
+          ended.abort();
+          this.#attempts.delete(attemptId);
+          this.notifyListener();
+        });
+        resolve(sent);
+        return Promise.race([sent, wait(systemClock, UPLOAD_GOES_FIRST_FOR_MS, ended.signal)]).catch(() => {});
+      });
+    });
   }
 
   #put(attempt: ComposeAttempt): void {

@@ -25,6 +25,9 @@ interface Replacement {
   newestSeqAtRequest: number;
 }
 
+/** Beyond that it is no matter how many are missing. */
+const MOST_MISSING = 1000;
+
 /**
  * The messages that the open conversation holds. The loaded ones are one stretch of the history without gaps, and
  * the user's unsent messages. What arrives while newer pages lie between is pending until paging has reached it.
@@ -40,6 +43,8 @@ export class Timeline {
   pagedUpTo = 0;
   /** The highest sequence that the channel is known to have. */
   newestSeq = 0;
+  /** The server numbers a channel's messages one by one. These it has passed over: they come late, or never by themselves. */
+  readonly #missing = new Set<number>();
 
   constructor(host: ConversationHost) {
     this.layout = new Layout(host, { loadedMessages: () => this.loaded.list, reachesEnd: () => !this.hasNewer });
@@ -97,7 +102,20 @@ export class Timeline {
   }
 
   noteSeq(messageSeq: number): void {
+    const firstNew = Math.max(this.newestSeq + 1, messageSeq - MOST_MISSING);
+    for (let seq = firstNew; this.newestSeq > 0 && seq <= messageSeq; seq++) this.#missing.add(seq);
     this.newestSeq = Math.max(this.newestSeq, messageSeq);
+  }
+
+  /** For a message that the server has brought or acknowledged, whether or not it is held. */
+  noteArrival(messageSeq: number): void {
+    this.noteSeq(messageSeq);
+    this.#missing.delete(messageSeq);
+  }
+
+  /** Messages lie between the loaded ones that only a page can bring. */
+  get hasGap(): boolean {
+    return !this.hasNewer && this.#missing.size > 0;
   }
 
   /** A message without a sequence goes after everything that is known. */
@@ -118,7 +136,7 @@ export class Timeline {
     this.hasNewer = hasNewer;
     this.pagedFrom = page.firstSeq;
     this.pagedUpTo = page.lastSeq;
-    this.noteSeq(page.lastSeq);
+    this.#notePage(0, answeredUpTo);
 
     this.loaded.change([], page.messages);
     (hasNewer ? this.pending : this.loaded).change([], arrivals);
@@ -155,7 +173,7 @@ export class Timeline {
       .filter((held) => held.messageSeq > 0 && held.messageSeq <= lastSeq && !isRepeated(held, bySeq));
     this.pagedFrom = Math.min(this.pagedFrom, firstSeq || this.pagedFrom);
     this.pagedUpTo = Math.max(this.pagedUpTo, lastSeq);
-    this.noteSeq(lastSeq);
+    this.#notePage(firstSeq, lastSeq);
     this.hasNewer = hasNewer;
     for (const message of messages) this.#takeOverChunks(message);
     const reached = messages.flatMap((message) => this.pending.twinOf(message) ?? []);
@@ -177,7 +195,7 @@ export class Timeline {
   append(message: MessageWrap): void {
     // A page can overtake the socket, and a stream can go on long after its message has left the loaded stretch.
     if (message.messageSeq > 0 && message.messageSeq <= this.pagedUpTo) return;
-    this.noteSeq(message.messageSeq);
+    this.noteArrival(message.messageSeq);
     this.fillOrder(message);
     if (!this.hasNewer) {
       this.layout.followTail(this.loaded.change([], [message]), true);
@@ -191,7 +209,7 @@ export class Timeline {
   /** Moves a held message to where it belongs now that the server has stored or refused it. */
   settle(message: MessageWrap): void {
     const { messageSeq } = message;
-    this.noteSeq(messageSeq);
+    this.noteArrival(messageSeq);
     this.fillOrder(message);
     if (this.pending.twinOf(message) === message) {
       this.pending.change([message], [message]);
@@ -219,10 +237,16 @@ export class Timeline {
     this.hasNewer = false;
     this.pagedFrom = 0;
     // The socket may still bring some of what has gone.
-    this.noteSeq(upToSeq);
+    this.#notePage(0, upToSeq);
     this.pagedUpTo = this.newestSeq;
     this.loaded.change([], later);
     this.layout.rebuild();
+  }
+
+  /** A page has told all that there is from one message to another. */
+  #notePage(firstSeq: number, lastSeq: number): void {
+    this.newestSeq = Math.max(this.newestSeq, lastSeq);
+    for (const seq of this.#missing) if (seq >= firstSeq && seq <= lastSeq) this.#missing.delete(seq);
   }
 
   #changeLoaded(leaving: MessageWrap[], arriving: MessageWrap[]): void {

@@ -63,7 +63,8 @@ export class Freshness {
     }
   }
 
-  onConnected(): void {
+  /** After a reconnection, or when some messages haven't come. */
+  onMissed(): void {
     this.#connections++;
     this.#outdated = true;
     this.isFollowed = false;

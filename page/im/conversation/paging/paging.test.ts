@@ -170,6 +170,29 @@ it('leaves whoever reads older messages at their place after an outage', async (
   expect(seqs()).toEqual(range(20, 133));
 });
 
+it('asks for what the server has passed over, but not for what only comes late', async () => {
+  const window = createFakeWindow({ stored: 40 });
+  const { seqs } = await window.open();
+  const [late, early] = [window.store(), window.store()];
+  for (const message of [early, late]) window.socket().deliver(message);
+  window.clock.advance(60_000);
+  expect(window.pageStarts()).toEqual([0]);
+
+  for (let count = 0; count < 40; count++) window.store();
+  window.receive();
+  window.clock.advance(1000);
+  await settle();
+  expect([seqs(), window.pageStarts()]).toEqual([range(54, 83), [0, 0]]);
+
+  // A chat may also leave numbers out, and is asked for less and less often for that.
+  for (let minute = 1; minute <= 60; minute++) {
+    window.receive({ message_seq: 83 + 2 * minute });
+    window.clock.advance(60_000);
+    await settle();
+  }
+  expect(window.pageStarts().length).toBeLessThan(10);
+});
+
 it('follows new messages only while the user is at the end, and own ones always', async () => {
   const window = createFakeWindow({ stored: 100 });
   const { vm, say, list, seqs } = await window.open();

@@ -8,6 +8,13 @@ import type { ChannelInfo, Subscriber } from '@/imClient/records';
 import { GroupRole } from '../../model/roles';
 import { listOf, type ServerMember, toSubscriber } from '../sourceRecords';
 
+declare module '@/framework/app/bus' {
+  interface BusEvents {
+    /** The user is a member again. Of what was written to the group and its threads meanwhile, the server has sent nothing. */
+    'group-regained': { groupNo: string };
+  }
+}
+
 const MEMBERS_PER_SYNC = 10_000;
 const OWNER_WEIGHT = 999;
 /** Whoever loses an organization loses all of its groups within moments. */
@@ -39,7 +46,10 @@ export function createSyncSubscribersCallback(operations: {
       .map((member) => toSubscriber(member, operations.avatarUser))
       .sort((a, b) => weightOf(b) - weightOf(a));
 
-    if (members.length > 0) shutOutOf.delete(groupNo);
+    if (members.length > 0 && shutOutOf.delete(groupNo)) {
+      bus.emit('group-regained', { groupNo });
+      bus.emit('conversations-outdated');
+    }
     for (const { uid, orgData } of members) {
       const person = orgData?.robot === 1 && operations.getPersonChannelInfo(uid);
       if (person) operations.setChannelInfoForCache(patchImChannelInfoOrgData(person, { robot: 1 }));

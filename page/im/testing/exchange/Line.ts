@@ -10,6 +10,7 @@ export interface Weather {
 }
 
 const LONGEST_OUTAGE_MS = 40_000;
+const LONGEST_UPLOAD_MS = 35_000;
 /** How long one end may take to notice that the other has gone. */
 const UNNOTICED_MS = 12_000;
 
@@ -40,6 +41,8 @@ export class Line {
       await this.#travel(init.signal);
       // What a page has only begun to send ends with it, unless it asked for more.
       if (!this.#hasPage && !init.keepalive) return new Promise(() => {});
+      const isSlow = url.includes('/file/store/') && this.#weather.isStormy && this.#random.chance(0.3);
+      if (isSlow) await this.#time.wait(this.#random.below(LONGEST_UPLOAD_MS));
       const { text, ...answer } = await this.#time.during(this.#service.answer(url, init));
       await this.#travel(init.signal);
       return { ...answer, ok: answer.status < 300, statusText: '', text: async () => text } as unknown as Response;

@@ -20,12 +20,13 @@ import type { ServerConversation } from '@/im/convert/serverRecords';
 import { MessageWrap } from '@/im/message/messageWrap';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { pageScope } from '@/im/model/imScope';
-import { isFromOtherSpace, spaceIdOfMessage } from '@/im/model/spaceRules';
+import { isFromOtherSpace, spaceIdOfMessage, unreadInSpace } from '@/im/model/spaceRules';
 import { MessageReactionService } from '@/im/reactions/messageReactionService';
 import { ForwardService } from '@/im/services/forwardService';
 import { applyUnreadConversationUpdate, getBrowserUnreadConversationSync } from '@/im/services/unreadConversationSync';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { isSystemContentType } from '@/imClient/contentRegistry';
 import { BuiltInContentType, type MessageContent, PlainTextContent, UploadContent } from '@/imClient/contents';
 import { DeviceFlag, type WireMessage } from '@/imClient/frames';
 import { TaskStatus } from '@/imClient/messageTask';
@@ -102,6 +103,8 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
   const visited: Where[] = [];
   /** The user is looking at the open chat. */
   let isAttended = true;
+  /** The reminders that the user has seen. Each is told once. */
+  const finished = new Set<number>();
 
   function note(message: Message): void {
     const { clientMsgNo, channel, content } = message;
@@ -134,7 +137,14 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
     if (!chat) return;
     const { vm, list } = chat;
     vm.showScrollToBottomBtn = vm.pullupHasMore || list.distanceToEnd() > 0;
-    if (isAttended) void vm.markVisibleAsRead();
+    if (!isAttended) return;
+    void vm.markVisibleAsRead();
+    const seen = vm.currentConversation?.reminders.filter(({ reminderID, done }) => !done && !finished.has(reminderID));
+    const ids = (seen ?? []).flatMap(({ reminderID, messageSeq }) =>
+      messageSeq <= vm.browseToMessageSeq ? reminderID : [],
+    );
+    for (const id of ids) finished.add(id);
+    im.reminderManager.done(ids).catch(() => {});
   }
 
   function scroll(): void {
@@ -171,7 +181,12 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
     [3, makeHistory],
   ];
 
-  const chosen = () => chat?.shown().at(-1 - random.below(12));
+  const isWritten = ({ contentType }: MessageWrap) => !isSystemContentType(contentType);
+  const chosen = () =>
+    chat
+      ?.shown()
+      .filter(isWritten)
+      .at(-1 - random.below(12));
 
   function makeReply(): MessageContent | undefined {
     const quoted = chosen()?.message;
@@ -183,7 +198,8 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
   }
 
   function makeHistory(): MessageContent | undefined {
-    const messages = chat?.shown().filter((message) => message.messageSeq > 0 && !message.revoke) ?? [];
+    const messages =
+      chat?.shown().filter((message) => isWritten(message) && message.messageSeq > 0 && !message.revoke) ?? [];
     return messages.length > 0 ? chat?.vm.buildMergeforwardContent(messages.slice(-3), mergeforwardKit) : undefined;
   }
 
@@ -401,7 +417,8 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
       const shown = chat?.shown().filter(({ messageSeq }) => messageSeq > 0) ?? [];
       const stored = record.filter((wire) => wire.is_deleted !== 1);
       const rows = stored.map((wire) => new MessageWrap(Convert.toMessage(wire))).filter(isHere);
-      return [shown.map(describe), rows.map(describe)];
+      // A notice that repeats another isn't shown.
+      return [shown.filter(isWritten).map(describe), rows.filter(isWritten).map(describe)];
     },
 
     unsentRows: () => chat?.shown().flatMap(({ messageSeq, clientMsgNo }) => (messageSeq ? [] : clientMsgNo)) ?? [],
@@ -411,17 +428,30 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
      * may keep a row until the next sync, or get one with it once that history is cleared. So may a chat that was hidden in
      * another window while this one was still sending to it. A failed message is known here alone.
      */
-    listBeside(records: ServerConversation[]): [is: Record<string, string>, shouldBe: Record<string, string>] {
+    listBeside(
+      records: ServerConversation[],
+      mentions: Where[],
+    ): [is: Record<string, string>, shouldBe: Record<string, string>] {
       const is: Record<string, string> = {};
       const shouldBe: Record<string, string> = {};
       const failed = new Set<string>();
-      const rowOf = (key: string, unread: unknown, last?: Message, timestamp = last?.timestamp) =>
-        `${unread} unread, last ${failed.has(key) ? 'failed' : [last?.messageSeq, last?.remoteExtra.revoke, timestamp]}`;
+      const mentioned = new Set(mentions.map(({ id, type }) => new Channel(id, type).getChannelKey()));
+      const rowOf = (
+        key: string,
+        unread: unknown,
+        isMentioned: boolean,
+        last?: Message,
+        timestamp = last?.timestamp,
+      ) => {
+        const ends = last ? [last.messageSeq, timestamp, says(new MessageWrap(last))] : [];
+        return `${isMentioned ? '@me ' : ''}${unread} unread, last ${failed.has(key) ? 'failed' : ends}`;
+      };
 
-      for (const { channel, conversation, unread, lastMessage, timestamp } of store.conversations) {
+      for (const { channel, conversation, lastMessage, timestamp } of store.conversations) {
         const key = channel.getChannelKey();
         if (conversation.lastMessage?.status === MessageStatus.failed) failed.add(key);
-        is[key] = rowOf(key, unread, lastMessage, lastMessage && timestamp);
+        const isMentioned = conversation.reminders.some(({ done }) => !done);
+        is[key] = rowOf(key, unreadInSpace(conversation, pageScope), isMentioned, lastMessage, timestamp);
       }
       for (const { channel_id, channel_type, recents, unread, space_unread, space_last_message } of records) {
         const key = new Channel(channel_id, channel_type).getChannelKey();
@@ -430,7 +460,7 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
         const last = wire && Convert.toMessage(wire);
         const isHere = last && (!isPerson || ['', ZERuv.shared.currentSpaceId].includes(spaceIdOfMessage(last)));
         if (isHere || !isPerson || is[key]) {
-          shouldBe[key] = rowOf(key, isPerson ? space_unread : unread, isHere ? last : undefined);
+          shouldBe[key] = rowOf(key, isPerson ? space_unread : unread, mentioned.has(key), isHere ? last : undefined);
         }
       }
       for (const { channel, lastMessage } of store.conversations) {

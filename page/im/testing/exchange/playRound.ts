@@ -16,6 +16,8 @@ export interface Programs {
 const STEPS_BETWEEN_CHECKS = 80;
 /** Everything that was put off or lost is made up for by then. */
 const CALM_MS = 45_000;
+/** As long as it takes on a bad line to learn that one has been removed. */
+const SHORTEST_ABSENCE_MS = 8000;
 const { acme } = SAMPLE_SPACES;
 
 const PEOPLE = ['ann', 'bo', 'chen', 'liming'];
@@ -62,6 +64,8 @@ class Round {
   readonly #windows: Window[] = [];
   /** Those that have ended. */
   readonly #pages: Pick<PagePart.Page, 'uid' | 'written' | 'replaced'>[] = [];
+  /** Who is out of Ann's group for a while. */
+  readonly #removed = new Set<string>();
   /** Who has reloaded a window since the last check. */
   readonly #reloaded = new Set<string>();
   #texts = 0;
@@ -87,6 +91,7 @@ class Round {
       await this.#time.pass(this.#random.below(this.#random.chance(0.1) ? 3000 : 60));
       if (count % STEPS_BETWEEN_CHECKS === 0) await this.#check(`after ${count} steps`);
     }
+    await this.#untilAllAreBack();
     for (const { page } of this.#windows) this.#pages.push(page);
     this.#checkWritten();
     return this.#pages.reduce((sum, { written }) => sum + written.length, 0);
@@ -116,6 +121,7 @@ class Round {
       [1, () => this.#fallAsleep(window.browser)],
       [2, () => this.#reload(window)],
       [1, () => this.#signInAsAnother(window.browser)],
+      [3, () => this.#removeForAWhile(this.#random.pick(['bo', 'chen', 'liming']) ?? '')],
       [6, () => page.switchSpace(this.#random.pick(this.#service.spacesOf(page.uid)) ?? acme)],
     ];
     if (!line.isAsleep) this.#random.weighted(steps)?.();
@@ -128,6 +134,20 @@ class Round {
   /** A computer with all its windows. */
   #fallAsleep(browser: Browser): void {
     for (const { line } of this.#windowsOf(browser)) line.sleep();
+  }
+
+  #removeForAWhile(uid: string): void {
+    if (this.#removed.has(uid)) return;
+    this.#removed.add(uid);
+    this.#service.changeMembership(uid, false);
+    this.#time.after(SHORTEST_ABSENCE_MS + this.#random.below(5000), () => {
+      this.#removed.delete(uid);
+      this.#service.changeMembership(uid, true);
+    });
+  }
+
+  async #untilAllAreBack(): Promise<void> {
+    while (this.#removed.size > 0) await this.#time.pass(1000);
   }
 
   #reload(window: Window): void {
@@ -156,6 +176,7 @@ class Round {
   }
 
   async #check(when: string): Promise<void> {
+    await this.#untilAllAreBack();
     this.#weather.isStormy = false;
     const wakesSleepers = this.#random.chance(0.5);
     const windows = this.#windows.filter(({ line }) => wakesSleepers || !line.isAsleep);
@@ -184,7 +205,8 @@ class Round {
     await this.#time.pass(3000);
     for (const [index, { page }] of windows.entries()) {
       const record = this.#service.conversations(page.uid, page.spaceId).conversations;
-      this.#expectSame(`${when}, window ${index} of ${page.uid}: list`, ...page.listBeside(record));
+      const mentions = this.#service.mentions(page.uid);
+      this.#expectSame(`${when}, window ${index} of ${page.uid}: list`, ...page.listBeside(record, mentions));
       page.openSome();
     }
     if (this.#service.faults.length > 0) throw new Mismatch(`${when}: the service logged ${this.#service.faults}`);

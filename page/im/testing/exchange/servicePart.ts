@@ -4,15 +4,18 @@ import type { EventEmitter } from 'node:events';
 import type { Duplex } from 'node:stream';
 import { changeAppConfig } from '@service/domain/appConfig';
 import { syncConversations } from '@service/domain/conversations';
+import { addMembers, removeMembers } from '@service/domain/groupMembership';
+import { getGroup } from '@service/domain/groups';
 import { readPage } from '@service/domain/history';
 import { startLogin } from '@service/domain/logins';
+import { syncReminders } from '@service/domain/reminders';
 import { type Channel, enterRoom } from '@service/domain/rooms';
 import { admitToSpace } from '@service/domain/spaceChanges';
 import { getSpace, spacesOf } from '@service/domain/spaces';
 import { getUser } from '@service/domain/users';
 import { createApp } from '@service/http/createApp';
 import { serveSocket } from '@service/im/serveSocket';
-import { SAMPLE_SPACES } from '@service/sample/sampleIds';
+import { SAMPLE_GROUPS, SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { startService } from '@service/startService';
 import type { WebSocket } from 'ws';
 import { DeviceFlag, PullMode } from '@/imClient/frames';
@@ -37,6 +40,10 @@ export async function playService() {
     close,
     /** What the service has logged, which is only faults of its own. */
     faults,
+    /** Ann takes somebody out of her group, or lets them in again. */
+    changeMembership(uid: string, isMember: boolean): void {
+      (isMember ? addMembers : removeMembers)(service, getGroup(service, SAMPLE_GROUPS.design), 'ann', [uid]);
+    },
     signIn: (uid: string) => startLogin(service, getUser(service, uid), DeviceFlag.browser).token,
     spacesOf: (uid: string) => spacesOf(service, uid).map(({ id }) => id),
 
@@ -73,5 +80,10 @@ export async function playService() {
       return new Map(all.map(({ clientMsgNo, fromUid }) => [clientMsgNo, fromUid]));
     },
     conversations: (uid: string, spaceId: string) => structuredClone(syncConversations(service, uid, spaceId, 1)),
+    /** The channels in which somebody has mentioned the user who hasn't seen it yet. */
+    mentions: (uid: string) =>
+      syncReminders(service, uid, 0, Number.MAX_SAFE_INTEGER).flatMap(({ done, channel_id, channel_type }) =>
+        done ? [] : { id: channel_id, type: channel_type },
+      ),
   };
 }
