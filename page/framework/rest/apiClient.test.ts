@@ -2,6 +2,7 @@
 import { createServer, type IncomingHttpHeaders, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
+import { setTimeout as wait } from 'node:timers/promises';
 import { inspect } from 'node:util';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { t } from '../text/i18n';
@@ -10,6 +11,7 @@ import { ApiFetchError, apiFetchJson } from './apiFetch';
 import { apiPath } from './apiPath';
 import { sendHttp } from './http';
 import { isCanceled } from './normalizeApiError';
+import { readBounded } from './readBounded';
 
 const TOKEN = 'secret-token-1';
 
@@ -191,6 +193,69 @@ describe('a failure', () => {
     abort.abort();
     await expect(aborted).rejects.toSatisfy(isCanceled);
   });
+});
+
+describe('behind a proxy', () => {
+  const page = '<!DOCTYPE html>\n<html><body>Please sign in</body></html>';
+  const answer =
+    (status: number, body: string, type = 'text/html'): Answer =>
+    (response) =>
+      response.writeHead(status, { 'content-type': type }).end(body);
+
+  it.each([
+    ['a page', answer(200, page)],
+    ['a page that calls itself JSON', answer(200, `<!-- 1 -->${page}`, 'application/json')],
+    ['an empty page', answer(200, '')],
+    ['a text', answer(200, 'Please sign in', 'text/plain')],
+    ['its own error', answer(200, '{"error":"login required"}', 'application/json')],
+    ['a refusal', answer(401, page)],
+    ['a demand for a login', answer(511, page)],
+  ])('%s is no answer, and ends no login', async (_, said) => {
+    const { client, logout } = await signedInClient(said);
+    await expect(client.get('a')).rejects.toMatchObject({ code: 'ERR_NETWORK', msg: t('base.api.error.network') });
+    expect(logout).not.toHaveBeenCalled();
+  });
+
+  it.each([
+    ['{"id":7}', { id: 7 }],
+    ['"success"', 'success'],
+    ['{"error":"","id":7}', { error: '', id: 7 }],
+  ])('%s is still an answer, whatever its type says', async (body, expected) => {
+    expect(await (await signedInClient(answer(200, body))).client.get('a')).toEqual(expected);
+  });
+
+  it('a change may be answered with nothing, and a store with XML, but not with a page', async () => {
+    expect(await (await signedInClient(answer(200, ''))).client.put('a')).toBeUndefined();
+    const store = async (body: string) =>
+      sendHttp({ method: 'PUT', url: (await startHost(answer(200, body))).origin, body: 'x', responseType: 'text' });
+    expect((await store('<?xml version="1.0"?><Stored/>')).data).toContain('Stored');
+    await expect(store(page)).rejects.toMatchObject({ code: 'ERR_NETWORK' });
+  });
+
+  it('no markup comes into the text of a failure', async () => {
+    const { origin } = await startHost(answer(403, page));
+    await expect(apiFetchJson(origin)).rejects.toMatchObject({ message: t('base.api.error.forbidden') });
+  });
+});
+
+it('the time limit of a file counts from its last bytes', async () => {
+  const { client, origin } = await signedInClient(async (response) => {
+    response.writeHead(200);
+    for (let part = 0; part < 8; part++) {
+      response.write('part');
+      await wait(150);
+    }
+    if (response.req.url?.endsWith('whole')) response.end();
+  });
+  const limit = 1000;
+  const saved = (name: string) => client.get<Blob>(name, { responseType: 'blob', timeout: limit });
+  const shown = (name: string) => readBounded(`${origin}/${name}`, 100, { patience: limit });
+  const [{ size }, { length }] = await Promise.all([saved('whole'), shown('whole')]);
+  expect([size, length]).toEqual([32, 32]);
+  await Promise.all([
+    expect(saved('broken')).rejects.toMatchObject({ code: 'ECONNABORTED' }),
+    expect(shown('broken')).rejects.toThrow('aborted'),
+  ]);
 });
 
 describe('the login token', () => {

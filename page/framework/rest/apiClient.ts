@@ -116,7 +116,7 @@ export class APIClient {
 
   async #send(request: HttpRequest & SessionOptions, token: string | undefined): Promise<HttpReply> {
     const send: Fetch | undefined = request.headers?.token
-      ? (address, init) => fetchWithinOrigin(address, init, this.#fetch)
+      ? (address, init, carry = this.#fetch) => fetchWithinOrigin(address, init, carry)
       : this.#fetch;
     try {
       return await sendHttp(request, send);

@@ -2,6 +2,7 @@
 import { parseForeignJson } from '@/imClient/foreignJson';
 import { buildAcceptLanguage } from './acceptLanguage';
 import { fetchWithinOrigin } from './fetchWithinOrigin';
+import { isPage } from './http';
 import { normalizeApiError } from './normalizeApiError';
 
 /** A reply whose status is no success. Without a reply the platform's own error comes through. */
@@ -46,6 +47,7 @@ export async function apiFetchJson<Result = unknown>(address: string | URL, init
 async function readErrorBody(response: Response): Promise<unknown> {
   const { status } = response;
   const text = await response.text().catch(() => '');
+  if (isPage(text)) return { status };
   try {
     return parseForeignJson(text);
   } catch {

@@ -1,5 +1,7 @@
 // The bare transport. It knows nothing of tokens, spaces or texts, so it also serves foreign hosts (object storage).
 import { parseForeignJson } from '@/imClient/foreignJson';
+import { isJsonObject } from '@/imClient/frames';
+import { watchProgress } from './watchProgress';
 
 type QueryValue = string | number | boolean | null | undefined;
 
@@ -15,14 +17,22 @@ export interface HttpRequest {
   headers?: Record<string, string>;
   /** Form data, blobs, bytes and texts go as they are, anything else as JSON. */
   body?: unknown;
-  /** Parsed JSON when not given. */
+  /** Parsed JSON when not given; an answer that is none then counts as no answer of the service. */
   responseType?: 'text' | 'blob' | 'arraybuffer';
-  /** Milliseconds for the whole exchange; no limit when 0 or not given. */
+  /**
+   * Milliseconds for the whole exchange; no limit when 0 or not given. While a file is going out or coming in, they
+   * count from the last progress.
+   */
   timeout?: number;
   signal?: AbortSignal;
   /** The request outlives the page. Browsers allow that for bodies of up to 64 KB in all. */
   keepalive?: boolean;
-  onUploadProgress?: (progress: { loaded: number; total: number }) => void;
+  onUploadProgress?: (progress: UploadProgress) => void;
+}
+
+interface UploadProgress {
+  loaded: number;
+  total: number;
 }
 
 export interface HttpReply<Data = unknown> {
@@ -51,7 +61,11 @@ export class HttpError extends Error {
   }
 }
 
-export type Fetch = (url: string, init: RequestInit) => Promise<Response>;
+/** What sends a request. Where `carry` is given, that takes the place of the platform's `fetch`. */
+export type Fetch = (url: string, init: RequestInit, carry?: Fetch) => Promise<Response>;
+
+/** How much can go out in the time of any request, on a slow line too. */
+const LARGE_BODY = 2 ** 18;
 
 export function buildUrl({ url, baseURL, param = {} }: Pick<HttpRequest, 'url' | 'baseURL' | 'param'>): string {
   const isAbsolute = /^[a-z][a-z\d+.-]*:\/\//i.test(url);
@@ -66,27 +80,32 @@ export function buildUrl({ url, baseURL, param = {} }: Pick<HttpRequest, 'url' |
 }
 
 /** Sends one request. Fails with an `HttpError`. */
-export async function sendHttp<Data = unknown>(request: HttpRequest, send: Fetch = fetch): Promise<HttpReply<Data>> {
+export async function sendHttp<Data = unknown>(
+  request: HttpRequest,
+  send: Fetch = (url, init, carry = fetch) => carry(url, init),
+): Promise<HttpReply<Data>> {
   const { method = 'GET', timeout, keepalive, onUploadProgress } = request;
-  const deadline = new AbortController();
-  const signal = request.signal ? AbortSignal.any([request.signal, deadline.signal]) : deadline.signal;
+  const { signal, isStalled, onProgress, stop } = watchProgress(timeout, request.signal);
   const init = { method, signal, keepalive, ...encodeBody(request) };
-  const timer = timeout ? setTimeout(() => deadline.abort(), timeout) : undefined;
 
   let reply: HttpReply;
   try {
     signal.throwIfAborted();
-    const url = buildUrl(request);
-    const showsProgress = onUploadProgress && typeof XMLHttpRequest !== 'undefined';
-    const response = await (showsProgress ? sendWithProgress(url, init, onUploadProgress) : send(url, init));
+    const followed: Fetch = (url, init) =>
+      sendWithProgress(url, init, (progress) => {
+        onProgress();
+        onUploadProgress?.(progress);
+      });
+    const isFollowed = typeof XMLHttpRequest !== 'undefined' && (onUploadProgress || sizeOf(init.body) > LARGE_BODY);
+    const response = await send(buildUrl(request), init, isFollowed ? followed : undefined);
     const { status, statusText } = response;
-    reply = { status, statusText, headers: response.headers, data: await readBody(response, request) };
+    reply = { status, statusText, headers: response.headers, data: await readBody(response, request, onProgress) };
   } catch {
     if (request.signal?.aborted) throw new HttpError('canceled', { code: 'ERR_CANCELED' });
-    if (deadline.signal.aborted) throw new HttpError(`timeout of ${timeout}ms exceeded`, { code: 'ECONNABORTED' });
+    if (isStalled()) throw new HttpError(`timeout of ${timeout}ms exceeded`, { code: 'ECONNABORTED' });
     throw new HttpError('Network Error', { code: 'ERR_NETWORK' });
   } finally {
-    clearTimeout(timer);
+    stop();
   }
 
   if (reply.status < 200 || reply.status > 299) {
@@ -115,38 +134,88 @@ function isSentAsItIs(body: unknown): body is XMLHttpRequestBodyInit {
   return typeof body === 'string' || ArrayBuffer.isView(body) || kinds.some((kind) => body instanceof kind);
 }
 
+function sizeOf(body: unknown): number {
+  if (body instanceof FormData) return [...body.values()].reduce((size, value) => size + sizeOf(value), 0);
+  if (body instanceof Blob) return body.size;
+  return typeof body === 'string' ? body.length : 0;
+}
+
+/** What a proxy or a sign-in portal says in place of the service. The service writes no pages. */
+export const isPage = (text: string) =>
+  /^\s*<(?:[\s\S]{0,1000}<)?(?:!doctype html|html|head|body|script|meta)\b/i.test(text);
+
+/** The same by its head, for what isn't read as a whole. */
+export const isPageType = ({ headers }: Response) => /\bhtml\b/.test(headers.get('content-type') ?? '');
+
+const NOT_THE_SERVICE = 'Not the answer of the service';
+
+/** With one of these the service would end the login, or say that somebody was removed. */
+const REFUSALS = [401, 403, 407, 511];
+
 /** The body of a failure is the service's error record, whatever form the caller wanted for a success. */
-async function readBody(response: Response, { responseType }: HttpRequest): Promise<unknown> {
-  if (response.ok && responseType === 'blob') return response.blob();
-  if (response.ok && responseType === 'arraybuffer') return response.arrayBuffer();
+async function readBody(
+  response: Response,
+  { method = 'GET', responseType }: HttpRequest,
+  onProgress: () => void,
+): Promise<unknown> {
+  const { ok, status } = response;
+  if (ok && responseType === 'blob') return tellArrival(response, onProgress).blob();
+  if (ok && responseType === 'arraybuffer') return tellArrival(response, onProgress).arrayBuffer();
   const text = await response.text();
-  if (response.ok && responseType === 'text') return text;
+  if (isPage(text)) {
+    if (ok || REFUSALS.includes(status)) throw new TypeError(NOT_THE_SERVICE);
+    return undefined;
+  }
+  if (ok && responseType === 'text') return text;
+  const data = parseBody(text);
+  // A text is no record, an empty page is no empty answer, and nothing but an error is no success.
+  const isForeign =
+    (typeof data === 'string' && data === text) ||
+    (data === undefined && method === 'GET' && isPageType(response)) ||
+    (isJsonObject(data) && typeof data.error === 'string' && Object.keys(data).length === 1);
+  if (ok && isForeign) throw new TypeError(NOT_THE_SERVICE);
+  return data;
+}
+
+/** What isn't JSON stays a text. */
+function parseBody(text: string): unknown {
+  if (!text.trim()) return undefined;
   try {
     return parseForeignJson(text);
   } catch {
-    return text || undefined;
+    return text;
   }
+}
+
+function tellArrival(response: Response, onProgress: () => void): Response {
+  const counter = new TransformStream<Uint8Array, Uint8Array>({
+    transform(chunk, out) {
+      onProgress();
+      out.enqueue(chunk);
+    },
+  });
+  return new Response(response.body?.pipeThrough(counter), { headers: response.headers });
 }
 
 /** `fetch` cannot tell how much of a body has gone out. This way follows every redirect and cannot be told not to. */
 function sendWithProgress(
   url: string,
-  { method, headers, body, signal }: EncodedBody & { method: string; signal: AbortSignal },
-  onProgress: NonNullable<HttpRequest['onUploadProgress']>,
+  { method = 'GET', headers, body, signal }: RequestInit,
+  onProgress: (progress: UploadProgress) => void,
 ): Promise<Response> {
   return new Promise<XMLHttpRequest>((resolve, reject) => {
     const xhr = new XMLHttpRequest();
     const abort = () => xhr.abort();
     xhr.open(method, url);
     xhr.responseType = 'arraybuffer';
-    for (const [name, value] of headers) xhr.setRequestHeader(name, value);
+    for (const [name, value] of new Headers(headers)) xhr.setRequestHeader(name, value);
     xhr.upload.addEventListener('progress', ({ loaded, total }) => onProgress({ loaded, total }));
     xhr.addEventListener('load', () => resolve(xhr));
     xhr.addEventListener('error', reject);
     xhr.addEventListener('abort', reject);
-    xhr.addEventListener('loadend', () => signal.removeEventListener('abort', abort));
-    signal.addEventListener('abort', abort);
-    xhr.send(body);
+    xhr.addEventListener('loadend', () => signal?.removeEventListener('abort', abort));
+    signal?.addEventListener('abort', abort);
+    xhr.send(body as XMLHttpRequestBodyInit | null | undefined);
   }).then(toResponse);
 }
 

@@ -32,7 +32,10 @@ export class SpaceService {
 
   async getMySpaces(options?: GetOptions): Promise<SpaceRecord[]> {
     const reply = await this.#api.get<SpaceRecord[] | { data?: SpaceRecord[] } | null>('space/my', options);
-    return (Array.isArray(reply) ? reply : reply?.data) ?? [];
+    const spaces = Array.isArray(reply) ? reply : reply?.data;
+    // Without a space the user would be asked to create one.
+    if (spaces === undefined && reply) throw new Error('The answer lists no spaces');
+    return spaces ?? [];
   }
 
   async createSpace(name: string, description: string, joinMode: number = SpaceJoinMode.open) {

@@ -92,6 +92,7 @@ export async function uploadFile(upload: Upload, scope: UploadScope): Promise<st
     body: file,
     headers: { 'Content-Type': contentType, ...(contentDisposition && { 'Content-Disposition': contentDisposition }) },
     timeout: putTimeout(file.size / MIB),
+    responseType: 'text',
     signal,
     onUploadProgress: ({ loaded, total }) => {
       if (total > 0) onProgress(Math.round((100 * loaded) / total));

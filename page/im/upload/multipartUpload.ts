@@ -154,6 +154,7 @@ class MultipartUpload {
       body: bytes,
       headers,
       timeout,
+      responseType: 'text',
       signal,
     }).catch((failure) => {
       const status = statusOf(failure);

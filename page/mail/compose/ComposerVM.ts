@@ -287,9 +287,9 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
     return this.#draftDownload.run(
       () =>
         Promise.all(
-          (source?.attachments ?? []).map(async ({ partId, filename, contentType }) => {
-            const content = await this.#gateway.downloadAttachment(mailboxContextId, source?.id ?? '', partId);
-            return blobToAttachment(content, filename, contentType);
+          (source?.attachments ?? []).map(async (attachment) => {
+            const content = await this.#gateway.downloadAttachment(mailboxContextId, source?.id ?? '', attachment);
+            return blobToAttachment(content, attachment.filename, attachment.contentType);
           }),
         ),
       (attachments) => {

@@ -19,6 +19,7 @@ import type {
   AuthorizationApproval,
   DraftUpdate,
   DraftUpdateAnswer,
+  MailAttachment,
   Mailbox,
   MailDelivery,
   MailMessage,
@@ -114,12 +115,13 @@ export const MailService = {
 
   /** The mail as it came, with all its headers. */
   async getRawMessage(ctx: string, id: string): Promise<Blob> {
-    return client().get(mailApiUrl(apiPath`/messages/${id}/raw`), { ...inMailbox(ctx), responseType: 'blob' });
+    return fileAt(apiPath`/messages/${id}/raw`, ctx);
   },
 
-  async downloadAttachment(ctx: string, id: string, partId: string): Promise<Blob> {
-    const path = apiPath`/messages/${id}/attachments/${partId}`;
-    return client().get(mailApiUrl(path), { ...inMailbox(ctx), responseType: 'blob' });
+  async downloadAttachment(ctx: string, id: string, attachment: MailAttachment): Promise<Blob> {
+    const { partId, contentType, filename } = attachment;
+    const isPage = /htm/i.test(contentType + filename);
+    return fileAt(apiPath`/messages/${id}/attachments/${partId}`, ctx, isPage);
   },
 
   async createDraft(ctx: string, draft: OutgoingMail): Promise<void> {
@@ -207,6 +209,13 @@ export const MailService = {
 const client = () => APIClient.shared;
 
 const inMailbox = (ctx: string) => ({ timeout: MAIL_REQUEST_TIMEOUT_MS, headers: { 'X-Zuno-Mailbox-ID': ctx } });
+
+/** The page that a proxy puts in place of a file would be saved, or sent with a draft, as that file. */
+async function fileAt(path: string, ctx: string, isPage = false): Promise<Blob> {
+  const file = await client().get<Blob>(mailApiUrl(path), { ...inMailbox(ctx), responseType: 'blob' });
+  if (file.type.includes('html') && !isPage) throw new Error('A page came in place of a file');
+  return file;
+}
 
 const ofLink = (spaceId: string) => ({ headers: { 'X-Space-ID': spaceId }, suppressAuthExpiredLogout: true });
 

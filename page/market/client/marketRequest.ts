@@ -49,7 +49,7 @@ export async function sendMarketRequest<Body = MarketEnvelope>(request: MarketRe
   const { token } = ZERuv.loginInfo;
   const url = marketAddress(request);
   const headers = { 'Content-Type': 'application/json', ...sessionHeaders(request.spaceId), ...request.headers };
-  const send: Fetch = token ? fetchWithinOrigin : fetch;
+  const send: Fetch | undefined = token ? fetchWithinOrigin : undefined;
   const askedAfter = countActs();
   try {
     return await sendHttp<Body>(

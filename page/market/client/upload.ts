@@ -47,7 +47,16 @@ export async function uploadFile(address: string, body: Blob, options: TransferO
       if (total > 0) onProgress(Math.round((loaded / total) * 100));
     });
   try {
-    await sendHttp({ method: 'PUT', url: address, body, headers, timeout, signal, onUploadProgress });
+    await sendHttp({
+      method: 'PUT',
+      url: address,
+      body,
+      headers,
+      responseType: 'text',
+      timeout,
+      signal,
+      onUploadProgress,
+    });
   } catch (error) {
     const status = error instanceof HttpError ? error.response?.status : undefined;
     throw new Error(status === undefined ? 'Upload network error' : `Upload failed: HTTP ${status}`);

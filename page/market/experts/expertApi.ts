@@ -229,9 +229,11 @@ export const deleteExpert = withReviewInvalidation(async (id: string, scope?: Re
 });
 
 const MAX_SKILL_PACKAGE_BYTES = 20 * 1024 * 1024;
+const PACKAGE_FETCH_TIMEOUT_MS = 30_000;
 
 /** The files of a skill as a zip archive. */
 export function fetchSkillPackage(skillId: string, signal: AbortSignal): Promise<Bytes> {
   const address = marketAddress({ path: '/plugins/download', query: { plugin_id: skillId } });
-  return readBounded(address, MAX_SKILL_PACKAGE_BYTES, { signal, headers: sessionHeaders() }, fetchWithinOrigin);
+  const request = { signal, headers: sessionHeaders(), patience: PACKAGE_FETCH_TIMEOUT_MS };
+  return readBounded(address, MAX_SKILL_PACKAGE_BYTES, request, fetchWithinOrigin);
 }

@@ -80,7 +80,7 @@ describe('a failure', () => {
       { message: 'No', status: 400 },
     ],
     ['a bare 404', () => new Response('', { status: 404 }), { message: t('base.api.error.notFound'), status: 404 }],
-    ['a web page', () => new Response('<!doctype html>'), { message: t('base.api.error.unknown'), status: 200 }],
+    ['a web page', () => new Response('<!doctype html>'), { message: t('base.api.error.network'), status: undefined }],
     ['a long message', () => envelope(null, 1, long), { message: `${long.slice(0, 200)}…` }],
     ['no answer', () => Promise.reject(new TypeError()) as never, { message: t('base.api.error.network') }],
   ])('tells of %s what can be shown', async (_name, answer, expected) => {

@@ -5,7 +5,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { shortenText } from '@/framework/format/cutText';
 import { buildAcceptLanguage } from '@/framework/rest/acceptLanguage';
 import { fetchWithinOrigin } from '@/framework/rest/fetchWithinOrigin';
-import { HttpError, type HttpReply, type HttpRequest, sendHttp } from '@/framework/rest/http';
+import { type Fetch, HttpError, type HttpReply, type HttpRequest, isPageType, sendHttp } from '@/framework/rest/http';
 import { isCanceled, normalizeApiError } from '@/framework/rest/normalizeApiError';
 import { isJsonObject } from '@/imClient/frames';
 
@@ -31,7 +31,7 @@ export function buildSummaryURL(path: string): string {
  * `fetch` with the user's language, token and space, for answers that are read as they arrive. A refused login ends
  * the session, and the refusal still reaches the caller.
  */
-export async function fetchSummary(url: string, init: RequestInit): Promise<Response> {
+export async function fetchSummary(url: string, init: RequestInit, carry?: Fetch): Promise<Response> {
   const { tokenCallback, spaceIdCallback } = ZERuv.apiClient.config;
   const headers = new Headers(init.headers);
   headers.set('Accept-Language', buildAcceptLanguage());
@@ -40,8 +40,8 @@ export async function fetchSummary(url: string, init: RequestInit): Promise<Resp
   const spaceId = spaceIdCallback?.();
   if (spaceId && !headers.has(SPACE_HEADER)) headers.set(SPACE_HEADER, spaceId);
 
-  const response = await fetchWithinOrigin(url, { ...init, headers });
-  if (response.status === 401) ZERuv.apiClient.endRefusedLogin(token);
+  const response = await fetchWithinOrigin(url, { ...init, headers }, carry);
+  if (response.status === 401 && !isPageType(response)) ZERuv.apiClient.endRefusedLogin(token);
   return response;
 }
 
@@ -126,8 +126,7 @@ export async function callSummary<Data>(request: SummaryRequest, ...[event, prop
   });
   const { status, data } = reply;
   const code = codeOf(data);
-  // A web server without the service may answer any path with a page.
-  if ((typeof code === 'number' && code !== 0) || typeof data === 'string') {
+  if (typeof code === 'number' && code !== 0) {
     throw new SummaryFailure(messageOf(data) ?? normalizeApiError({}).message, { status, data });
   }
   if (event && code === 0) Zoz.shared.track(event, props);

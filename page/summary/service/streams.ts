@@ -1,5 +1,6 @@
 // Results that arrive while they are written.
 import { apiPath } from '@/framework/rest/apiPath';
+import { isPageType } from '@/framework/rest/http';
 import { parseForeignJson } from '@/imClient/foreignJson';
 import { isJsonObject } from '@/imClient/frames';
 import { type EventBlock, readEventBlocks } from './eventLines';
@@ -74,16 +75,19 @@ export async function streamRefinePersonalSummary(
 }
 
 /** With a body it is a POST, else a GET. */
-export function requestEventStream(
+export async function requestEventStream(
   path: string,
   { body, signal, headers }: { body?: object; signal?: AbortSignal; headers?: Record<string, string> },
 ): Promise<Response> {
-  return fetchSummary(buildSummaryURL(path), {
+  const response = await fetchSummary(buildSummaryURL(path), {
     method: body ? 'POST' : 'GET',
     headers: { ...headers, Accept: 'text/event-stream', ...(body && { 'Content-Type': 'application/json' }) },
     body: body && JSON.stringify(body),
     signal,
   });
+  // It would be read as a stream without events, which counts as done.
+  if (response.ok && isPageType(response)) throw new TypeError('Not the answer of the service');
+  return response;
 }
 
 async function streamRequest(

@@ -5,8 +5,6 @@ import { fetchSkillPackage } from '../expertApi';
 import type { ExpertSkill } from '../records';
 import { readmeAsFile, readSkillPackage, type SkillFile, type SkillFilePreview } from './skillFiles';
 
-const PACKAGE_FETCH_TIMEOUT_MS = 30_000;
-
 const API = { fetchSkillPackage, getSkillMd };
 
 /** The files of one opened skill, each unpacked when it is first looked at. */
@@ -62,7 +60,7 @@ export class SkillBrowserVM extends ProviderListener {
 
   async #readFiles(): Promise<SkillFile[]> {
     const { pluginId, canDownload } = this.#skill;
-    const signal = AbortSignal.any([this.#download.signal, AbortSignal.timeout(PACKAGE_FETCH_TIMEOUT_MS)]);
+    const { signal } = this.#download;
     if (!canDownload) return [readmeAsFile(await this.#api.getSkillMd(pluginId, { signal }))];
     return readSkillPackage(await this.#api.fetchSkillPackage(pluginId, signal));
   }

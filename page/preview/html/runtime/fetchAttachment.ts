@@ -14,7 +14,7 @@ import {
 import type { HtmlAttachmentSession } from './session';
 import { assertAttachmentSession } from './sessionGuard';
 
-/** For the whole of one fetch, its body included. */
+/** Without a further byte. */
 const HTML_ATTACHMENT_FETCH_TIMEOUT_MS = 30_000;
 
 const STORED_IN_CHAT = /\/file\/(?:preview\/)?chat\//;
@@ -47,7 +47,8 @@ async function fetchAttachmentBytes(address: string, signal: AbortSignal): Promi
   try {
     return await readBounded(assertHttpUrl(address), FILE_SIZE_THRESHOLD.CONTENT, {
       credentials: 'omit',
-      signal: AbortSignal.any([signal, AbortSignal.timeout(HTML_ATTACHMENT_FETCH_TIMEOUT_MS)]),
+      patience: HTML_ATTACHMENT_FETCH_TIMEOUT_MS,
+      signal,
     });
   } catch (error) {
     signal.throwIfAborted();
