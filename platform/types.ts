@@ -166,6 +166,8 @@ export interface Contents extends Emits<ContentsEvents> {
   setZoomFactor(factor: number): void;
   /** Tells whether the page would ask the user before it is left. It does what it does then, such as storing drafts. */
   asksBeforeLeaving(): Promise<boolean>;
+  /** Loads a page anew that has stopped answering for good. Any other stays as it is. */
+  endHang(): Promise<void>;
   openDeveloperTools(): void;
   /** With the session's cookies. Even one that fails at once is reported: `download`, then `done`. */
   startDownload(address: string): void;

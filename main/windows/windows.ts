@@ -107,7 +107,11 @@ export function setUpWindows(shell: Shell, collaborators: Collaborators): { crea
     // Another window may have outlived the main one, because it would have lost something.
     const [other] = lifecycle.forceQuit ? [] : platform.windows.all();
     const window = lifecycle.mainWindow ?? other;
-    if (window) bringToFront(window);
+    if (window) {
+      bringToFront(window);
+      // It may be why the user starts the program again.
+      void window.contents.endHang().catch(() => {});
+    }
     // This process is just ending, and the launch has already given way to it: the user would be left with nothing.
     else if (!isMac || lifecycle.forceQuit) platform.app.restartAfterExit();
   });

@@ -19,6 +19,8 @@ export interface ContentsOwner {
 
 /** A page that hangs, or is only coming back after a crash, can't be asked. */
 const ANSWER_WITHIN_MS = 1000;
+/** No honest work keeps a page from answering for so long. */
+const HANGS_AFTER_MS = 5000;
 
 let lastId = 0;
 
@@ -30,6 +32,8 @@ export class ChromiumContents extends Emitter<ContentsEvents> implements Content
   readonly #owner: ContentsOwner;
   #navigator: PageNavigator | undefined;
   #link: DocumentLink | undefined;
+  /** The browser asks the user something, and the page waits for the answer. */
+  #isAsking = false;
   #destroyed = false;
 
   constructor(owner: ContentsOwner) {
@@ -39,6 +43,9 @@ export class ChromiumContents extends Emitter<ContentsEvents> implements Content
 
   /** Without `setup` nothing is injected into the page's documents. */
   async attach(page: Page, setup: LinkSetup | undefined): Promise<void> {
+    this.#isAsking = false;
+    page.session.on('Page.javascriptDialogOpening', () => (this.#isAsking = true));
+    page.session.on('Page.javascriptDialogClosed', () => (this.#isAsking = false));
     this.#navigator = new PageNavigator(page, this, () => this.#owner.painted());
     this.#link = new DocumentLink(page, {
       notice: (notice) => this.#notice(notice),
@@ -84,6 +91,14 @@ export class ChromiumContents extends Emitter<ContentsEvents> implements Content
         session.evaluate<boolean>(`!dispatchEvent(new Event('beforeunload', { cancelable: true }))`),
       );
     return Promise.race([asks.catch(() => false), delay(ANSWER_WITHIN_MS, false)]);
+  }
+
+  async endHang(): Promise<void> {
+    const { session } = await this.#owner.page();
+    const answered = session.evaluate('true').catch(() => true);
+    const hangs = !(await Promise.race([answered, delay(HANGS_AFTER_MS, false)]));
+    // It would never get to a reload, but comes back from a crash.
+    if (hangs && !this.#isAsking) session.post('Page.crash');
   }
 
   openDeveloperTools(): void {

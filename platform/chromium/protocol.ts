@@ -63,6 +63,8 @@ export type ProtocolEvents = {
   'Page.frameAttached': [{ frameId: string }];
   'Page.frameDetached': [{ frameId: string; reason: 'remove' | 'swap' }];
   'Page.frameNavigated': [{ frame: Frame }];
+  'Page.javascriptDialogClosed': [];
+  'Page.javascriptDialogOpening': [];
   'Page.lifecycleEvent': [{ loaderId: string; name: string }];
   'Page.navigatedWithinDocument': [{ frameId: string; url: string }];
   'Page.windowOpen': [{ url: string; userGesture: boolean }];

@@ -64,6 +64,8 @@ export class MemoryContents extends Emitter<ContentsEvents> implements Contents 
     return this.hasUnsavedInput;
   }
 
+  async endHang(): Promise<void> {}
+
   openDeveloperTools(): void {
     this.developerToolsOpen = true;
   }

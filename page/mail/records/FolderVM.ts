@@ -5,6 +5,7 @@ import { MailService } from '../gateway/mailService';
 import type { AgentMailbox, MailMessage, MailMessagePage } from '../gateway/records';
 import { FreshChanges, KEYWORD_CHANGES, type Mark } from '../marks';
 import { RefreshRequests } from '../refreshRequests';
+import { hasHung } from '../thread/hungMails';
 
 const PAGE_SIZE = 30;
 const SEARCH_PAUSE_MS = 250;
@@ -70,7 +71,7 @@ export abstract class FolderVM extends ProviderListener {
     const place = this.messages.findIndex((message) => message.id === id);
     this.#changes.remove(id);
     const next = this.messages[Math.max(0, place)] ?? this.messages.at(-1);
-    this.selectMessage(this.selectedMessageId === id ? (next?.id ?? '') : this.selectedMessageId);
+    this.selectMessage(this.selectedMessageId === id ? this.#opensByItself(next) : this.selectedMessageId);
     // It was the last one of the last page.
     if (this.page > this.pageCount) this.setPage(this.pageCount);
   }
@@ -158,6 +159,11 @@ export abstract class FolderVM extends ProviderListener {
     this.isOutdated = false;
     // A refresh in the background takes no mail away from its reader, even when the mail has left the page.
     const isStillSelected = silent || this.messages.some(({ id }) => id === this.selectedMessageId);
-    if (!isStillSelected || !this.selectedMessageId) this.selectedMessageId = this.messages[0]?.id ?? '';
+    if (!isStillSelected || !this.selectedMessageId) this.selectedMessageId = this.#opensByItself(this.messages[0]);
+  }
+
+  /** The mail's id, or none where only the user may open it. */
+  #opensByItself(message: MailMessage | undefined): string {
+    return message && this.mailbox && !hasHung(this.mailbox.id, message.id) ? message.id : '';
   }
 }

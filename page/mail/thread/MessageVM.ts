@@ -14,6 +14,7 @@ import type { MailAttachment, MailMessage } from '../gateway/records';
 import { followMail } from '../mailEvents';
 import { KEYWORD_CHANGES, withMark } from '../marks';
 import { DeliveryPoll } from './DeliveryPoll';
+import { noteDrawing } from './hungMails';
 import { loadThreadDetails } from './loadThreadDetails';
 
 interface MessageOptions {
@@ -49,6 +50,8 @@ export class MessageVM extends ProviderListener {
     this.#starred = starred;
     this.#gateway = gateway;
     this.delivery = new DeliveryPoll(() => gateway.getMessageDelivery(mailboxContextId, messageId));
+    // What the list knows of the mail is drawn at once.
+    noteDrawing(mailboxContextId, messageId);
   }
 
   get current(): MailMessage | undefined {
@@ -90,7 +93,7 @@ export class MessageVM extends ProviderListener {
       (message) => {
         // What kept the mail from coming is over. A deed that has failed stays told.
         if (!this.loading && !this.current) this.failure = undefined;
-        this.messages = [message, ...this.messages.slice(1)];
+        this.#take([message, ...this.messages.slice(1)]);
         // The answer may be older than a star that was set meanwhile.
         if (this.#starred !== undefined && this.#starred !== starred) this.showStar(this.#starred);
         this.loading = false;
@@ -149,13 +152,13 @@ export class MessageVM extends ProviderListener {
     });
   }
 
-  async downloadAttachment({ partId, filename }: MailAttachment): Promise<void> {
+  async downloadAttachment(attachment: MailAttachment): Promise<void> {
     if (this.downloadingPartId) return;
-    this.downloadingPartId = partId;
+    this.downloadingPartId = attachment.partId;
     this.#succeed();
     try {
-      const content = await this.#gateway.downloadAttachment(this.#mailboxContextId, this.#messageId, partId);
-      downloadBlob(content, filename || 'attachment');
+      const content = await this.#gateway.downloadAttachment(this.#mailboxContextId, this.#messageId, attachment);
+      downloadBlob(content, attachment.filename || 'attachment');
     } catch (error) {
       this.#fail(error, 'mail.attachment.downloadError');
     }
@@ -224,8 +227,13 @@ export class MessageVM extends ProviderListener {
     const messages = await loadThreadDetails(message, ids, fetchNew, isNewest);
     if (!isNewest()) return;
     // The mail's star may have changed meanwhile.
-    this.messages = [this.current ?? message, ...messages.slice(1)];
+    this.#take([this.current ?? message, ...messages.slice(1)]);
     this.notifyListener();
+  }
+
+  #take(messages: MailMessage[]): void {
+    noteDrawing(this.#mailboxContextId, this.#messageId);
+    this.messages = messages;
   }
 
   #succeed(): void {
