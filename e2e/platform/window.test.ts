@@ -45,6 +45,36 @@ test('size, minimum size, zoom, full screen and minimising', async ({ theatre })
   }
 });
 
+test('a window as high as the screen fits into it with its title bar', async ({ theatre }) => {
+  await theatre.start();
+  await theatre.inFront('Puppet page');
+  await theatre.xdotool('getactivewindow', 'windowsize', 1000, 900);
+  await theatre.run(({ window }) => window.center());
+  const fits = async () => {
+    const geometry = await theatre.xdotool('getactivewindow', 'getwindowgeometry', '--shell');
+    const [top = 0, height = 0] = ['Y', 'HEIGHT'].map((name) =>
+      Number(new RegExp(`^${name}=(.*)`, 'm').exec(geometry)?.[1]),
+    );
+    return top > 20 && top + height <= 900;
+  };
+  await expect.poll(fits).toBe(true);
+});
+
+test('a page that waits for its user’s answer doesn’t hang', async ({ theatre }) => {
+  await theatre.start();
+  const page = await theatre.page();
+  const question = page.waitForEvent('dialog');
+  await page.evaluate(() => {
+    setTimeout(() => {
+      document.title = confirm('Leave?') ? 'left' : 'stayed';
+    });
+  });
+  const dialog = await question;
+  await theatre.run(({ window }) => window.contents.endHang());
+  await dialog.accept();
+  await expect.poll(() => page.title()).toBe('left');
+});
+
 test('every menu item can be reached, and a global shortcut works without the focus', async ({ theatre }) => {
   await theatre.start();
   const page = await theatre.page();

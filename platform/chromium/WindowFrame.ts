@@ -14,6 +14,9 @@ interface ScreenArea {
 const READ_SCREEN = `({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth,
   height: screen.availHeight, scale: devicePixelRatio })`;
 
+/** Which the window manager adds: some above the place that the browser names, some below it. */
+const TITLE_HEIGHT = 36;
+
 /** The window around one page, as the desktop sees it. */
 export class WindowFrame {
   readonly page: Page;
@@ -44,7 +47,7 @@ export class WindowFrame {
   async place(size: { width: number; height: number }): Promise<void> {
     const screen = this.#screen;
     const width = Math.min(size.width, screen.width);
-    const height = Math.min(size.height, screen.height);
+    const height = Math.min(size.height, screen.height - 2 * TITLE_HEIGHT);
     const left = screen.left + Math.round((screen.width - width) / 2);
     const top = screen.top + Math.round((screen.height - height) / 2);
     await this.setState('normal');

@@ -109,7 +109,14 @@ export function createPlatform(options: PlatformOptions): Platform {
     host,
     display,
     applicationName: () => app.name,
-    createCaptureTool: () => new ScreenCapture({ display, tools, words, askForPath: askForCapturePath }),
+    createCaptureTool: () =>
+      new ScreenCapture({
+        display,
+        tools,
+        words,
+        askForPath: askForCapturePath,
+        tellFailure: () => void dialogs.showError(words.capture, words.captureFailed),
+      }),
     menusChanged() {
       for (const window of windows.all()) window.refreshMenu();
     },

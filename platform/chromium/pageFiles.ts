@@ -15,9 +15,10 @@ export interface PageFiles {
 }
 
 /** Without `allow-popups`: neither the page nor a frame inside it can open a window. */
-const DOCUMENT_POLICY =
-  'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-pointer-lock; ' +
-  "frame-ancestors 'self'";
+const DOCUMENT_SANDBOX =
+  'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-pointer-lock';
+/** Of a document whose page doesn't tell what may frame it. */
+const DEFAULT_POLICY = "frame-ancestors 'self'";
 
 const MAX_SLICE_BYTES = 1024 * 1024;
 
@@ -56,8 +57,7 @@ export function serveBytes(name: string, body: Buffer, ownPolicy?: string): Serv
     'x-content-type-options': 'nosniff',
     'accept-ranges': 'bytes',
   };
-  if (extension === '.html')
-    headers['content-security-policy'] = ownPolicy ? `${DOCUMENT_POLICY}, ${ownPolicy}` : DOCUMENT_POLICY;
+  if (extension === '.html') headers['content-security-policy'] = `${DOCUMENT_SANDBOX}, ${ownPolicy ?? DEFAULT_POLICY}`;
   return { status: 200, headers, body };
 }
 

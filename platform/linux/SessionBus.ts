@@ -4,10 +4,11 @@ import { join } from 'node:path';
 import { Emitter } from '../common/Emitter';
 import { type BusMessage, decodeMessage, encodeMessage, MessageKind, messageLength } from './busWire';
 
-/** A service whose name is also that of its interface. */
 export interface BusService {
   name: string;
   path: string;
+  /** By default it has the service's name. */
+  interface?: string;
 }
 
 const BUS: BusService = { name: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus' };
@@ -47,20 +48,25 @@ export class SessionBus extends Emitter<{ signal: [BusMessage]; closed: [] }> {
     });
   }
 
-  call({ name, path }: BusService, member: string, signature = '', body: unknown[] = []): Promise<unknown[]> {
+  call(service: BusService, member: string, signature = '', body: unknown[] = []): Promise<unknown[]> {
+    const { name, path, interface: target = name } = service;
     return new Promise((resolve, reject) => {
       const serial = ++this.#lastSerial;
       const settle = (reply?: BusMessage) => {
         clearTimeout(timer);
         this.#awaited.delete(serial);
         if (reply?.kind === MessageKind.reply) resolve(reply.body);
-        else reject(new Error(`${name}.${member} failed: ${reply?.errorName ?? 'no answer'}`));
+        else reject(new Error(`${target}.${member} failed: ${reply?.errorName ?? 'no answer'}`));
       };
       const timer = setTimeout(settle, REPLY_WAIT_MS);
       this.#awaited.set(serial, settle);
-      const target = { destination: name, interface: name, path, member };
-      this.#socket.write(encodeMessage({ kind: MessageKind.call, serial, ...target, signature, body }));
+      const address = { destination: name, interface: target, path, member };
+      this.#socket.write(encodeMessage({ kind: MessageKind.call, serial, ...address, signature, body }));
     });
+  }
+
+  close(): void {
+    this.#socket.destroy();
   }
 
   /** Asks for the signals that the service sends to everybody. Those meant for this connection come unasked. */

@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { Emitter } from '../../common/Emitter';
+import { askForScreenshot } from '../../linux/screenshotPortal';
 import type { XDisplay } from '../../linux/XDisplay';
 import type { CaptureEvents, CaptureTool } from '../../types';
 import { CAPTURE_STYLE, type CaptureAnswer, drawCaptureOverlay } from './captureOverlay';
@@ -11,6 +12,7 @@ interface CaptureSurroundings {
   tools: ToolWindows;
   words: Words;
   askForPath(name: string): Promise<string | undefined>;
+  tellFailure(): void;
 }
 
 export class ScreenCapture extends Emitter<CaptureEvents> implements CaptureTool {
@@ -26,7 +28,11 @@ export class ScreenCapture extends Emitter<CaptureEvents> implements CaptureTool
     if (this.#running) return;
     this.#running = new AbortController();
     void this.#capture(this.#running.signal)
-      .catch((error) => console.warn('[platform] the capture failed:', error))
+      .catch((error) => {
+        console.warn('[platform] the capture failed:', error);
+        this.#surroundings.tellFailure();
+        return undefined;
+      })
       .then((answer) => {
         this.#running = undefined;
         if (answer?.action === 'ok') this.emit('ok', answer.png);
@@ -40,9 +46,10 @@ export class ScreenCapture extends Emitter<CaptureEvents> implements CaptureTool
 
   async #capture(signal: AbortSignal): Promise<CaptureAnswer | undefined> {
     const { display, tools, words, askForPath } = this.#surroundings;
-    const picture = await (await display())?.screenshot();
-    if (!picture) throw new Error('The screen can only be read from an X server');
-    if (signal.aborted) return undefined;
+    // Under Wayland an X server sees at most the windows of old programs.
+    const xDisplay = process.env.WAYLAND_DISPLAY ? undefined : await display();
+    const picture = await (xDisplay ? xDisplay.screenshot() : askForScreenshot());
+    if (!picture || signal.aborted) return undefined;
 
     const overlay = tools.open<Words, CaptureAnswer>({
       width: 800,
