@@ -9,13 +9,22 @@ test('a report runs its scripts, and no document reaches the login or the chat',
   await trySandbox(await openReference(await newProfile({ user: 'ann' })), service);
 });
 
+test('a report also shows from a host that sends the policy of former versions', async ({ newProfile, service }) => {
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  await page.route('**/preview-frame.html', async (route) => {
+    const headers = { 'content-security-policy': "sandbox allow-scripts; frame-ancestors 'self'" };
+    await route.fulfill({ response: await route.fetch(), headers: { 'content-type': 'text/html', ...headers } });
+  });
+  await trySandbox(page, service);
+});
+
 test('the page listens to its frame, and to nobody else', async ({ newProfile, service }) => {
   const policy = `<meta http-equiv="content-security-policy" content="connect-src 'none'">`;
   await postFile(service, 'strict.html', `<head>${policy}</head><script>fetch('/').catch(() => {})</script>`);
   await postFile(
     service,
     'fails.html',
-    `<button onclick="parent.postMessage({ type: 'html-render-error' }, '*')">Fail`,
+    `<button onclick="parent.postMessage({ type: 'html-render-error', message: 'Sign in at a.test' }, '*')">Fail`,
   );
   const page = await openReference(await newProfile({ user: 'ann' }));
   await openFile(page, 'strict.html');

@@ -17,7 +17,7 @@ test('each page of a presentation is as high as it reports, scaled to the panel'
     const { width = 1, height = 0 } = (await slide(name).locator('iframe').boundingBox()) ?? {};
     return width < 432 ? (height / width).toFixed(2) : 'not scaled';
   }
-  await slide('1/2').frameLocator('iframe').getByText('中文').waitFor();
+  await slide('1/2').frameLocator('iframe').frameLocator('iframe').getByText('中文').waitFor();
   await expect.poll(() => Promise.all(['1/2', '2/2'].map(ratioOf))).toEqual(['0.56', '1.00']);
   await slide('2/2').getByRole('button', { name: 'Source' }).click();
   await slide('2/2').getByText('"height: 1280px"').waitFor();

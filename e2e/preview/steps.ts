@@ -11,7 +11,7 @@ export const choose = (page: Page, name: string) => preview(page).getByRole('rad
 export const reads = (page: Page, text: string | RegExp) =>
   preview(page).getByText(text, { exact: true }).first().waitFor();
 
-export const frameOf = (page: Page) => page.frameLocator('iframe');
+export const frameOf = (page: Page) => page.frameLocator('iframe').frameLocator('iframe');
 
 export const cellsOf = (row: Locator) => row.locator('th, td').allTextContents();
 

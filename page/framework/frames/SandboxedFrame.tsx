@@ -1,5 +1,6 @@
 import { PREVIEW_FRAME_PATH } from '@shared/previewFrame';
-import { type CSSProperties, type ReactNode, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { type CSSProperties, type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 import { classNames } from '../controls/classNames';
 import { useKeptFocus } from './useKeptFocus';
@@ -27,41 +28,42 @@ interface SandboxedFrameProps {
  * own, so it can't stop the page either, and all that it holds goes with the frame.
  */
 export function SandboxedFrame(props: SandboxedFrameProps) {
-  const [restarts, setRestarts] = useState(0);
   // A frame takes one text only, and once.
-  const key = useMemo(() => `${restarts} ${props.html}`, [restarts, props.html]);
-  return <Frame key={key} {...props} onRestart={() => setRestarts(restarts + 1)} />;
+  return <Frame key={props.html} {...props} />;
 }
 
-function Frame(props: SandboxedFrameProps & { onRestart(): void }) {
-  const { title, html, loading, className, style, onMessage, onError, onRestart } = props;
+function Frame({ title, html, loading, className, style, onMessage, onError }: SandboxedFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
-  // The frame loads twice: empty, and with the text.
   const [stage, setStage] = useState<'empty' | 'written' | 'loaded' | 'stopped'>('empty');
   const heard = useRef({ since: 0, words: 0 });
 
   function stop() {
-    setStage('stopped');
-    onError?.();
+    // At once: what it says meanwhile would come before the next drawing.
+    flushSync(() => {
+      setStage('stopped');
+      onError?.();
+    });
   }
   useKeptFocus(frame, stop);
 
-  function saysTooMuch(message: JsonObject): boolean {
+  function saysTooMuch(): boolean {
     const now = performance.now();
     if (now - heard.current.since > 1000) heard.current = { since: now, words: 0 };
-    const isLong = Object.values(message).some((word) => typeof word === 'string' && word.length > LONGEST_WORD);
-    return isLong || ++heard.current.words > MAX_WORDS_A_SECOND;
+    return ++heard.current.words > MAX_WORDS_A_SECOND;
   }
 
-  const receive = useEffectEvent(({ source, data }: MessageEvent) => {
+  const receive = useEffectEvent((event: MessageEvent) => {
     const own = frame.current?.contentWindow;
     // Every sandboxed frame has the origin "null", so only the source tells them apart.
-    if (!own || source !== own) return;
-    const message = isJsonObject(data) ? data : {};
-    if (saysTooMuch(message)) return stop();
+    if (!own || !isWithin(event.source, own)) return;
+    if (saysTooMuch()) return stop();
+    // A message is unpacked when its data is read, which can take minutes for one that the document itself sends here.
+    if (event.source !== own) return;
+    const message = isJsonObject(event.data) ? event.data : {};
+    if (Object.values(message).some((word) => typeof word === 'string' && word.length > LONGEST_WORD)) return stop();
+    if (message.type === 'preview-frame-loaded') return setStage('loaded');
     if (message.type !== 'preview-frame-ready') return onMessage?.(message);
-    // The document has reloaded itself, or a link has led to a site that would like to read it. A new frame is safe.
-    if (stage !== 'empty') return onRestart();
+    if (stage !== 'empty') return;
     own.postMessage(html, '*');
     setStage('written');
   });
@@ -83,10 +85,15 @@ function Frame(props: SandboxedFrameProps & { onRestart(): void }) {
         // Never with allow-same-origin: the document could then reach the shell's bridge through its parent.
         sandbox="allow-scripts"
         data-stage={stage}
-        onLoad={() => setStage((before) => (before === 'empty' ? before : 'loaded'))}
         onError={onError}
       />
       {stage !== 'loaded' && loading}
     </>
   );
+}
+
+function isWithin(source: MessageEventSource | null, frame: Window): boolean {
+  let at = source as Window | null;
+  while (at && at !== frame && at !== at.parent) at = at.parent;
+  return at === frame;
 }

@@ -7,11 +7,17 @@ import './LoadFailure.css';
 
 // Not in a dictionary, since that may be the very download that is on its way or has failed.
 const TEXTS = {
-  'zh-CN': { loading: '加载中…', title: '加载失败', hint: '请检查网络连接。', retry: '重试', reload: '重新加载页面' },
+  'zh-CN': {
+    loading: '加载中…',
+    title: '加载失败',
+    hint: '请重试，或重新加载页面。',
+    retry: '重试',
+    reload: '重新加载页面',
+  },
   'en-US': {
     loading: 'Loading…',
     title: 'This could not be loaded',
-    hint: 'Check your connection.',
+    hint: 'Try again, or reload the page.',
     retry: 'Retry',
     reload: 'Reload',
   },

@@ -4,7 +4,6 @@ import { Notice } from '@/framework/controls/Notice';
 import { VZButton } from '@/framework/controls/VZButton';
 import { SandboxedFrame } from '@/framework/frames/SandboxedFrame';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import type { RendererProps, ViewMode } from '../renderer';
 import { SizedSource } from '../source/SizedSource';
@@ -16,9 +15,6 @@ import { useReport } from '../useReport';
 import { prepareDocument } from './prepareDocument';
 import { attachmentKey, isBrowserHtmlAttachment } from './runtime/attachment';
 import { useHtmlAttachmentContent } from './runtime/useHtmlAttachment';
-
-/** Of a message that the document has sent. */
-const LONGEST_ERROR = 300;
 
 export function HtmlRenderer(props: RendererProps) {
   return <HtmlFile key={attachmentKey(props.file)} {...props} />;
@@ -57,7 +53,9 @@ function HtmlFile({ file, viewMode: hostMode, onViewModeChange, onError }: Rende
       console.warn('[HtmlRenderer] CSP violation inside iframe, disable HTML preview.', directive);
       setBlocked(true);
     } else if (type === 'html-render-error') {
-      const reason = textOf(message).slice(0, LONGEST_ERROR) || t('base.filePreview.html.unknownError');
+      // A stranger's words, which would read like the client's own in its notice.
+      console.warn('[HtmlRenderer] The document reports an error.', message);
+      const reason = t('base.filePreview.html.unknownError');
       showSourceUnder(t('base.filePreview.html.renderError', { values: { message: reason } }));
     }
   }

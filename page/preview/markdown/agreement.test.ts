@@ -54,6 +54,10 @@ it('gives a section what its footnotes cite, and all that they say', () => {
   for (const definition of [...definitions, '[The site]: /b']) expect(first?.text).toContain(`${definition}\n\n`);
 });
 
-it('reads a document of marks that nothing closes in one go', () => {
-  expect(cutIntoSections('- $$\n\n'.repeat(80_000)).length).toBeGreaterThan(0);
-});
+it.each(['- $$\n\n'.repeat(80_000), `a${'$'.repeat(400_000)}${'b'.repeat(400_000)}`])(
+  'reads a document of marks that nothing closes in one go',
+  (text) => {
+    expect(cutIntoSections(text).length).toBeGreaterThan(0);
+  },
+  5000,
+);

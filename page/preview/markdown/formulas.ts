@@ -1,11 +1,11 @@
 import { readStretches, type Stretch } from './stretches';
 
 /**
- * Code, an escaped sign, a dollar whose next one can't close a formula, and last a formula. Code has a limit, or a file of
- * nothing but backticks would take for ever.
+ * Code, an escaped sign, a dollar whose next one can't close a formula, and last a formula. Both have a limit, or a file of
+ * nothing but their signs would take for ever.
  */
 const INLINE =
-  /(?<!`)(`+)(?!`)[\s\S]{0,1000}?(?<!`)\1(?!`)|\\.|(?<!\$)\$(?!\$)(?=[^$]*(?:\s\$[\w\\{($]|\$\d))|(\$+)[^$]*\2/g;
+  /(?<!`)(`+)(?!`)[\s\S]{0,1000}?(?<!`)\1(?!`)|\\.|(?<!\$)\$(?!\$)(?=[^$]*(?:\s\$[\w\\{($]|\$\d))|(\${1,20})[^$]*\2/g;
 
 const WRITE: Record<Stretch['kind'], (text: string) => string> = {
   prose: (text) => text.replace(INLINE, (found) => (found === '$' ? '\\$' : found)),

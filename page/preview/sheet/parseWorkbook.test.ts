@@ -58,6 +58,15 @@ it.each(['<Row ss:Index="60000000"><Cell>', '<Row><Cell ss:Index="20000">'])(
   },
 );
 
+it.each(['Y1000000000;X1', 'Y1;X1000000000'])(
+  'refuses one in a sheet of lines at %s, and reads a nearer one',
+  (place) => {
+    const sheetWith = (cell: string) => new TextEncoder().encode(`ID;PWXL;N;E\nC;Y1;X1;K"Year 2024"\nC;${cell};K1\nE`);
+    expect(() => parseWorkbook({ bytes: sheetWith(place) })).toThrow(RangeError);
+    expect(sheetsOf(sheetWith('Y2;X1'))).toMatchObject([{ columns: ['Year 2024'], rows: [['1']] }]);
+  },
+);
+
 /** A workbook of two sheets with the first one's part in the archive changed. */
 function withFirstSheet(change: (parts: Zippable, path: string) => void): Uint8Array {
   const book = utils.book_new(utils.aoa_to_sheet([['Name'], ['Ann']]), 'One');

@@ -25,6 +25,8 @@ const UNREAD_PART = /(?:^|\/)(?:media|embeddings|drawings|printerSettings|Pictur
 /** By these the reader knows workbooks of other programs, in which a few letters fill billions of cells. */
 const OTHER_PROGRAM = /^(?:META-INF|Index)[\\/]|^objectdata\.xml$/i;
 const OTHER_PROGRAM_TEXT = /<(?:[\w.-]+:)?(?:document|uof)[\s>]/i;
+/** In a sheet that is written line by line, the reader makes all that lies before the row or column that a line names. */
+const FAR_LINE = /^ID[\s\S]*?;[WXY][ \d]*\d{7}/;
 const LINK = new TextEncoder().encode('hyperlink ');
 const LETTER_H = 0x68;
 const TAG_START = 0x3c;
@@ -49,6 +51,7 @@ export function parseWorkbook({ bytes, isCsv }: WorkbookFile, maxSize = MAX_SIZE
   const isText = !bytes.subarray(0, HEAD_BYTES).includes(0);
   const text = isText ? decodeText(bytes) : '';
   if (!isCsv && OTHER_PROGRAM_TEXT.test(text)) throw new Error();
+  if (!isCsv && FAR_LINE.test(text)) throw new RangeError();
   // A first line that names the separator must stay the first.
   const guard = isText && isCsv && !text.startsWith('sep=') ? GUARD_ROW : '';
   const workbook = read(isText ? guard + text : repack(bytes, maxSize), {

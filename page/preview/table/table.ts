@@ -26,6 +26,8 @@ const WIDTH = { min: 64, max: 280, padding: 21 };
 const FIRST_WIDE = '\u2e80';
 /** Even of the narrowest letters no more fit into a column. */
 const FITTING = 100;
+/** To measure a text in some scripts takes a tenth of a millisecond, so beyond so many columns its length must do. */
+const MAX_MEASURED = 1000;
 
 /** A workbook and the numbered letters of JSON bring their texts here as they were written. */
 const shown = (text: string) => withoutPiles(text.slice(0, LONGEST_CELL));
@@ -60,8 +62,11 @@ export function columnWidths(table: Table, measure: (text: string) => number): n
     for (const [column, text] of [...rowAt(table, index), ...rowAt(table, count - 1 - index)])
       if (lengthOf(text) > lengthOf(longest[column] ?? '')) longest[column] = text;
   }
+  const letter = measure(FIRST_WIDE) / 2;
   return table.columns.map((title, column) => {
-    const widest = Math.max(...[title, longest[column] ?? ''].map((text) => measure(text.slice(0, FITTING))));
+    const widthOf = (text: string) =>
+      column < MAX_MEASURED ? measure(text.slice(0, FITTING)) : lengthOf(text) * letter;
+    const widest = Math.max(...[title, longest[column] ?? ''].map(widthOf));
     return Math.min(WIDTH.max, Math.max(WIDTH.min, Math.ceil(widest) + WIDTH.padding));
   });
 }
