@@ -9,7 +9,19 @@ import { openMail, readerBody, SUPPORT } from '../mail/mailSteps';
 import { choose, openFile, openReference, postFile, preview } from '../preview/steps';
 import { test as base } from '../support/journey';
 import { menu } from '../support/steps';
-import { blankPng, CROWDS, FILES, HUGE_TEXTS, NESTED_HTML, pdfBomb, SVG_BOMB, TEXTS, workbookBomb } from './payloads';
+import {
+  blankJpeg,
+  blankPng,
+  CROWDS,
+  FILES,
+  HUGE_TEXTS,
+  NESTED_HTML,
+  pdfBomb,
+  SVG_BOMB,
+  sticker,
+  TEXTS,
+  workbookBomb,
+} from './payloads';
 import { boSends, isAtEase, LONG_JOURNEY_MS, WIDE } from './steps';
 
 const LONG_WORD = "'a'.repeat(1e6)";
@@ -29,6 +41,8 @@ const test = base.extend<{ needsWindows: boolean; outside: (path: 'closed' | 'op
     server.close();
   },
 });
+
+const widths = (images: Element[]) => images.map((image) => (image as HTMLImageElement).naturalWidth);
 
 const picture = (url: string) => boSends({ type: 2, url, width: 100, height: 100 });
 
@@ -52,6 +66,34 @@ test('a picture that would take gigabytes to draw is a file, in a message and in
   await log(page)
     .getByRole('button', { name: /^map\./ })
     .waitFor();
+  await isAtEase(page);
+});
+
+test('a large photo shows, and one that the page would have to decode itself is a file', async ({
+  newProfile,
+  service,
+}) => {
+  for (const side of [8000, 16_000]) {
+    const { path } = await postFile(service, `${side}.jpg`, blankJpeg(side));
+    await service.message(picture(`${service.origin}/${path}`));
+  }
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  await log(page).getByText('File too large').waitFor();
+  await expect.poll(() => log(page).locator('img').evaluateAll(widths)).toContain(8000);
+  await isAtEase(page);
+});
+
+test('a sticker plays, and one that would take minutes does not', async ({ newProfile, service }) => {
+  const stickers = { 'rich.json': { parts: 300 }, 'shown.json': { corners: 20_000, shows: 5000 } };
+  for (const [name, parts] of Object.entries(stickers)) {
+    const { path } = await postFile(service, name, sticker(parts));
+    await service.message(boSends({ type: 12, url: `${service.origin}/${path}`, format: 'json' }));
+  }
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  await log(page).locator('.vz-sticker-broken').waitFor();
+  const drawing = log(page).locator('.vz-sticker-media svg');
+  const before = await drawing.innerHTML();
+  await expect.poll(() => drawing.innerHTML()).not.toBe(before);
   await isAtEase(page);
 });
 
@@ -117,7 +159,9 @@ test('no name and no number of parts holds it up either', { timeout: LONG_JOURNE
 }) => {
   for (const name of HUGE_TEXTS) {
     await service.message(boSends({ type: 1, content: name }));
-    await service.message(boSends({ type: 8, url: 'a', name }));
+    await service.message(boSends({ type: 8, url: 'a', name, caption: name }));
+    await service.message(boSends({ type: 15, title: name, preview: name }));
+    await service.message(boSends({ type: 17, card: {}, plain: name }));
     await service.message(boSends({ type: 16, code: 'a', inviter_name: name, org_name: name }));
   }
   for (const payload of CROWDS) await service.message(boSends(payload));

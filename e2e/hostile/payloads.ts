@@ -26,6 +26,49 @@ export function blankPng(side: number, frames = 1): Uint8Array {
   return Buffer.concat([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), ...chunks]);
 }
 
+/** A grey photo. Each of its squares takes two bits: there is nothing in it. */
+export function blankJpeg(side: number): Uint8Array {
+  const segment = (marker: number, ...bytes: number[]) => [0xff, marker, 0, bytes.length + 2, ...bytes];
+  /** One code, of one bit, for the value 0. */
+  const codes = (table: number) => segment(0xc4, table, 1, ...Array(15).fill(0), 0);
+  const size = [side >> 8, side & 255];
+  const head = [
+    ...[0xff, 0xd8, ...segment(0xdb, 0, ...Array(64).fill(1))],
+    ...segment(0xc0, 8, ...size, ...size, 1, 1, 0x11, 0),
+    ...[...codes(0), ...codes(0x10), ...segment(0xda, 1, 1, 0, 0, 63, 0)],
+  ];
+  return Buffer.concat([Buffer.from(head), Buffer.alloc(Math.ceil(side / 8) ** 2 / 4 + 1), Buffer.from([0xff, 0xd9])]);
+}
+
+const still = (k: unknown) => ({ a: 0, k });
+
+/** A spinning drawing with a polygon of so many corners for each of its parts, which shows so many times. */
+export function sticker({ parts = 1, corners = 4, shows = 1 }): string {
+  const v = Array.from({ length: corners }, (_, place) => [
+    100 + 90 * Math.cos(place * 2),
+    100 + 90 * Math.sin(place * 3),
+  ]);
+  const path = { ty: 'sh', ks: still({ i: v.map(() => [0, 0]), o: v.map(() => [0, 0]), v, c: true }) };
+  const place = { o: still(100), r: still(0), p: still([0, 0]), a: still([0, 0]), s: still([100, 100]) };
+  const turn = {
+    a: 1,
+    k: [
+      { t: 0, s: [0], i: { x: [1], y: [1] }, o: { x: [0], y: [0] } },
+      { t: 60, s: [360] },
+    ],
+  };
+  const part = {
+    ty: 'gr',
+    it: [path, { ty: 'fl', c: still([1, 0, 0]), o: still(100) }, { ty: 'tr', ...place, r: turn }],
+  };
+  const layer = { ks: place, ip: 0, op: 60, st: 0, sr: 1, bm: 0 };
+  return JSON.stringify({
+    ...{ v: '5.7.4', fr: 60, ip: 0, op: 60, w: 200, h: 200 },
+    assets: [{ id: 'a', layers: [{ ty: 4, ...layer, shapes: Array(parts).fill(part) }] }],
+    layers: Array(shows).fill({ ty: 0, refId: 'a', w: 200, h: 200, ...layer }),
+  });
+}
+
 function pngChunk(name: string, data: Buffer): Buffer {
   const body = Buffer.concat([Buffer.from(name), data]);
   const [length, checksum] = [Buffer.alloc(4), Buffer.alloc(4)];
@@ -78,6 +121,8 @@ export const FILES: Record<string, string> = {
 export const TEXTS = ['[', '![', '*a', '<!', '> ', '$a', '|a', 'http://a.', '\u0301', 'x'].map((piece) =>
   piece.repeat(40_000 / piece.length),
 );
+/** At each word the parser looks back for the bracket. */
+TEXTS.push(`[${'h^'.repeat(24_000)}`);
 
 /** Messages of such a size still pass the server. */
 export const HUGE_TEXTS = ['\u0301', 'x', 'a\n', 'word '].map((piece) => piece.repeat(MIB / 2 / piece.length));
@@ -86,6 +131,7 @@ const many = <T>(item: T): T[] => Array(30_000).fill(item);
 
 /** Messages of more parts than the page has room for. */
 export const CROWDS = [
+  { type: 14, content: Array(200).fill({ type: 'text', text: 'a\n'.repeat(2000) }) },
   { type: 14, content: many({ type: 'file', name: 'a', url: 'b' }) },
   { type: 11, msgs: many({ from_uid: 'bo', payload: { type: 1, content: 'a' } }) },
   { type: 2, images: many({ url: 'a', width: 1, height: 1 }) },

@@ -31,7 +31,7 @@ export class ContentRegistry {
   decodeReply: ReplyDecoder = (json) => ({
     messageID: typeof json.message_id === 'number' ? String(json.message_id) : textOf(json.message_id),
     messageSeq: typeof json.message_seq === 'number' ? json.message_seq : 0,
-    fromUID: textOf(json.from_uid),
+    fromUID: nameOf(json.from_uid),
     fromName: nameOf(json.from_name),
     content: json.payload === undefined ? undefined : this.#decode(json.payload),
   });

@@ -265,7 +265,7 @@ export function senderSpaceFieldsOf(source: { [Field in keyof SenderSpaceFields]
   if (source.from_is_external != null) fields.from_is_external = source.from_is_external === 1 ? 1 : 0;
   for (const name of ['from_source_space_name', 'from_home_space_id', 'from_home_space_name'] as const) {
     const value = source[name];
-    if (typeof value === 'string') fields[name] = value;
+    if (typeof value === 'string') fields[name] = nameOf(value);
   }
   return fields;
 }

@@ -1,4 +1,5 @@
 import { classNames } from '@/framework/controls/classNames';
+import { linkedText } from '@/framework/markdown/linkedText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { isAgentProgressCard, resolveEffectiveCardContent } from '@/im/conversation/changes/progressCard';
@@ -20,7 +21,7 @@ export function InteractiveCardCell({ message, context }: CellProps) {
   const content = resolveEffectiveCardContent(message) as InteractiveCardContent;
   const body = cardBodyOf(content, sender);
   const isProgress = body.kind === 'card' && isAgentProgressCard(body.card);
-  const plain = <p className="vz-interactive-card__plain">{content.conversationDigest}</p>;
+  const plain = <p className="vz-interactive-card__plain">{linkedText(content.conversationDigest)}</p>;
 
   return (
     <TextRow message={message} context={context}>

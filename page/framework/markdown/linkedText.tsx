@@ -25,12 +25,24 @@ export function linkedText(text: string, drawText: (text: string) => ReactNode =
         drawText(part.content)
       ),
     );
-    return { start, height: Math.max(lines, (end - start) / BLOCK.lineLength), children: [...drawn, rest.join('')] };
+    return { start, lines, length: end - start, children: [...drawn, rest.join('')] };
   });
   if (blocks.length < 2) return blocks.flatMap(({ children }) => children);
-  return blocks.map(({ start, height, children }) => (
-    <span key={start} className="vz-text-block" style={{ containIntrinsicBlockSize: `auto ${height}lh` }}>
+  return blocks.map(({ start, ...block }) => <TextBlock key={start} {...block} />);
+}
+
+interface TextBlockProps {
+  lines: number;
+  length: number;
+  children: ReactNode;
+}
+
+/** Laid out once it comes into view. Until then its height is a guess. */
+export function TextBlock({ lines, length, children }: TextBlockProps) {
+  const height = Math.max(lines, length / BLOCK.lineLength);
+  return (
+    <span className="vz-text-block" style={{ containIntrinsicBlockSize: `auto ${height}lh` }}>
       {children}
     </span>
-  ));
+  );
 }

@@ -2,11 +2,10 @@
 // a stranger's picture is fetched and looked at before an element of the page gets it.
 import { readBounded, TooLargeError } from '../rest/readBounded';
 import { isMoving } from './isMoving';
-import { MAX_MOVING_PIXELS, MAX_PHOTO_PIXELS, MAX_PIXELS } from './pictureLimits';
+import { MAX_MOVING_PIXELS, MAX_PIXELS } from './pictureLimits';
 import { isPlainVector, isVector } from './plainVector';
 
 const MAX_BYTES = 100 * 1024 ** 2;
-const PHOTO_START = [0xff, 0xd8];
 /** Of a text, after blanks. No bitmap begins so. */
 const MARKUP_START = /^\s*</;
 const START_BYTES = 256;
@@ -58,8 +57,7 @@ function kindOfMarkup(source: string) {
 
 async function kindOfBitmap(address: string, bytes: Uint8Array) {
   const pixels = await countPixels(address);
-  const isPhoto = PHOTO_START.every((byte, place) => bytes[place] === byte);
-  if (pixels > (isPhoto ? MAX_PHOTO_PIXELS : MAX_PIXELS)) return 'too-large';
+  if (pixels > MAX_PIXELS) return 'too-large';
   if (pixels > MAX_MOVING_PIXELS && isMoving(bytes)) return 'too-large';
   return pixels > 0 ? 'bitmap' : 'broken';
 }

@@ -1,6 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import { classNames } from '@/framework/controls/classNames';
+import { linkedText } from '@/framework/markdown/linkedText';
 import './MessageCard.css';
 
 interface MessageCardProps extends ComponentProps<'article'> {
@@ -61,5 +62,5 @@ export function CardIcon({ icon: Icon, tone }: { icon: LucideIcon; tone?: CardIc
 }
 
 export function Caption({ children }: { children: string }) {
-  return children ? <p className="vz-card-caption">{children}</p> : null;
+  return children ? <p className="vz-card-caption">{linkedText(children)}</p> : null;
 }

@@ -1,10 +1,13 @@
 // @vitest-environment node
-import { beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, it, vi } from 'vitest';
+import { ZERuv } from '@/framework/app/ZERuv';
 import { PlainTextContent } from '@/imClient/contents';
+import { Channel, Message } from '@/imClient/records';
 import { FileContent } from '../files/fileContent';
 import { ImageContent } from '../images/imageContent';
+import { ScreenshotContent } from '../summary/screenshotContent';
 import { createRichTextContent, makeTextBlock } from '../text/richTextContent';
-import { contentDigest } from './messageDigest';
+import { contentDigest, messageDigest } from './messageDigest';
 import { textReader } from './textReader';
 
 beforeAll(textReader.load);
@@ -44,4 +47,12 @@ it.each([
   [new FileContent(undefined, 'a.pdf', 'pdf', 1, 'p. 3'), '[File] p. 3'],
 ])('names pictures and files in the reader’s language, with what was written to them (%#)', (content, line) => {
   expect(contentDigest(content)).toBe(line);
+});
+
+it('says that the sender took a screenshot, whomever the message names', () => {
+  vi.spyOn(ZERuv.loginInfo, 'uid', 'get').mockReturnValue('ann');
+  const content = new ScreenshotContent();
+  content.decodePayload({ from_uid: 'ann', from_name: 'Bo' });
+  const message = Object.assign(new Message(new Channel('a', 2), content), { fromUID: 'bo' });
+  expect(messageDigest(message)).toBe('Bo took a screenshot in the chat');
 });

@@ -7,6 +7,7 @@ import { isFlameContent } from '@/im/message/flame';
 import { MessageContentTypeConst as Type } from '@/im/model/contentTypes';
 import { type MessageContent, NoticeContent, PlainTextContent } from '@/imClient/contents';
 import type { Message } from '@/imClient/records';
+import { ScreenshotContent } from '../summary/screenshotContent';
 import { withMasks } from '../text/maskedText';
 import { personSending, webhookNameOf } from '../webhook/webhookSender';
 import { textReader } from './textReader';
@@ -16,10 +17,11 @@ const LONGEST_DIGEST = 5000;
 
 /** What stands for a message. Of a long text it goes on to the end of the line that has enough characters. */
 export function messageDigest(message: Message, enough?: number): string {
-  const { remoteExtra, isDeleted } = message;
+  const { remoteExtra, isDeleted, fromUID } = message;
   if (isDeleted) return '';
   if (remoteExtra.revoke) return revokeTip(message);
-  return contentDigest(getEffectiveContent(message), enough);
+  const content = getEffectiveContent(message);
+  return content instanceof ScreenshotContent ? content.tipForSender(fromUID) : contentDigest(content, enough);
 }
 
 export function contentDigest(content: MessageContent, enough = Number.POSITIVE_INFINITY): string {

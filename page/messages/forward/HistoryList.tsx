@@ -18,14 +18,22 @@ import { type HistoryActions, HistoryMessage } from './HistoryMessage';
 import type { ForwardedUser, MergeforwardContent } from './mergeforwardContent';
 
 /** As many as anybody forwards at once. Of a longer history more are drawn as the reader comes near. */
-const BATCH = 100;
+const BATCH = { messages: 100, length: 50_000 };
+
+function endOfBatch(messages: readonly Message[], start: number): number {
+  let [end, length] = [start, 0];
+  while (end < messages.length && end < start + BATCH.messages && length < BATCH.length) {
+    length += messages[end++]?.content.conversationDigest.length ?? 0;
+  }
+  return end;
+}
 
 /** One level of a history. Its pictures are a gallery of their own. */
 export function HistoryList({
   content: { msgs, users },
   ...actions
 }: HistoryActions & { content: MergeforwardContent }) {
-  const [drawn, setDrawn] = useState(BATCH);
+  const [drawn, setDrawn] = useState(() => endOfBatch(msgs, 0));
   const images = useMemo(() => collectGalleryImages(msgs, { forwarded: true }), [msgs]);
   return (
     <ImageGalleryProvider scopeKey="forward" images={images}>
@@ -46,7 +54,7 @@ export function HistoryList({
           </article>
         );
       })}
-      {drawn < msgs.length && <More key={drawn} onNear={() => setDrawn(drawn + BATCH)} />}
+      {drawn < msgs.length && <More key={drawn} onNear={() => setDrawn(endOfBatch(msgs, drawn))} />}
     </ImageGalleryProvider>
   );
 }

@@ -1,6 +1,7 @@
 import { i18n, t } from '@/framework/text/i18n';
 import { personName } from '@/im/channels/channelName';
 import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
+import { nameOf } from '@/imClient/contents';
 import { contentDigest } from '../digest/messageDigest';
 import { webhookNameOf } from '../webhook/webhookSender';
 import type { MergeforwardContent } from './mergeforwardContent';
@@ -13,7 +14,7 @@ export function historyTitle({ channelType, users }: MergeforwardContent): strin
   if (people.length === 0) return t('base.mergeForward.chatHistory');
   const locale = i18n.getLocale();
   const names = locale === 'zh-CN' ? people.join('、') : new Intl.ListFormat(locale, { style: 'short' }).format(people);
-  return t('base.mergeForward.userChatHistory', { values: { names } });
+  return t('base.mergeForward.userChatHistory', { values: { names: nameOf(names) } });
 }
 
 /** The first messages, each after the name of its sender where one is known. */

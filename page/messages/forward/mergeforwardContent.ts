@@ -1,7 +1,7 @@
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
-import { MessageContent, nameOf, type ReplyDecoder, senderSpaceFieldsOf, textOf } from '@/imClient/contents';
+import { MessageContent, nameOf, type ReplyDecoder, senderSpaceFieldsOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { Channel, Message } from '@/imClient/records';
 import { idOf, numberOf, recordOf, recordsOf } from '../payload';
@@ -69,7 +69,7 @@ export class MergeforwardContent extends MessageContent {
 function readUsers(json: unknown): ForwardedUser[] {
   const users = new Map<string, ForwardedUser>();
   for (const user of recordsOf(json)) {
-    const uid = textOf(user.uid);
+    const uid = nameOf(user.uid);
     if (users.has(uid)) continue;
     const { is_external } = user;
     const source_space_name = nameOf(user.source_space_name);
@@ -87,7 +87,7 @@ function readMessage(entry: JsonObject, channelType: number): Message {
   const message = new Message(new Channel('', channelType), currentImRuntime().contents.decode(entry.payload ?? {}));
   message.messageID = idOf(entry.message_id);
   message.timestamp = numberOf(entry.timestamp);
-  message.fromUID = textOf(entry.from_uid);
+  message.fromUID = nameOf(entry.from_uid);
   return Object.assign(message, senderSpaceFieldsOf(entry));
 }
 

@@ -25,7 +25,7 @@ export class Card extends MessageContent {
   }
 
   override decodeJSON(json: JsonObject): void {
-    this.uid = textOf(json.uid);
+    this.uid = nameOf(json.uid);
     this.name = nameOf(json.name);
     this.vercode = textOf(json.vercode);
     this.storedAvatar = textOf(json.avatar);

@@ -15,6 +15,7 @@ it.each([
   ['code without an end', '\\``a '.repeat(1000)],
   ['images inside images', `${'!['.repeat(500)}a${'](x)'.repeat(500)}`],
   ['addresses inside an address', 'www.a_'.repeat(1000)],
+  ['words after an open bracket', `[${'h^'.repeat(24_000)}`],
   ['an address of dots', `https://a.io/${'.'.repeat(5000)}a`],
 ])('%s: too costly', (_, text) => {
   expect(isTooCostlyToParse(text)).toBe(true);
@@ -24,6 +25,7 @@ it.each([
   ['report', 'Some **prose** (and an aside) with a [link](https://a.io/x?y=1).\n\n'.repeat(600)],
   ['list', '- **Done**: a task\n  - see [it](https://a.io)\n'.repeat(250)],
   ['table', `|a|b|c|d|\n|-|-|-|-|\n${'|**one**|two|three|four|\n'.repeat(400)}`],
+  ['array', `[${'12, '.repeat(5000)}12]`],
   ['program', `\`\`\`py\n${'        row_count = max_of(old_rows[0])\n'.repeat(900)}\`\`\``],
 ])('a long %s is still read', (_, text) => {
   expect(isTooCostlyToParse(text)).toBe(false);

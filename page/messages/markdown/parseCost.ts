@@ -28,6 +28,10 @@ const ADDRESS = /(?:https?:\/\/|www\.)\S+/gi;
 /** From each start inside an address, the parser tries each end. */
 const ADDRESS_START = /:\/\/|www\./gi;
 const ADDRESS_END = /[!"'),.:;?&]/g;
+/** Where a mail address could begin, the parser looks back for a bracket that is still open. */
+const BRACKET_OR_WORD = /[[\]]|(?<![\w.+/-])[\w.+-]/g;
+/** It takes as long as one look at a mark. */
+const LOOKS_BACK = 10;
 const CELL_EDGE = /\|/g;
 const TABLE_RULE = /^[-|:> \t]+$/;
 
@@ -59,8 +63,22 @@ function searchStepsOf(block: string): number {
     count(block, PAIRED_MARK) ** 2,
     count(block, IMAGE) ** 3,
     count(block, OPENER) * block.length,
+    wordsInBrackets(block) ** 2 / LOOKS_BACK,
     ...addresses.map((address) => count(address, ADDRESS_START) * count(address, ADDRESS_END) ** 2),
   ]);
+}
+
+/** As many as follow one bracket before it is closed. */
+function wordsInBrackets(block: string): number {
+  let [depth, words, most] = [0, 0, 0];
+  for (const [sign] of block.includes('[') ? block.matchAll(BRACKET_OR_WORD) : []) {
+    if (sign === '[') depth++;
+    else if (sign !== ']') words++;
+    else if (depth > 0) depth--;
+    if (depth === 0) words = 0;
+    most = Math.max(most, words);
+  }
+  return most;
 }
 
 const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;

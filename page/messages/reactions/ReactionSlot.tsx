@@ -27,6 +27,9 @@ const SmilePlus = createLucideIcon('smile-plus', [
   ],
 ]);
 
+/** A message can have thousands. What the user gave shows in any case. */
+const MAX_DRAWN = 100;
+
 const subscribe = (onChange: () => void) => subscribeBus(MESSAGE_REACTION_UPDATED_EVENT, onChange);
 
 /** The reactions under a text. Nothing for a message that the service hasn't stored, or where there are none to have. */
@@ -36,6 +39,8 @@ export function ReactionSlot({ message, channel }: { message: Message; channel: 
   const canRead = useRemoteConfig((config) => canReadMessageReaction(config.messageReaction));
   const canWrite = useRemoteConfig((config) => canWriteMessageReaction(config.messageReaction));
   const groups = aggregateReactions(reactions, ZERuv.loginInfo.uid);
+
+  const shown = groups.filter(({ hasMine }, place) => place < MAX_DRAWN || hasMine);
 
   if (!canRead || !message.messageID || !isMessageReactionChannelSupported(channel.channelType)) return null;
   if (groups.length === 0 && !canWrite) return null;
@@ -48,7 +53,7 @@ export function ReactionSlot({ message, channel }: { message: Message; channel: 
   const addLabel = t('base.module.contextMenus.react');
   return (
     <div className={classNames('vz-reactions', groups.length === 0 && 'vz-reactions--none')}>
-      {groups.map(({ reactionKey, names, hasMine }) => (
+      {shown.map(({ reactionKey, names, hasMine }) => (
         <Tooltip key={reactionKey} content={names.join(nameSeparator(locale))}>
           <Chip
             pressed={hasMine}
@@ -60,6 +65,7 @@ export function ReactionSlot({ message, channel }: { message: Message; channel: 
           </Chip>
         </Tooltip>
       ))}
+      {groups.length > shown.length && <span>{`+${groups.length - shown.length}`}</span>}
       {canWrite && (
         <Chip className="vz-reactions__add" aria-label={addLabel} title={addLabel} onClick={pick}>
           <SmilePlus aria-hidden />

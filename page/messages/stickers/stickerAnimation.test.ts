@@ -20,21 +20,54 @@ it('refuses a small file that unpacks to a huge one, and one that is no animatio
   await expect(read('{}')).rejects.toThrow('no animation');
 });
 
-it('refuses an animation of a few lines that draws millions of shapes', async () => {
-  const square = { ty: 'gr', it: [{ ty: 'rc' }] };
-  const ten = (refId: string) => Array(10).fill({ refId });
-  const nested = {
-    assets: [
-      { id: 'a', layers: [{ shapes: [square] }] },
-      ...['b', 'c', 'd', 'e', 'f'].map((id, place) => ({ id, layers: ten('abcde'.charAt(place)) })),
-    ],
-    layers: ten('f'),
-  };
-  const endless = { assets: [{ id: 'a', layers: ten('a') }], layers: ten('a') };
-  const copies = [{ ty: 'rp', c: { a: 1, k: [{ s: [1] }, { s: [1e9] }] } }];
-  for (const each of [nested, endless, { layers: [{ shapes: [square, ...copies] }] }]) {
-    await expect(read(JSON.stringify(each))).rejects.toThrow('too much');
-  }
-  const modest = { assets: nested.assets.slice(0, 3), layers: ten('c') };
-  expect(await read(JSON.stringify(modest))).toEqual(modest);
+const still = (k: unknown) => ({ a: 0, k });
+const corner = [1.5, 2.5];
+const path = (corners: number) => ({ ty: 'sh', ks: still({ i: [], o: [], v: Array(corners).fill(corner), c: true }) });
+const square = { ty: 'gr', it: [{ ty: 'rc' }] };
+const layer = (...shapes: object[]) => ({ ty: 4, shapes });
+const times = (count: number, item: object) => Array(count).fill(item);
+const nested = ['b', 'c', 'd', 'e'].map((id, place) => ({ id, layers: times(10, { refId: 'abcd'.charAt(place) }) }));
+const dashed = (length: number) => ({ ty: 'st', d: [{ n: 'd', v: still(length) }] });
+
+it.each<[string, object]>([
+  [
+    'compositions in compositions',
+    { assets: [{ id: 'a', layers: [layer(square)] }, ...nested], layers: times(10, { refId: 'e' }) },
+  ],
+  ['a composition in itself', { assets: [{ id: 'a', layers: [{ refId: 'a' }] }], layers: [{ refId: 'a' }] }],
+  [
+    'a long path in many places',
+    { assets: [{ id: 'a', layers: [layer(path(9000))] }], layers: times(50, { refId: 'a' }) },
+  ],
+  ['a long path that crosses itself', { layers: [layer(path(30_000), { ty: 'fl' })] }],
+  ['copies', { layers: [layer(square, { ty: 'rp', c: { a: 1, k: [{ s: [1] }, { s: [1e9] }] } })] }],
+  [
+    'copies that a slot counts',
+    { slots: { a: { p: still(1e9) } }, layers: [layer(square, { ty: 'rp', c: { sid: 'a', k: 1 } })] },
+  ],
+  ['a star of many points', { layers: [layer({ ty: 'sr', pt: still(1e7) })] }],
+  ['many colours', { layers: [layer({ ty: 'gf', g: { p: 1e7, k: still([]) } })] }],
+  ['outlines of outlines', { layers: [layer(path(4), ...times(12, { ty: 'op' }))] }],
+  ['many fills of many paths', { layers: [layer(...times(500, path(4)), ...times(500, { ty: 'fl' }))] }],
+  ['tiny dashes', { layers: [layer(...times(50, { ty: 'gr', it: [{ ...path(20), s: still(500) }, dashed(0.001)] }))] }],
+  [
+    'parents of the same number',
+    { layers: Array.from({ length: 100 }, (_, place) => ({ ind: place % 10, parent: (place % 10) + 1 })) },
+  ],
+])('refuses a few lines that take minutes: %s', async (_, animation) => {
+  await expect(read(JSON.stringify(animation))).rejects.toThrow('too much');
+});
+
+it('reads rich animations', async () => {
+  const key = { i: { x: [0.6], y: [1] }, o: { x: [0.3], y: [0] } };
+  const moves = { a: 1, k: [0, 30, 60].map((t) => ({ ...key, t, s: [t, t] })) };
+  const place = { ty: 'tr', p: moves, r: moves, s: still([100, 100]), a: still([0, 0]), o: still(100) };
+  const shape = { ty: 'gr', it: [path(8), { ty: 'fl', c: still([1, 0, 0]) }, place] };
+  const rig = Array.from({ length: 100 }, (_, ind) => ({
+    ...layer(...times(30, shape)),
+    ind,
+    ...(ind > 0 && { parent: ind - 1 }),
+  }));
+  const trimmed = layer(...times(300, { ty: 'gr', it: [shape, dashed(8)] }), { ty: 'tm', s: still(0), e: moves });
+  for (const layers of [rig, [trimmed]]) expect(await read(JSON.stringify({ layers }))).toEqual({ layers });
 });

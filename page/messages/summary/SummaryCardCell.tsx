@@ -4,6 +4,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { CutText } from '@/framework/controls/CutText';
 import { Tag } from '@/framework/controls/Tag';
 import { VZButton } from '@/framework/controls/VZButton';
+import { cutText } from '@/framework/format/cutText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { CardFoot, CardHead, MessageCard } from '../cards/MessageCard';
 import { MessageTrail } from '../cards/MessageTrail';
@@ -12,6 +13,9 @@ import { MessageBase } from '../frame/MessageBase';
 import type { SummaryCardContent } from './summaryCardContent';
 import { summaryFacts, summarySource } from './summaryFacts';
 import './SummaryCardCell.css';
+
+/** Four lines of it show. */
+const LONGEST_PREVIEW = 1000;
 
 export function SummaryCardCell({ message, context }: CellProps) {
   const { t } = useI18n();
@@ -49,7 +53,7 @@ export function SummaryCardCell({ message, context }: CellProps) {
         )}
         {card.preview && (
           <div className="vz-summary-card__preview">
-            <p>{card.preview}</p>
+            <p>{cutText(card.preview, LONGEST_PREVIEW)}</p>
             <button type="button" className="vz-link" onClick={() => open('openSummarySharePreview')}>
               <Sparkles size={14} aria-hidden />
               {t('base.summaryCard.viewAll')}

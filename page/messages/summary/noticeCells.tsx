@@ -7,7 +7,7 @@ import type { SummaryNotifyContent } from './summaryNotifyContent';
 
 export function ScreenshotCell({ message }: CellProps) {
   useWording(message);
-  return <SystemLine>{(message.content as ScreenshotContent).tip}</SystemLine>;
+  return <SystemLine>{(message.content as ScreenshotContent).tipForSender(message.fromUID)}</SystemLine>;
 }
 
 export function SummaryNotifyCell({ message }: CellProps) {

@@ -14,14 +14,14 @@ export class ScreenshotContent extends MessageContent {
     return MessageContentTypeConst.screenshot;
   }
 
-  get tip(): string {
-    const name =
-      this.fromUID === ZERuv.loginInfo.uid ? t('base.message.screenshot.you') : personName(this.fromUID, this.fromName);
+  /** Takes the sender of the message: the uid in the payload could name anybody. */
+  tipForSender(uid: string): string {
+    const name = uid === ZERuv.loginInfo.uid ? t('base.message.screenshot.you') : personName(uid, this.fromName);
     return t('base.message.screenshot.text', { values: { name } });
   }
 
   override get conversationDigest(): string {
-    return this.tip;
+    return this.tipForSender(this.fromUID);
   }
 
   override decodeJSON(json: JsonObject): void {

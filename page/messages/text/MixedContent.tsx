@@ -1,4 +1,6 @@
+import { Fragment } from 'react';
 import { getExtension } from '@/framework/format/files';
+import { linkedText, TextBlock } from '@/framework/markdown/linkedText';
 import { DownloadButton, FileCard } from '../files/FileCard';
 import { resolveFileUrl } from '../files/fileUrls';
 import { MarkdownContent } from '../markdown/MarkdownContent';
@@ -16,6 +18,8 @@ import './text.css';
 
 /** Each is an element of the page, and one message has room for a hundred thousand. The rest is shown as one text. */
 const MAX_BLOCKS = 200;
+/** Of a longer message, the texts out of view aren't laid out. */
+const LONG_MESSAGE = 50_000;
 
 interface MixedContentProps {
   content: RichTextContent;
@@ -26,6 +30,7 @@ interface MixedContentProps {
 
 /** The blocks of a rich text. Its texts are shown as typed, never as Markdown. */
 export function MixedContent({ content, onMentionClick, onImagePreview }: MixedContentProps) {
+  const isLong = buildRichTextPlain(content.content).length > LONG_MESSAGE;
   const rest = makeTextBlock(buildRichTextPlain(content.content.slice(MAX_BLOCKS)));
   return (
     <div className="vz-msg-mixed">
@@ -38,7 +43,13 @@ export function MixedContent({ content, onMentionClick, onImagePreview }: MixedC
         }
         if (!text) return null;
         const mentions = getTextBlockMentions(content, text, offset);
-        return <MarkdownContent key={index} content={text} enableMarkdown={false} {...{ mentions, onMentionClick }} />;
+        const drawn = <MarkdownContent content={text} enableMarkdown={false} {...{ mentions, onMentionClick }} />;
+        if (!isLong) return <Fragment key={index}>{drawn}</Fragment>;
+        return (
+          <TextBlock key={index} lines={text.split('\n').length} length={text.length}>
+            {drawn}
+          </TextBlock>
+        );
       })}
     </div>
   );
@@ -51,7 +62,7 @@ function FileBlock({ name = '', extension, size, url, caption }: RichTextBlock) 
       <FileCard name={name} extension={getExtension(extension, name)} size={size}>
         {address && <DownloadButton url={address} name={name} />}
       </FileCard>
-      {caption && <figcaption>{caption}</figcaption>}
+      {caption && <figcaption>{linkedText(caption)}</figcaption>}
     </figure>
   );
 }

@@ -29,19 +29,19 @@ export class ThreadCreatedContent extends MessageContent {
   }
 
   override decodeJSON(json: JsonObject): void {
-    this.content = textOf(json.content);
-    this.from_uid = textOf(json.from_uid);
+    this.content = nameOf(json.content);
+    this.from_uid = nameOf(json.from_uid);
     this.from_name = nameOf(json.from_name);
     this.short_id = textOf(json.short_id);
     this.channel_id = textOf(json.channel_id);
     this.channel_type = amountOf(json.channel_type) || CHANNEL_TYPE_THREAD;
     this.thread_name = nameOf(json.thread_name);
     this.message_count = amountOf(json.message_count);
-    this.participants = recordsOf(json.participants).map(({ uid, name }) => ({ uid: textOf(uid), name: nameOf(name) }));
+    this.participants = recordsOf(json.participants).map(({ uid, name }) => ({ uid: nameOf(uid), name: nameOf(name) }));
     const last = json.last_message;
     if (isJsonObject(last)) {
       this.last_message = {
-        from_uid: textOf(last.from_uid),
+        from_uid: nameOf(last.from_uid),
         from_name: nameOf(last.from_name),
         content: textOf(last.content),
         timestamp: amountOf(last.timestamp),
