@@ -1,10 +1,13 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { log, open, start, writeToAnn } from '../chat/steps';
+import { setting } from '../channelSettings/steps';
+import { conversations, log, open, row, start, writeToAnn } from '../chat/steps';
 import { attach, PDF } from '../composer/steps';
+import { openProfile, profile } from '../contacts/directorySteps';
 import { write, writing } from '../mail/composeSteps';
 import { openMail } from '../mail/mailSteps';
 import { marketEntry, marketPage, openMarkets } from '../market/steps';
+import { railAvatar } from '../me/steps';
 import { test } from '../support/journey';
 import { button, field, loginForm, logOut, menu, press, shows } from '../support/steps';
 
@@ -55,13 +58,28 @@ test('neither Back nor a notification drops a filled form, and each way to close
   await stay(ann);
   await press(ann, 'Cancel');
   await stay(ann);
-  expect(await changelog.inputValue()).toBe('Lighter');
+  await ann.keyboard.type('!');
+  expect(await changelog.inputValue()).toBe('Lighter!');
 
   await writeToAnn(service, 'bo', 'Have a look');
   await clickNotification(ann);
   await press(ann, 'Leave anyway');
   await log(ann).getByText('Have a look', { exact: true }).waitFor();
   expect(await changelog.count()).toBe(0);
+});
+
+test('Back takes a profile along with the page that it was opened from', async ({ newProfile }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await menu(ann, 'Contacts').click();
+  await openProfile(ann, 'Bo Berg');
+  await press(ann, 'Edit remark');
+  await field(ann, 'Remark').fill('Bobby');
+  await ann.evaluate(() => history.back());
+  await stay(ann);
+  await ann.evaluate(() => history.back());
+  await press(ann, 'Leave anyway');
+  await profile(ann).waitFor({ state: 'detached' });
+  await conversations(ann).waitFor();
 });
 
 test('a mail comes back with the mailbox that the service has taken away', async ({ newProfile, service }) => {
@@ -95,3 +113,70 @@ test('signing out asks before it takes an attached file along', async ({ newProf
   await press(ann, 'Log out anyway');
   await loginForm(ann).waitFor();
 });
+
+interface Form {
+  open(page: Page): Promise<void>;
+  name: string;
+  /** Of the request that saves it. */
+  request: { method: string; path: string };
+  leave(page: Page): Promise<unknown>;
+}
+
+const inChatInfo = (name: string) => async (page: Page) => {
+  await open(page, 'Launch');
+  await press(page, 'Chat info');
+  await setting(page, name).click();
+};
+
+const FORMS: Record<string, Form> = {
+  'a remark, closed with Escape': {
+    open: inChatInfo('Remark'),
+    name: 'Remark',
+    request: { method: 'PUT', path: 'groups/launch/setting' },
+    leave: (page) => page.keyboard.press('Escape'),
+  },
+  'a group’s name, left for another chat': {
+    open: inChatInfo('Group chat name'),
+    name: 'Group chat name',
+    request: { method: 'PUT', path: 'groups/launch' },
+    leave: (page) => row(page, 'Bo Berg').click(),
+  },
+  'the user’s own name, with a click beside the panel': {
+    async open(page) {
+      await railAvatar(page).click();
+      await press(page, 'Edit name');
+    },
+    name: 'Name',
+    request: { method: 'PUT', path: 'user/current' },
+    leave: (page) => page.mouse.click(5, 5),
+  },
+  'a new thread, closed with Escape': {
+    async open(page) {
+      await open(page, 'Launch');
+      if (!(await button(page, 'New thread').isVisible())) await press(page, 'Threads');
+      await press(page, 'New thread');
+    },
+    name: 'Topic name',
+    request: { method: 'POST', path: 'groups/launch/threads' },
+    leave: (page) => page.keyboard.press('Escape'),
+  },
+};
+
+test.for(Object.entries(FORMS))(
+  'what the service refuses after its form was closed is there again: %s',
+  async ([, form], { newProfile, service }) => {
+    const ann = await start(await newProfile({ user: 'ann' }));
+    await service.fault({ ...form.request, status: 400, delayMs: 1000, times: 1 });
+    await form.open(ann);
+    await field(ann, form.name).fill('Half a thought');
+    await ann.getByRole('button', { name: /^(Save|Create)$/ }).click();
+    await form.leave(ann);
+    await field(ann, form.name).waitFor({ state: 'detached' });
+    await ann.getByRole('alert').waitFor();
+
+    await form.open(ann);
+    expect(await field(ann, form.name).inputValue()).toBe('Half a thought');
+    await ann.getByRole('button', { name: /^(Save|Create)$/ }).click();
+    await field(ann, form.name).waitFor({ state: 'detached' });
+  },
+);

@@ -21,12 +21,12 @@ test('schedules are paused, changed and deleted', async ({ newProfile, service }
 
   await launch.getByRole('button', { name: 'Edit scheduled summary' }).click();
   await ann.getByText(/This schedule uses a legacy custom cron/).waitFor();
-  await ann.getByRole('combobox', { name: 'Frequency' }).selectOption('weeks');
+  await ann.getByRole('combobox', { name: 'Frequency' }).selectOption('week');
   await ann.getByRole('spinbutton', { name: 'Every' }).fill('522');
   await press(ann, 'Save');
   await shows(ann, 'Interval too large; cannot exceed 3650 days');
   await ann.getByRole('spinbutton', { name: 'Every' }).fill('1');
-  await ann.getByRole('combobox', { name: 'Frequency' }).selectOption('days');
+  await ann.getByRole('combobox', { name: 'Frequency' }).selectOption('day');
   await press(ann, 'Save');
   await shows(ann, 'Scheduled summary updated');
   expect((await changes()).slice(1).map(({ body }) => body)).toEqual([

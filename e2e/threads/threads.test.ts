@@ -188,8 +188,11 @@ test('a thread opened from its message is read once, and Back closes the panel',
         .allTextContents(),
     )
     .toEqual(['3 replies', '4 replies']);
+  await service.fault({ method: 'GET', path: 'groups/launch/threads/press-kit', delayMs: 1500, times: 1 });
   await chat(page).getByText('Press kit', { exact: true }).click();
-  await composerIn(panel(page)).waitFor();
+  await page.keyboard.type('At once');
+  await expect.poll(() => composerIn(panel(page)).innerText()).toBe('At once');
+  await panel(page).getByRole('heading', { name: 'Press kit' }).waitFor();
   await buttonIn(panel(page), 'Back').click();
   await panel(page).waitFor({ state: 'hidden' });
 

@@ -13,6 +13,7 @@ const PANELS = [
   `${page}search/global/GlobalSearch.tsx`,
   `${page}search/channel/ChannelSearchPanel.tsx`,
   `${page}contacts/groupCreate/GroupCreateDialog.tsx`,
+  `${page}chat/threads/ThreadPanel.tsx`,
 ];
 
 /**

@@ -1,4 +1,5 @@
 import { canvasToPngFile, isAvatarFileTooLarge, isGifImageFile } from '@/contacts/profile/avatar/avatarFile';
+import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
@@ -22,6 +23,7 @@ interface MeEditState {
 /** What the user is in the middle of in the Me panel: a name being typed, an open dialog, a request on its way. */
 export class MeEditVM extends ProviderListener {
   state: MeEditState = {};
+  readonly keptName = new KeptInput<string>('own-name');
 
   readonly #me: MeInfoVM;
   #mounted = false;
@@ -53,6 +55,10 @@ export class MeEditVM extends ProviderListener {
     if (!this.state.savingSex && !this.state.uploadingAvatar) this.#patch({ dialog: undefined });
   };
 
+  editName(): void {
+    this.#patch({ nameDraft: this.keptName.take() ?? this.#me.name });
+  }
+
   /** Undefined ends the editing. */
   setNameDraft(nameDraft: string | undefined): void {
     this.#patch({ nameDraft });
@@ -64,7 +70,7 @@ export class MeEditVM extends ProviderListener {
     const complain = beginDeed('base.me.updateFailed');
     if (!nameDraft.trim()) return complain(t('base.me.nameRequired'));
     const isCurrent = this.#begin({ savingName: true });
-    const saved = await this.#me.updateName(nameDraft);
+    const saved = await this.keptName.save(nameDraft, () => this.#me.updateName(nameDraft));
     if (isCurrent()) this.#patch({ savingName: false, ...(saved && { nameDraft: undefined }) });
   }
 

@@ -1,10 +1,10 @@
 import { Pencil } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { useKeptWork } from '@/conversation/drafts/useKeptText';
 import { IconButton } from '@/framework/controls/IconButton';
 import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { MeEditVM } from './MeEditVM';
 import { MeInfoNavRow } from './MeInfoRows';
@@ -16,7 +16,7 @@ export function NameRow({ name, edit }: { name: string; edit: MeEditVM }) {
   const { t } = useI18n();
   const { nameDraft, savingName = false } = edit.state;
   const editing = nameDraft !== undefined;
-  useUnfinishedForm(editing && !savingName && nameDraft !== name);
+  useKeptWork(edit.keptName, nameDraft, name);
   const input = useRef<HTMLInputElement>(null);
   const pen = useRef<HTMLButtonElement>(null);
   const hasEdited = useRef(false);
@@ -43,9 +43,7 @@ export function NameRow({ name, edit }: { name: string; edit: MeEditVM }) {
       <MeInfoNavRow
         title={t('base.me.name')}
         value={name || t('base.common.notSet')}
-        right={
-          <IconButton ref={pen} size="sm" icon={<Pencil />} label={label} onClick={() => edit.setNameDraft(name)} />
-        }
+        right={<IconButton ref={pen} size="sm" icon={<Pencil />} label={label} onClick={() => edit.editName()} />}
       />
     );
   }

@@ -14,7 +14,8 @@ import { PromptField } from './PromptField';
 
 interface PersonaCreateProps {
   vm: PersonaSettingsVM;
-  onCreated(botUid: string, prompt: string): Promise<void>;
+  /** Answers whether it was created. */
+  onCreated(botUid: string, prompt: string): Promise<boolean>;
 }
 
 export function PersonaCreate({ vm, onCreated }: PersonaCreateProps) {
@@ -22,7 +23,7 @@ export function PersonaCreate({ vm, onCreated }: PersonaCreateProps) {
   useListener(vm);
   const [selectedUid, setSelectedUid] = useState('');
   const [submitting, setSubmitting] = useState(false);
-  const [prompt, setPrompt] = useKeptText('persona', '', { isSaving: submitting });
+  const [prompt, setPrompt, , untilSaved] = useKeptText('persona', '');
   const { myBots, myBotsLoading } = vm;
 
   // Before the first paint, which would else say that there are no bots.
@@ -32,7 +33,7 @@ export function PersonaCreate({ vm, onCreated }: PersonaCreateProps) {
 
   async function submit() {
     setSubmitting(true);
-    await onCreated(selectedUid, prompt).finally(() => setSubmitting(false));
+    await untilSaved(() => onCreated(selectedUid, prompt)).finally(() => setSubmitting(false));
   }
 
   return (

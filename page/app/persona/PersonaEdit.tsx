@@ -26,12 +26,12 @@ export function PersonaEdit({ grant, onDeleted, onChange }: PersonaEditProps) {
   const [active, setActive] = useState(Boolean(grant.active));
   const [saving, setSaving] = useState(false);
   const { grant: stored } = vm;
-  const [prompt, setPrompt] = useKeptText(`persona:${grant.id}`, stored.persona_prompt ?? '', { isSaving: saving });
+  const [prompt, setPrompt, , untilSaved] = useKeptText(`persona:${grant.id}`, stored.persona_prompt ?? '');
   useUnfinishedForm(active !== Boolean(stored.active));
 
   async function save() {
     setSaving(true);
-    const saved = await vm.savePersonaForm(prompt, active);
+    const saved = await untilSaved(() => vm.savePersonaForm(prompt, active));
     setSaving(false);
     if (!saved) return;
     toast.success(t('base.persona.save.saved'));

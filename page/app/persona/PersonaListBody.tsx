@@ -35,6 +35,7 @@ export function PersonaListBody({ vm, routeContext }: { vm: PersonaSettingsVM; r
     const onCreated = async (botUid: string, prompt: string) => {
       const grant = await vm.createGrant(botUid, prompt);
       if (grant && isOnTop(page)) showEditor('replace', grant);
+      return grant !== undefined;
     };
     routeContext.push(<PersonaCreate vm={vm} onCreated={onCreated} />, page);
   }

@@ -1,11 +1,11 @@
 import { Pencil } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { ProfileSection } from '@/contacts/profile/ProfileRow';
+import { useKeptWork } from '@/conversation/drafts/useKeptText';
 import { classNames } from '@/framework/controls/classNames';
 import { onEscape, useFocusAfterEditing } from '@/framework/controls/inlineEditing';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { VoiceInputButton } from '@/voice/controls/VoiceInputButton';
 import { type BotDetailVM, MAX_DESCRIPTION_LENGTH } from './BotDetailVM';
@@ -30,7 +30,7 @@ export function BotDescription({ vm, profile }: { vm: BotDetailVM; profile: BotP
               size="sm"
               icon={<Pencil />}
               aria-label={t('base.botDetail.editDescription')}
-              onClick={() => vm.setDescriptionDraft(description)}
+              onClick={() => vm.setDescriptionDraft(vm.keptDescription.take() ?? description)}
             >
               {t('base.botDetail.edit')}
             </VZButton>
@@ -52,8 +52,8 @@ function Editor({ vm, stored, draft }: { vm: BotDetailVM; stored: string; draft:
   const { t } = useI18n();
   const area = useRef<HTMLTextAreaElement>(null);
   const saving = vm.state.savingDescription;
-  const close = useUnfinishedForm(!saving && draft !== stored, () => vm.setDescriptionDraft(undefined));
-  const cancel = () => !saving && close();
+  const leave = useKeptWork(vm.keptDescription, draft, stored);
+  const cancel = () => !saving && leave(() => vm.setDescriptionDraft(undefined));
 
   // At the start, and after a failed save, whose button has lost the focus.
   useEffect(() => {

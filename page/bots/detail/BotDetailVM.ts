@@ -1,6 +1,7 @@
 import { canvasToPngFile, isAvatarFileTooLarge } from '@/contacts/profile/avatar/avatarFile';
 import { cacheRemark } from '@/contacts/profile/cachedRemark';
 import { UserService } from '@/contacts/profile/userService';
+import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
@@ -50,6 +51,9 @@ export class BotDetailVM extends ProviderListener {
   readonly uid: string;
   readonly channel: Channel;
   state: BotDetailState = {};
+  readonly keptRemark: KeptInput<string>;
+  readonly keptDescription: KeptInput<string>;
+  readonly keptGreeting: KeptInput<string>;
 
   readonly #latestLoad = new LatestAnswer();
   readonly #checkFriendshipSoon = debounce(() => void this.#checkFriendship(), ACCEPT_WITHIN_MS);
@@ -59,6 +63,9 @@ export class BotDetailVM extends ProviderListener {
     super();
     this.uid = uid;
     this.channel = new Channel(uid, CHANNEL_TYPE_PERSON);
+    this.keptRemark = new KeptInput(`remark:${uid}`);
+    this.keptDescription = new KeptInput(`description:${uid}`);
+    this.keptGreeting = new KeptInput(`greeting:${uid}`);
   }
 
   get isOwner(): boolean {
@@ -85,9 +92,10 @@ export class BotDetailVM extends ProviderListener {
 
   readonly saveRemark = (): Promise<void> =>
     this.#run('savingRemark', 'base.botDetail.remarkUpdated', 'base.botDetail.remarkUpdateFailed', async () => {
-      const remark = this.state.remarkDraft?.trim() ?? '';
+      const { remarkDraft = '' } = this.state;
+      const remark = remarkDraft.trim();
       const isCurrent = captureCurrentImConversationSyncContext();
-      await UserService.updateRemark(this.uid, remark);
+      await this.keptRemark.save(remarkDraft, () => UserService.updateRemark(this.uid, remark));
       cacheRemark(this.uid, remark, isCurrent);
       fetchCurrentImChannelInfo(this.channel).catch((error: unknown) => {
         console.error('[BotDetailModal] refresh channel after remark failed:', error);
@@ -112,7 +120,7 @@ export class BotDetailVM extends ProviderListener {
       'base.botDetail.descriptionUpdateFailed',
       async () => {
         const description = this.state.descriptionDraft ?? '';
-        await BotManageService.updateDescription(this.uid, description);
+        await this.keptDescription.save(description, () => BotManageService.updateDescription(this.uid, description));
         return { profile: this.#profileWith({ description }), descriptionDraft: undefined };
       },
     );
@@ -122,7 +130,7 @@ export class BotDetailVM extends ProviderListener {
     return t('base.botDetail.apply.defaultMessage', { values: { name } });
   }
 
-  readonly startApply = (): void => this.setApplyDraft(this.greeting);
+  readonly startApply = (): void => this.setApplyDraft(this.keptGreeting.take() ?? this.greeting);
 
   readonly setApplyDraft = (applyDraft?: string): void => this.#patch({ applyDraft });
 
@@ -130,7 +138,7 @@ export class BotDetailVM extends ProviderListener {
     const remark = this.state.applyDraft;
     if (!remark) return;
     await this.#run('applying', 'base.botDetail.apply.sent', 'base.botDetail.apply.failed', async () => {
-      await UserService.applyFriend({ uid: this.uid, remark });
+      await this.keptGreeting.save(remark, () => UserService.applyFriend({ uid: this.uid, remark }));
       if (this.#mounted) this.#checkFriendshipSoon();
       return { applyDraft: undefined };
     });

@@ -1,10 +1,11 @@
 import { useContext } from 'react';
 import { ProfileDetailFooter } from '@/contacts/profile/ProfileDetailShell';
+import { useKeptWork } from '@/conversation/drafts/useKeptText';
 import { Field } from '@/framework/controls/Field';
 import { onEscape, useFocusAfterEditing } from '@/framework/controls/inlineEditing';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
-import { PlaceContext, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { BotDetailVM } from './BotDetailVM';
 
@@ -15,7 +16,7 @@ export function BotFooter({ vm, onChat }: { vm: BotDetailVM; onChat(): void }) {
   const isWriting = !profile?.isFriend && applyDraft !== undefined;
   const button = useFocusAfterEditing(isWriting);
   const place = useContext(PlaceContext);
-  useUnfinishedForm(isWriting && !applying && applyDraft !== vm.greeting);
+  useKeptWork(vm.keptGreeting, isWriting ? applyDraft : undefined, vm.greeting);
 
   const action = isWriting ? (
     <>

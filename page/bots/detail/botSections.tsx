@@ -23,8 +23,9 @@ export function Remark({ vm, profile }: { vm: BotDetailVM; profile: BotProfile }
         remark={remark}
         editing={remarkDraft !== undefined}
         draft={remarkDraft ?? ''}
+        kept={vm.keptRemark}
         saving={savingRemark}
-        onEdit={() => vm.setRemarkDraft(remark)}
+        onEdit={() => vm.setRemarkDraft(vm.keptRemark.take() ?? remark)}
         onDraft={vm.setRemarkDraft}
         onCancel={() => vm.setRemarkDraft(undefined)}
         onSave={vm.saveRemark}

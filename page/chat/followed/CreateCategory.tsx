@@ -1,9 +1,9 @@
 import { useState } from 'react';
+import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { Field } from '@/framework/controls/Field';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 
 interface Props {
@@ -15,11 +15,10 @@ interface Props {
 
 export function CreateCategory({ existingNames, onConfirm, onCancel }: Props) {
   const { t } = useI18n();
-  const [text, setText] = useState('');
+  const [text, setText, leave, untilSaved] = useKeptText('new-category', '');
   const [state, setState] = useState<'busy' | 'failed'>();
   const name = text.trim();
   const busy = state === 'busy';
-  const close = useUnfinishedForm(text !== '' && !busy, onCancel);
   // The new category may be listed before the dialog has closed.
   const isDuplicate = !busy && existingNames.includes(name);
   const canConfirm = name !== '' && !isDuplicate && !busy;
@@ -27,7 +26,7 @@ export function CreateCategory({ existingNames, onConfirm, onCancel }: Props) {
   function confirm() {
     if (!canConfirm) return;
     setState('busy');
-    onConfirm(name).catch(() => setState('failed'));
+    untilSaved(() => onConfirm(name)).catch(() => setState('failed'));
   }
 
   const footer = (
@@ -40,7 +39,7 @@ export function CreateCategory({ existingNames, onConfirm, onCancel }: Props) {
   );
   const failure = state === 'failed' && t('base.createCategory.error.createFailed');
   return (
-    <VZModal visible title={t('base.createCategory.title')} footer={footer} onCancel={close}>
+    <VZModal visible title={t('base.createCategory.title')} footer={footer} onCancel={() => leave(onCancel)}>
       <Field
         label={t('base.createCategory.name')}
         hint={t('base.createCategory.help')}

@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { subscribePageActivation } from '@/framework/navigation/pageActivation';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import type { TextKey } from '@/framework/text/i18n';
@@ -147,9 +148,11 @@ export class FollowVM {
   /** Rejects when the category could not be created. The dialog then stays, and with it what was to follow. */
   readonly createCategory = async (name: string): Promise<void> => {
     const { creation } = this;
+    const complain = beginDeed('base.createCategory.error.createFailed');
     const { category_id } = await this.categories.create(name).catch((failure) => {
       // Another device may have taken the name, which the dialog can tell as soon as that is known.
       void this.categories.reload({ silent: true });
+      if (this.creation !== creation) complain(failure);
       throw failure;
     });
     const followUp = this.creation === creation ? creation?.followUp : undefined;

@@ -1,11 +1,11 @@
 import { useRef, useState } from 'react';
+import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
 import { withTranscription } from '@/framework/format/dictatedText';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { THREAD_NAME_MAX_LENGTH } from '@/im/model/threads';
@@ -13,19 +13,19 @@ import { VoiceInputButton } from '@/voice/controls/VoiceInputButton';
 import { NameCounter } from './ThreadNameInput';
 
 interface ThreadCreateDialogProps {
+  groupNo: string;
   /** Gets the trimmed name. When it rejects, the dialog stays open and says why. */
   onSubmit(name: string): Promise<unknown>;
   onClose(): void;
 }
 
-/** Asks for the name of a new thread. It is open for as long as it is drawn, so each opening starts empty. */
-export function ThreadCreateDialog({ onSubmit, onClose }: ThreadCreateDialogProps) {
+/** Asks for the name of a new thread. It is open for as long as it is drawn, and starts with a name that was refused. */
+export function ThreadCreateDialog({ groupNo, onSubmit, onClose }: ThreadCreateDialogProps) {
   const { t } = useI18n();
   const input = useRef<HTMLInputElement>(null);
-  const [value, setValue] = useState('');
+  const [value, setValue, leave, untilSaved] = useKeptText(`new-thread:${groupNo}`, '');
   const [loading, setLoading] = useState(false);
   const [error, setError] = useState<string>();
-  const close = useUnfinishedForm(value !== '' && !loading, onClose);
   const name = value.trim();
   const canSubmit = name !== '' && name.length <= THREAD_NAME_MAX_LENGTH && !loading;
 
@@ -40,7 +40,7 @@ export function ThreadCreateDialog({ onSubmit, onClose }: ThreadCreateDialogProp
     setError(undefined);
     const complain = beginDeed('base.module.createThread.failed');
     try {
-      await onSubmit(name);
+      await untilSaved(() => onSubmit(name));
       onClose();
     } catch (failure) {
       const text = extractErrorMsg(failure) || t('base.module.createThread.failed');
@@ -62,7 +62,7 @@ export function ThreadCreateDialog({ onSubmit, onClose }: ThreadCreateDialogProp
   );
 
   return (
-    <VZModal visible title={t('base.module.createThread.title')} footer={footer} onCancel={close}>
+    <VZModal visible title={t('base.module.createThread.title')} footer={footer} onCancel={() => leave(onClose)}>
       <Field
         label={t('base.module.createThread.nameLabel')}
         aside={<NameCounter length={value.length} />}

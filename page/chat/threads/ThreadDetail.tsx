@@ -5,7 +5,6 @@ import { ConversationSurface } from '@/conversation/ConversationSurface';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
-import { Skeleton } from '@/framework/controls/Skeleton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { ThreadStatus } from '@/im/model/threads';
@@ -39,7 +38,7 @@ interface ThreadDetailProps extends ThreadDetailHost {
   back: { label: string; onClick(): void };
 }
 
-/** One thread's conversation. Its message-push page lies on top, so that what waits in the composer stays. */
+/** One thread's conversation, in which one can write before the thread's record has come. Its message-push page lies on top, so that what waits in the composer stays. */
 export function ThreadDetail({ list, shortId, rights, back, ...host }: ThreadDetailProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new ThreadPanelVM(list, shortId));
@@ -70,7 +69,9 @@ export function ThreadDetail({ list, shortId, rights, back, ...host }: ThreadDet
     <>
       <Pane covered={showsWebhooks}>
         <PanelHeader title={name} back={back} actions={menu} onClose={host.onClose} />
-        {thread ? (
+        {vm.failure && !thread ? (
+          <MissingThread vm={vm} failure={vm.failure} />
+        ) : (
           <ConversationSurface
             mode="auxiliary"
             client={getLegacyChatRuntime().client}
@@ -80,12 +81,10 @@ export function ThreadDetail({ list, shortId, rights, back, ...host }: ThreadDet
             conversationProps={{
               activePreviewMessageId: host.activePreviewMessageId,
               inputNotice:
-                thread.status === ThreadStatus.Archived ? t('base.threadPanel.archivedInputNotice') : undefined,
+                thread?.status === ThreadStatus.Archived ? t('base.threadPanel.archivedInputNotice') : undefined,
               onMessageSent: vm.onMessageSent,
             }}
           />
-        ) : (
-          <MissingThread vm={vm} />
         )}
       </Pane>
       {showsWebhooks && (
@@ -106,10 +105,9 @@ export function ThreadDetail({ list, shortId, rights, back, ...host }: ThreadDet
   );
 }
 
-function MissingThread({ vm }: { vm: ThreadPanelVM }) {
+function MissingThread({ vm, failure }: { vm: ThreadPanelVM; failure: NonNullable<ThreadPanelVM['failure']> }) {
   const { t } = useI18n();
-  if (!vm.failure) return <Skeleton label={t('base.threadPanel.loading')} rows={4} face={32} />;
-  if (!vm.failure.notFound) return <ThreadsFailure reason={vm.failure.reason} onRetry={() => void vm.load()} />;
+  if (!failure.notFound) return <ThreadsFailure reason={failure.reason} onRetry={() => void vm.load()} />;
   return (
     <EmptyState className="vz-threads__state" icon={<MessageSquareOff />} title={t('base.threadPanel.notFound')} />
   );

@@ -85,7 +85,7 @@ function NewThread({ list, disbanded }: { list: ThreadListVM; disbanded: boolean
         {t('base.threadPanel.newThread')}
       </VZButton>
       {disbanded && <p className="vz-thread-list__hint">{t('base.conversation.disband.threadCreateDisabled')}</p>}
-      {opening.open && !disbanded && <ThreadCreateDialog onSubmit={create} onClose={close} />}
+      {opening.open && !disbanded && <ThreadCreateDialog groupNo={list.groupNo} onSubmit={create} onClose={close} />}
     </div>
   );
 }

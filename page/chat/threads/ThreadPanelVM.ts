@@ -65,7 +65,7 @@ export class ThreadPanelVM extends ProviderListener {
   }
 
   readonly onMessageSent = async (): Promise<void> => {
-    if (this.thread?.status !== ThreadStatus.Archived) return;
+    if (this.thread && this.thread.status !== ThreadStatus.Archived) return;
     const ids = { groupNo: this.list.groupNo, shortId: this.shortId };
     const active = await awaitThreadReactivation(ids, () => this.#mounted);
     if (active) this.update(active);

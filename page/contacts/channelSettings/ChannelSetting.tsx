@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { Sections } from '@/framework/controls/Sections';
 import { Skeleton } from '@/framework/controls/Skeleton';
@@ -16,14 +16,22 @@ import { buildPersonaSection } from './sections/preferences';
 
 export { registerChannelSettingSections } from './sections/registerSections';
 
-/** The settings of a conversation. They load with it, but nothing is drawn before they are first opened. */
+/** The drawer has slid out of sight by then. */
+const GONE_AFTER_MS = 200;
+
+/** The settings of a conversation. They load with it, but are drawn only while they are open, each time anew. */
 export function ChannelSetting({ channel, isOpen, conversationContext, onClose }: ChannelSettingPanelParam) {
   useI18n();
   const vm = useViewModel(() => new ChannelSettingVM(channel));
   const persona = useViewModel(() => new PersonaReplyVM(channel));
-  const [wasOpened, setWasOpened] = useState(isOpen);
-  if (isOpen && !wasOpened) setWasOpened(true);
-  if (!wasOpened) return null;
+  const [drawn, setDrawn] = useState({ isOpen: false, opening: 0 });
+  if (drawn.isOpen !== isOpen) setDrawn({ isOpen, opening: drawn.opening + Number(isOpen) });
+  useEffect(() => {
+    if (isOpen || drawn.opening === 0) return;
+    const timer = setTimeout(() => setDrawn({ isOpen, opening: 0 }), GONE_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [isOpen, drawn.opening]);
+  if (drawn.opening === 0) return null;
 
   function drawSections(route: SettingsRoute) {
     if (!vm.channelInfo) {
@@ -36,7 +44,7 @@ export function ChannelSetting({ channel, isOpen, conversationContext, onClose }
     return <Sections sections={[...ZERuv.shared.channelSettings(route), ...own]} />;
   }
 
-  return <RoutePage title={titleOf(vm)} onClose={onClose} render={drawSections} />;
+  return <RoutePage key={drawn.opening} title={titleOf(vm)} onClose={onClose} render={drawSections} />;
 }
 
 function titleOf({ channel, channelInfo, subscriberAll }: ChannelSettingRouteData): string {

@@ -48,6 +48,10 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
     return this.byteLength > MAX_BYTES;
   }
 
+  get isSaving(): boolean {
+    return this.saving;
+  }
+
   isUnfinished(): boolean {
     return !this.saving && this.content !== this.originalContent;
   }

@@ -1,11 +1,12 @@
 import { Pencil } from 'lucide-react';
 import type { ReactNode } from 'react';
+import type { KeptInput } from '@/conversation/drafts/KeptInput';
+import { useKeptWork } from '@/conversation/drafts/useKeptText';
 import { classNames } from '@/framework/controls/classNames';
 import { IconButton } from '@/framework/controls/IconButton';
 import { onEscape, useFocusAfterEditing } from '@/framework/controls/inlineEditing';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import '@/framework/controls/Sections.css';
 import './ProfileRow.css';
@@ -32,6 +33,7 @@ interface ProfileRemarkRowProps {
   remark: string;
   editing: boolean;
   draft: string;
+  kept: KeptInput<string>;
   saving: boolean;
   onEdit(): void;
   onDraft(draft: string): void;
@@ -40,10 +42,10 @@ interface ProfileRemarkRowProps {
 }
 
 /** The viewer's private name for somebody, edited in place. Enter saves; Escape leaves the field, not the dialog. */
-export function ProfileRemarkRow({ texts, remark, editing, draft, saving, ...on }: ProfileRemarkRowProps) {
+export function ProfileRemarkRow({ texts, remark, editing, draft, kept, saving, ...on }: ProfileRemarkRowProps) {
   const { t } = useI18n();
   const editButton = useFocusAfterEditing(editing);
-  useUnfinishedForm(editing && !saving && draft !== remark);
+  useKeptWork(kept, editing ? draft : undefined, remark);
   const cancelOnEscape = onEscape(() => !saving && on.onCancel());
 
   if (!editing) {

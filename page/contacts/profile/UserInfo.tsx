@@ -124,6 +124,7 @@ function Remark({ vm }: { vm: UserInfoVM }) {
       remark={vm.remark}
       editing={vm.editingRemark}
       draft={vm.remarkDraft}
+      kept={vm.keptRemark}
       saving={vm.savingRemark}
       onEdit={vm.startEditRemark}
       onDraft={vm.setRemarkDraft}

@@ -1,3 +1,4 @@
+import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { ZERuv } from '@/framework/app/ZERuv';
 import {
   addCurrentImChannelInfoListener,
@@ -42,6 +43,7 @@ export class UserInfoVM extends ProviderListener {
   remarkDraft = '';
   savingRemark = false;
   remarkSaveError = '';
+  readonly keptRemark: KeptInput<string>;
 
   readonly #target: UserInfoTarget;
   readonly #users: typeof UserService;
@@ -53,6 +55,7 @@ export class UserInfoVM extends ProviderListener {
     this.#target = target;
     this.#users = users;
     this.channel = new Channel(target.uid, CHANNEL_TYPE_PERSON);
+    this.keptRemark = new KeptInput(`remark:${target.uid}`);
   }
 
   override didMount(): void {
@@ -154,22 +157,23 @@ export class UserInfoVM extends ProviderListener {
     );
   };
 
-  readonly startEditRemark = (): void => this.#set({ editingRemark: true, remarkDraft: this.remark });
+  readonly startEditRemark = (): void =>
+    this.#set({ editingRemark: true, remarkDraft: this.keptRemark.take() ?? this.remark });
 
   readonly cancelEditRemark = (): void => this.#set({ editingRemark: false, remarkDraft: '' });
 
   readonly setRemarkDraft = (remarkDraft: string): void => this.#set({ remarkDraft });
 
-  /** "stale": the panel has closed meanwhile. After a failure the editor keeps its text. */
+  /** "stale": the panel has closed meanwhile, which keeps no failure from being told. */
   async saveRemark(): Promise<'ok' | 'failed' | 'stale'> {
     const remark = this.remarkDraft.trim();
     const isCurrent = captureCurrentImConversationSyncContext();
     this.#set({ savingRemark: true, remarkSaveError: '' });
     try {
-      await this.#users.updateRemark(this.#target.uid, remark);
+      await this.keptRemark.save(this.remarkDraft, () => this.#users.updateRemark(this.#target.uid, remark));
     } catch (error) {
       this.#set({ savingRemark: false, remarkSaveError: extractErrorMsg(error) });
-      return this.mounted ? 'failed' : 'stale';
+      return 'failed';
     }
 
     cacheRemark(this.#target.uid, remark, isCurrent);

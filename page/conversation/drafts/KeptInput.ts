@@ -1,6 +1,10 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { ListenerList } from '@/framework/registry/listenerList';
 import type { ChannelRef } from '@/imClient/channelIds';
 import { forgetDraft, keepDraft, keptDraft } from './keptDrafts';
+
+/** Tells that an input has got through. */
+export const inputSaved = new ListenerList<[kept: KeptInput<unknown>, input: unknown]>();
 
 /**
  * What is being typed, for the next page or form of its kind at the same place: a look elsewhere, a reload or an expired
@@ -9,6 +13,7 @@ import { forgetDraft, keepDraft, keptDraft } from './keptDrafts';
 export class KeptInput<Input> {
   /** Made while the user and the space are still those of the page. */
   readonly key: string;
+  isSaving = false;
 
   constructor(kind: string, channel?: ChannelRef) {
     const place = [ZERuv.loginInfo.uid, ZERuv.shared.currentSpaceId, channel?.channelType, channel?.channelID];
@@ -20,11 +25,50 @@ export class KeptInput<Input> {
     return kept && JSON.parse(kept.draft);
   }
 
+  /** Something else is stored now than what the input was to replace. */
+  isOutdated(stored: string): boolean {
+    const kept = keptDraft(this.key);
+    return kept !== undefined && ![kept.replaces, JSON.parse(kept.draft)].includes(stored);
+  }
+
+  /** For a form that opens, and from then on has it. */
+  take(): Input | undefined {
+    const input = this.read();
+    this.forget();
+    return input;
+  }
+
   keep(input: Input): void {
-    keepDraft(this.key, { draft: JSON.stringify(input), replaces: '' });
+    this.keepOver(input, '');
+  }
+
+  /** `replaces` is what the service has, for those who will ask whether the input `isOutdated`. */
+  keepOver(input: Input, replaces: string): void {
+    keepDraft(this.key, { draft: JSON.stringify(input), replaces });
   }
 
   forget(): void {
     forgetDraft(this.key);
+  }
+
+  /**
+   * Runs a save, which rejects or answers false when it fails. Its form may close meanwhile and keep the input, and is
+   * rid of it only here.
+   */
+  async save<Outcome>(input: Input, send: () => Promise<Outcome>): Promise<Outcome> {
+    this.isSaving = true;
+    try {
+      const outcome = await send();
+      if (outcome !== false) this.#onSaved(input);
+      return outcome;
+    } finally {
+      this.isSaving = false;
+    }
+  }
+
+  /** The next form may have opened with it already, or have closed with another. */
+  #onSaved(input: Input): void {
+    if (JSON.stringify(this.read()) === JSON.stringify(input)) this.forget();
+    inputSaved.call(this, input);
   }
 }

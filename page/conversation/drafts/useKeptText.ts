@@ -1,30 +1,51 @@
 import { useEffect, useState } from 'react';
+import { toast } from '@/framework/controls/toast';
 import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
+import { t } from '@/framework/text/i18n';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import type { ChannelRef } from '@/imClient/channelIds';
-import { KeptInput } from './KeptInput';
-
-interface Options {
-  /** Nobody is asked about a text that is on its way. */
-  isSaving?: boolean;
-  channel?: ChannelRef;
-}
+import { inputSaved, KeptInput } from './KeptInput';
 
 /**
  * Like `useState`, for a text that takes the place of `stored`, and follows that until somebody types. It is unfinished
  * work, and comes back after its place or its session has ended without a question. Also answers the one way to close its
- * form.
+ * form, and the one to save it, in which the text outlives its form until the service has it.
  */
-export function useKeptText(kind: string, stored: string, { isSaving = false, channel }: Options = {}) {
+export function useKeptText(kind: string, stored: string, channel?: ChannelRef) {
   const [kept] = useState(() => new KeptInput<string>(kind, channel));
   const [typed, setText] = useState(() => kept.read());
+  const [isOutdated] = useState(() => kept.isOutdated(stored));
   const text = typed ?? stored;
-  const latest = useLatest({ text, isUnfinished: !isSaving && text !== stored });
-  const leave = useUnfinishedWork({
+  const leave = useKeptWork(kept, text, stored);
+
+  useEffect(() => {
+    kept.forget();
+    if (isOutdated) toast.warning(t('base.leaving.changedElsewhere'));
+    // The form before this one may have been closed while it was being saved.
+    return inputSaved.add((other, saved) => {
+      if (other !== kept && other.key === kept.key) setText((now) => (now === saved ? undefined : now));
+    });
+  }, [kept, isOutdated]);
+
+  const untilSaved = <Outcome>(send: () => Promise<Outcome>) => kept.save(text, send);
+  return [text, setText, leave, untilSaved] as const;
+}
+
+/** The same for a text that a view model holds while it is edited. That takes it from `kept`, and saves it by that. */
+export function useKeptWork(kept: KeptInput<string>, text: string | undefined, stored: string) {
+  const latest = useLatest({ text, stored });
+  return useUnfinishedWork({
     name: 'base.leaving.form',
-    isUnfinished: () => latest().isUnfinished,
-    keep: (loss) => loss !== 'view' && kept.keep(latest().text),
+    get isSaving() {
+      return kept.isSaving;
+    },
+    isUnfinished() {
+      const now = latest();
+      return !kept.isSaving && now.text !== undefined && now.text !== now.stored;
+    },
+    keep(loss) {
+      const now = latest();
+      if (now.text !== undefined && (loss !== 'view' || kept.isSaving)) kept.keepOver(now.text, now.stored);
+    },
   });
-  useEffect(() => kept.forget(), [kept]);
-  return [text, setText, leave] as const;
 }

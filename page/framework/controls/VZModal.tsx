@@ -1,7 +1,8 @@
 import { X } from 'lucide-react';
-import { type CSSProperties, type ReactNode, useId } from 'react';
-import type { Place } from '../leaving/places';
+import { type CSSProperties, type ReactNode, useEffect, useEffectEvent, useId } from 'react';
+import { type Place, rightPane } from '../leaving/places';
 import { PlaceContext, useInnerPlace } from '../leaving/useUnfinishedWork';
+import { RouteManager } from '../navigation/routeManager';
 import { useI18n } from '../text/I18nProvider';
 import { classNames } from './classNames';
 import { DialogLayer } from './DialogLayer';
@@ -59,10 +60,16 @@ export function VZModal(props: VZModalProps) {
   const { t } = useI18n();
   const titleId = useId();
   const ownPlace = useInnerPlace();
-  if (!props.visible) return null;
-
   const { onCancel, place = ownPlace, title, header, size = 'md', width = SIZE_MAP[size] } = props;
   const { closable = true, mask = true, maskClosable = true, closeOnEsc = true } = props.options ?? {};
+
+  // The page under it may stay in the document, and the user was asked already.
+  const goWithPage = useEffectEvent(() => {
+    if (props.visible && closeOnEsc && rightPane.contains(place)) onCancel?.();
+  });
+  useEffect(() => RouteManager.shared.addHistoryListener(goWithPage), []);
+  if (!props.visible) return null;
+
   const showsTitle = header == null && title != null;
   const cancel = () => onCancel && place.leave(onCancel);
 

@@ -1,6 +1,7 @@
 import { type ConfirmHandle, vzConfirm } from '../controls/vzConfirm';
 import { t } from '../text/i18n';
 import type { UnfinishedWork, WayOut } from './places';
+import { writeOn } from './writing';
 
 /** One question, however much is unfinished. Answers nothing where none is needed. */
 export function askToLeave(
@@ -14,6 +15,7 @@ export function askToLeave(
     leave();
     return undefined;
   }
+  writeOn();
   if (only.ask && others.length === 0 && way !== 'signOut') {
     const question = only.ask(leave, way);
     // A hasty Enter loses nothing.

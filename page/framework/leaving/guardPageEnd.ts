@@ -1,6 +1,7 @@
 import { subscribeBus } from '../app/bus';
 import { lateCode } from '../late/lateCode';
 import { askBy, wholePage } from './places';
+import { noticeWriting } from './writing';
 
 askBy(lateCode(() => import('./askToLeave')));
 
@@ -9,5 +10,6 @@ export function guardPageEnd(): void {
   window.addEventListener('beforeunload', (event) => {
     if (wholePage.isLostWithPage) event.preventDefault();
   });
+  noticeWriting();
   subscribeBus('vz:session-ended', (deeds) => deeds.push(wholePage.end('page')));
 }

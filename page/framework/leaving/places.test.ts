@@ -93,4 +93,7 @@ it('has the browser ask before the page ends, unless nothing is lost with it', (
   expect(isAsked()).toBe(true);
   release();
   expect(isAsked()).toBe(false);
+  // A save that is still on its way would end with the page.
+  hold(rightPane, { isUnfinished: () => false, isSaving: true });
+  expect(isAsked()).toBe(true);
 });

@@ -13,6 +13,8 @@ export interface UnfinishedWork {
   /** What would be lost, for a question about several things. */
   name: TextKey;
   isUnfinished(): boolean;
+  /** Nobody is asked about what is being saved. It is kept when its view goes, since the service may still refuse it. */
+  readonly isSaving?: boolean;
   /** It comes back by itself once its place was left, or even after the page has ended. */
   outlives?: 'place' | 'page';
   /** A question in words of its own. Nothing when the work is about to be done, and will call `leave` itself. */
@@ -51,7 +53,7 @@ export class Place {
     held.set(work, this);
     return () => {
       if (wish?.losses.includes(work)) withdrawQuestion();
-      if (held.delete(work) && work.isUnfinished()) void work.keep?.('view');
+      if (held.delete(work) && mayBeLost(work)) void work.keep?.('view');
     };
   }
 
@@ -66,14 +68,14 @@ export class Place {
 
   /** The place goes, and nobody can be asked. Settles when everything that can be kept is stored. */
   async end(loss: Loss = 'place'): Promise<void> {
-    const losses = this.#unfinished();
+    const losses = this.#held(mayBeLost);
     for (const work of losses) held.delete(work);
     await Promise.allSettled(losses.map((work) => work.keep?.(loss)));
   }
 
   /** For the end of the page, where the browser asks in its own words. */
   get isLostWithPage(): boolean {
-    return this.#unfinished().some(({ outlives }) => outlives !== 'page');
+    return this.#held(mayBeLost).some(({ outlives }) => outlives !== 'page');
   }
 
   /** Nothing that was kept outlives it. */
@@ -82,13 +84,19 @@ export class Place {
   }
 
   #unfinished(): UnfinishedWork[] {
-    return [...held].filter(([work, place]) => this.#contains(place) && work.isUnfinished()).map(([work]) => work);
+    return this.#held((work) => work.isUnfinished());
   }
 
-  #contains(place: Place | undefined): boolean {
-    return place !== undefined && (place === this || this.#contains(place.#outer));
+  #held(isMeant: (work: UnfinishedWork) => boolean): UnfinishedWork[] {
+    return [...held].filter(([work, place]) => this.contains(place) && isMeant(work)).map(([work]) => work);
+  }
+
+  contains(place: Place | undefined): boolean {
+    return place !== undefined && (place === this || this.contains(place.#outer));
   }
 }
+
+const mayBeLost = (work: UnfinishedWork) => work.isUnfinished() || work.isSaving === true;
 
 /** The document. It ends with a reload, the window, the program or the session. */
 export const wholePage = new Place();
@@ -98,7 +106,7 @@ export const rightPane = new Place(wholePage);
 
 /** Closes the work itself, after the same question. */
 export function closeWork(work: UnfinishedWork, proceed: () => void): void {
-  settle(work.isUnfinished() ? [work] : [], 'close', proceed);
+  settle(held.has(work) && work.isUnfinished() ? [work] : [], 'close', proceed);
 }
 
 /** A newer wish takes the place of one that is still unanswered. */

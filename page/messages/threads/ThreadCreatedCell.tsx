@@ -3,8 +3,10 @@ import { useEffect, useRef } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
+import { fetchCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { personName } from '@/im/channels/channelName';
+import { threadChannel } from '@/im/threads/archiveState';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { Channel } from '@/imClient/records';
 import { CardOpener, MessageCard } from '../cards/MessageCard';
@@ -44,7 +46,11 @@ export function ThreadCreatedCell({ message, context }: CellProps) {
     <MessageRow message={message} context={context} author={creator}>
       <MessageCard className="vz-thread-card" aria-label={thread.conversationDigest}>
         <p className="vz-thread-card__preview">{thread.content || t('base.threadCreated.created')}</p>
-        <CardOpener className="vz-thread-card__link" onClick={open}>
+        <CardOpener
+          className="vz-thread-card__link"
+          onPointerEnter={() => fetchCurrentImChannelInfo(threadChannel(thread.channel_id)).catch(() => undefined)}
+          onClick={open}
+        >
           <MessageSquareText size={16} />
           <span className="vz-thread-card__name">{thread.thread_name}</span>
           <span className="vz-thread-card__count">

@@ -102,6 +102,8 @@ it('lays a refinement over the old text, and replaces that only by a whole outco
   );
   const success = vi.spyOn(toast, 'success');
 
+  actions.regenerate.open('full');
+  actions.regenerate.type('All of it');
   actions.regenerate.open();
   actions.regenerate.type('x'.repeat(2500));
   expect(actions.regenerate.textLength).toBe(2000);
@@ -122,6 +124,19 @@ it('lays a refinement over the old text, and replaces that only by a whole outco
   const next = createDetailActions(vm).regenerate;
   next.open();
   expect(next.text).toBe('');
+  next.chooseMode('full');
+  expect(next.text).toBe('All of it');
+});
+
+it('reads the versions anew when the chosen one is no longer kept', async () => {
+  const gone = () => Response.json({ code: 40400, message: 'Gone' }, { status: 404 });
+  const { vm, actions, sent } = await open(
+    { result: { content: 'New', version: 2 } },
+    { 'GET summaries/7/versions/69': gone },
+  );
+  const [, old] = vm.state.versions.versions;
+  if (old) actions.versions.select(old);
+  await vi.waitFor(() => expect(sent('GET', 'summaries/7/versions?limit=3')).toHaveLength(2));
 });
 
 it('answers an invitation once, also when it is pressed again before the page shows the answer', async () => {

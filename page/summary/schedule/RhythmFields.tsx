@@ -27,9 +27,9 @@ export function RhythmFields({ rhythm, error, onChange }: RhythmFieldsProps) {
   const { t } = useI18n();
   const { unit, every, time } = rhythm;
   const units: { value: ScheduleUnit; label: string }[] = [
-    { value: 'day', label: t('summary.schedule.config.unitDay') },
-    { value: 'week', label: t('summary.schedule.config.unitWeek') },
-    { value: 'month', label: t('summary.schedule.config.unitMonth') },
+    { value: 'day', label: t('summary.schedule.config.unitDay', { values: { count: every } }) },
+    { value: 'week', label: t('summary.schedule.config.unitWeek', { values: { count: every } }) },
+    { value: 'month', label: t('summary.schedule.config.unitMonth', { values: { count: every } }) },
   ];
   const times = timeOptions.some(({ value }) => value === time)
     ? timeOptions

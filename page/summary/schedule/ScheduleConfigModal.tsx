@@ -51,7 +51,8 @@ function OpenModal({
   const [rhythm, setRhythm] = useState<Rhythm>({ ...DEFAULT_CONFIG, ...value });
   const config = toScheduleConfig(rhythm);
   const isChanged = useChanged([scheduleToParams(config), config.generationInstruction]);
-  const close = useUnfinishedForm(isChanged && !saving, onCancel);
+  const leave = useUnfinishedForm(isChanged, onCancel);
+  const close = () => saving || leave();
 
   function confirm() {
     const problem = validateScheduleConfig(config);
@@ -67,7 +68,9 @@ function OpenModal({
           {t('summary.detail.disableSchedule')}
         </VZButton>
       )}
-      <VZButton onClick={close}>{t('summary.common.cancel')}</VZButton>
+      <VZButton disabled={saving} onClick={close}>
+        {t('summary.common.cancel')}
+      </VZButton>
       <VZButton variant="primary" loading={saving} onClick={confirm}>
         {t('summary.common.save')}
       </VZButton>

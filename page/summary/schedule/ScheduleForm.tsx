@@ -42,7 +42,7 @@ export function ScheduleForm({ schedule, saving, onSubmit, onCancel }: ScheduleF
   const config = toScheduleConfig(rhythm);
   const saved = { ...fields, title: fields.title.trim(), ...scheduleToParams(config) };
   const isChanged = useChanged({ ...saved, sources: toSourceRefs(fields.sources) });
-  const close = useUnfinishedForm(isChanged && !saving, onCancel);
+  const close = useUnfinishedForm(isChanged, onCancel);
   const [error, setError] = useState<string>();
   const change = (changed: Partial<typeof fields>) => setFields({ ...fields, ...changed });
   const isTitleFull = fields.title.length >= MAX_TITLE_LENGTH;
@@ -85,7 +85,9 @@ export function ScheduleForm({ schedule, saving, onSubmit, onCancel }: ScheduleF
         <SourceSelector value={fields.sources} onChange={(sources) => change({ sources })} />
       </section>
       <footer className="vz-schedule-form__actions">
-        <VZButton onClick={close}>{t('summary.common.cancel')}</VZButton>
+        <VZButton disabled={saving} onClick={close}>
+          {t('summary.common.cancel')}
+        </VZButton>
         <VZButton variant="primary" disabled={fields.sources.length === 0} loading={saving} onClick={submit}>
           {t('summary.common.save')}
         </VZButton>

@@ -130,7 +130,7 @@ function EditDialog({ schedule, vm }: ScheduleProps) {
       title={t('summary.schedule.editModalTitle')}
       width={560}
       options={{ maskClosable: false }}
-      onCancel={close}
+      onCancel={vm.isBusy ? undefined : close}
     >
       {scheduleItemToConfig(schedule).legacyCron && (
         <Notice tone="warning" className="vz-schedules__legacy">

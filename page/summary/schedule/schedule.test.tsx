@@ -37,6 +37,7 @@ it('keeps an older rule until its days are changed', () => {
 
 it('takes an empty count for 1 and refuses one that is too large', () => {
   const { choose, save, onConfirm } = openDialog();
+  expect(screen.getByRole('option', { name: 'week' })).toBeInTheDocument();
   choose('Every', '522');
   expect(save()).toBeUndefined();
   expect(screen.getByText('Interval too large; cannot exceed 3650 days')).toBeInTheDocument();

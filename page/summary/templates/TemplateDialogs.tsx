@@ -31,7 +31,7 @@ function Editor({ vm, template, label, description }: { vm: TemplatesVM } & NonN
       className="vz-template-editor"
       width={WIDTH}
       title={t(`summary.templates.custom.${title}`)}
-      onCancel={close}
+      onCancel={isBusy ? undefined : close}
       footer={
         <>
           {template?.is_custom && (

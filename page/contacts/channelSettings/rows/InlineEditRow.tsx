@@ -58,9 +58,10 @@ export function ChannelSettingInlineEditRow(props: InlineEditRowProps) {
   }
 
   async function save(text: string) {
-    if (!(await onSave(text))) return;
+    if (!(await onSave(text))) return false;
     setCommitted((before) => ({ ...before, text }));
     setEditing(false);
+    return true;
   }
 
   const shown = committed.text === value ? displayValue : committed.text;
@@ -77,7 +78,7 @@ export function ChannelSettingInlineEditRow(props: InlineEditRowProps) {
 
 interface EditorProps extends FieldProps {
   initial: string;
-  onSave(text: string): Promise<void>;
+  onSave(text: string): Promise<boolean>;
   onCancel(): void;
 }
 
@@ -96,7 +97,7 @@ function Editor({
   const id = useId();
   const input = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const [saving, setSaving] = useState(false);
-  const [text, setText, leave] = useKeptText(`setting:${title}`, initial, { isSaving: saving, channel });
+  const [text, setText, leave, untilSaved] = useKeptText(`setting:${title}`, initial, channel);
   const isTooLong = maxCount !== undefined && text.length > maxCount;
   const canSave = text !== initial && !saving && !isTooLong && (allowEmpty || text.trim() !== '');
   useEditorFocus(input, saving);
@@ -104,7 +105,7 @@ function Editor({
   async function save() {
     if (!canSave) return;
     setSaving(true);
-    await onSave(text).finally(() => setSaving(false));
+    await untilSaved(() => onSave(text)).finally(() => setSaving(false));
   }
 
   function clear() {

@@ -848,6 +848,7 @@ export default {
   'joinSuccessToast.spaceJoined': '✅ Joined the "{{name}}" organization',
   'joinSuccessToast.switch': 'Switch there →',
 
+  'leaving.changedElsewhere': 'Somebody else has changed this text meanwhile. Saving replaces it with yours.',
   'leaving.files': 'Files attached to a message',
   'leaving.form': 'What you have entered in a form',
   'leaving.groupMd': 'Changes to GROUP.md',

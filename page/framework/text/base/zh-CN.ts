@@ -823,6 +823,7 @@ export default {
   'joinSuccessToast.spaceJoined': '✅ 已加入「{{name}}」组织',
   'joinSuccessToast.switch': '切换过去 →',
 
+  'leaving.changedElsewhere': '其他人已修改了这段文字，保存会用你的内容覆盖它。',
   'leaving.files': '消息中未发送的附件',
   'leaving.form': '表单中已填写的内容',
   'leaving.groupMd': '对GROUP.md的修改',

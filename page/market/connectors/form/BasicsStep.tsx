@@ -90,8 +90,9 @@ function Audience({ vm }: { vm: ConnectorFormVM }) {
       <VisibilityField value={vm.draft.visibility} onChange={(visibility) => vm.edit({ visibility })} />
       {vm.unlists && <Notice tone="warning">{t('skillMarket.plugin.visibilityChangeUnlists')}</Notice>}
       {vm.draft.visibility === 'space' && (
-        <Field label={t('skillMarket.review.fieldChangelog')}>
+        <Field label={<RequiredLabel>{t('skillMarket.review.fieldChangelog')}</RequiredLabel>}>
           <VZTextArea
+            required
             minRows={3}
             maxLength={MAX_CHANGELOG}
             value={vm.changelog}

@@ -61,7 +61,8 @@ export abstract class SkillFormVM extends ProviderListener implements PackageFor
   /** A form also closes once it is sent. */
   keep(loss: Loss): void {
     const { version, changelog, upload, draft } = this;
-    if (loss !== 'view') this.#kept.keep({ version, changelog, read: upload.read, texts: draft?.texts });
+    if (loss !== 'view' || this.isSaving)
+      this.#kept.keep({ version, changelog, read: upload.read, texts: draft?.texts });
   }
 
   override didMount(): void {
@@ -115,8 +116,11 @@ export abstract class SkillFormVM extends ProviderListener implements PackageFor
       const notice = await work({ spaceId: getCurrentSpaceId() }, (skill) => {
         stored = skill;
       });
+      this.#kept.forget();
       return { notice, stored };
     } catch (failure) {
+      // Only its publication failed.
+      if (stored) this.#kept.forget();
       const error = messageOf(failure, failedText);
       if (this.#isOpen) this.set({ error });
       else complain(error);

@@ -45,14 +45,14 @@ function AddMemberDialog({ vm, task }: AddMemberProps) {
       }),
   );
   const uids = people.chosen.map(({ chat_id }) => chat_id);
-  const close = useUnfinishedForm(people.isChanged && !task.isBusy, task.closeAddMember);
+  const close = useUnfinishedForm(people.isChanged, task.closeAddMember);
   return (
     <VZModal
       visible
       className="vz-add-member"
       width={420}
       title={t('summary.detail.addMember')}
-      onCancel={close}
+      onCancel={task.isBusy ? undefined : close}
       footer={
         <>
           <VZButton disabled={task.isBusy} onClick={task.closeAddMember}>

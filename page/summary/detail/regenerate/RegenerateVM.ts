@@ -102,7 +102,7 @@ export class RegenerateVM extends RequestTexts {
       return beginDeed(FAILED)(t('summary.generation.scheduleSourceFixed'), { tone: 'warning' });
     }
     const settings = this.#settingsOf(form);
-    const forgetTexts = this.takeTexts();
+    const forgetText = this.takeText();
     // The new text is what the user wants to see next, not an older version.
     vm.patch({ versionPreview: undefined });
     await this.#submit(async () => {
@@ -113,7 +113,7 @@ export class RegenerateVM extends RequestTexts {
         await (onCompleted ? saveForSchedule : regenerate)(vm, taskId, settings);
         this.close();
       }
-      forgetTexts();
+      forgetText();
       if (!vm.isOpen) return;
       if (onCompleted) onCompleted();
       else sendSummaryEvent('summary-task-regenerated', { taskIds: [taskId] });

@@ -75,13 +75,16 @@ export class RequestTexts extends ProviderListener implements UnfinishedWork {
     this.#dictationMode = undefined;
   };
 
-  /** Answers how to forget the texts once they are carried out. What is typed until then is another wish, and stays. */
-  protected takeTexts(): () => void {
-    const taken = this.#typed;
+  /** Answers how to forget the text once it is carried out. What is typed until then is another wish, and stays. */
+  protected takeText(): () => void {
+    const { mode } = this;
+    const taken = this.#typed[mode];
     return () => {
-      if (this.#typed !== taken) return;
-      this.#typed = {};
-      this.#kept.forget();
+      if (this.#typed[mode] !== taken) return;
+      const { [mode]: _done, ...others } = this.#typed;
+      this.#typed = others;
+      if (this.isUnfinished()) this.#kept.keep(others);
+      else this.#kept.forget();
     };
   }
 

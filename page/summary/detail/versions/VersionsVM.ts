@@ -10,6 +10,7 @@ import {
 } from '../../service/calls/results';
 import type { SummaryVersion } from '../../service/records';
 import { getActiveVersionContext } from '../model/detailRules';
+import { isGone } from '../model/failures';
 import type { SummaryDetailVM } from '../model/SummaryDetailVM';
 import { NO_PROGRESS } from '../model/state';
 
@@ -57,6 +58,8 @@ export class VersionsVM {
       (failure) => {
         if (this.#vm.isOpen) complain(failure);
         this.#vm.patch({ versionPreview: undefined });
+        // The list is older than a change elsewhere, which has pushed this version out.
+        if (isGone(failure)) void this.#vm.loadDetail();
       },
     );
   }
