@@ -15,7 +15,7 @@ import { textReader } from './textReader';
 /** As much as anybody types. A line of megabytes would hold up every view that shows its beginning. */
 const LONGEST_DIGEST = 5000;
 
-/** What stands for a message. Of a long text it goes on to the end of the line that has enough characters. */
+/** What stands for a message. Of a long text it goes on to the end of the line that has enough characters, if that is near. */
 export function messageDigest(message: Message, enough?: number): string {
   const { remoteExtra, isDeleted, fromUID } = message;
   if (isDeleted) return '';
@@ -26,7 +26,7 @@ export function messageDigest(message: Message, enough?: number): string {
 
 export function contentDigest(content: MessageContent, enough = Number.POSITIVE_INFINITY): string {
   if (isFlameContent(content)) return t('base.message.flame.unavailable');
-  const whole = cutText(content.conversationDigest, LONGEST_DIGEST);
+  const whole = cutText(content.conversationDigest, Math.min(LONGEST_DIGEST, 2 * enough));
   const end = whole.indexOf('\n', enough);
   const digest = end < 0 ? whole : whole.slice(0, end);
   return read(digest, content) || digest || t('base.message.digest.other');
