@@ -3,6 +3,7 @@ import { ROUTES } from '@service/sample/reference';
 import type { Locator } from 'playwright-core';
 import { expect } from 'vitest';
 import { topOf } from '../chat/steps';
+import { pdf, stream } from '../hostile/pdfPayloads';
 import { test } from '../support/journey';
 import {
   cellsOf,
@@ -80,6 +81,29 @@ test('a PDF turns its pages and zooms, and a broken one says so', async ({ newPr
   await openFile(page, 'broken.pdf');
   await reads(page, 'PDF failed to load');
   expect(await preview(page).getByRole('status').count()).toBe(0);
+});
+
+test('a PDF has its masks and corrected tones', async ({ newProfile, service }) => {
+  const inverse = '/TR<</FunctionType 2/Domain[0 1]/C0[1]/C1[0]/N 1>>';
+  const content = pdf(
+    '/ExtGState<</Tone 6 0 R/Mask 7 0 R>>',
+    'q /Tone gs 1 0 0 rg 0 400 600 400 re f Q /Mask gs 0 0 1 rg 0 0 600 400 re f',
+    `<<${inverse}>>`,
+    `<</SMask<</S/Luminosity/G 8 0 R${inverse}>>>>`,
+    stream('/Subtype/Form/BBox[0 0 600 800]/Group<</S/Transparency/CS/DeviceGray>>', '1 g 0 0 300 400 re f'),
+  );
+  await postFile(service, 'tones.pdf', content);
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  await openFile(page, 'tones.pdf');
+  const sheet = preview(page).locator('.vz-pdf__sheet canvas').first();
+  const colours = () =>
+    sheet.evaluate((picture: HTMLCanvasElement) => {
+      const copy = document.createElement('canvas').getContext('2d');
+      copy?.drawImage(picture, 0, 0, 4, 4);
+      const colourAt = (x: number, y: number) => copy?.getImageData(x, y, 1, 1).data.join(' ');
+      return [colourAt(0, 0), colourAt(0, 3), colourAt(3, 3)];
+    });
+  await expect.poll(colours).toEqual(['0 255 255 255', '255 255 255 255', '0 0 255 255']);
 });
 
 test('workbooks, CSV and JSON show what their files hold', async ({ newProfile, service }) => {

@@ -1,18 +1,25 @@
-import { memo, useLayoutEffect, useRef } from 'react';
+import { memo, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { Page } from 'react-pdf';
-import { useI18n } from '@/framework/text/I18nProvider';
+import StructTree from 'react-pdf/dist/StructTree.js';
+import { useOutcome } from '@/framework/requests/useOutcome';
+import { TooLargeError } from '@/framework/rest/readBounded';
 import { debounce } from '@/framework/timing/debounce';
+import type { PreviewFile } from '@/messages/files/previewFile';
+import { FileTooLarge } from '../states/FileTooLarge';
+import { RendererState } from '../states/RendererState';
+import { PagePicture } from './PagePicture';
 import type { PdfVM } from './PdfVM';
 import { PAGE_GAP, type Size } from './pageLayout';
-import { useDrawingLimit } from './useDrawingLimit';
 import { useStay } from './useStay';
 
 /** Every new width draws all pages anew, so a drag of the panel's edge is waited out. */
 const RESIZE_PAUSE_MS = 100;
-/** Of one canvas, each taking four bytes. */
+/** Of one picture, each taking four bytes. */
 const MAX_PIXELS = 4096 ** 2;
+const MAX_SIDE = 16_384;
 
-export function PdfPages({ vm }: { vm: PdfVM }) {
+export function PdfPages({ vm, file }: { vm: PdfVM; file: PreviewFile }) {
   const scroller = useRef<HTMLDivElement>(null);
   const placedAt = useRef<number>(undefined);
   const { scrollWish } = vm;
@@ -56,6 +63,7 @@ export function PdfPages({ vm }: { vm: PdfVM }) {
           <Sheet
             key={page}
             vm={vm}
+            file={file}
             page={page}
             size={vm.sizes[page] as Size}
             scale={vm.scale}
@@ -69,39 +77,78 @@ export function PdfPages({ vm }: { vm: PdfVM }) {
 
 interface SheetProps {
   vm: PdfVM;
+  file: PreviewFile;
   page: number;
   size: Size;
   scale: number;
   top: number;
 }
 
-const Sheet = memo(function Sheet({ vm, page, size, scale, top }: SheetProps) {
-  const { t } = useI18n();
+const Sheet = memo(function Sheet({ vm, file, page, size, scale, top }: SheetProps) {
   const stays = useStay(page === vm.currentPage);
-  const watch = useDrawingLimit(vm.failAsTooLarge);
-  const noteShown = () => {
-    watch(undefined);
-    vm.notePageShown();
-  };
   const [width, height] = [Math.floor(size.width * scale), Math.floor(size.height * scale)];
+  const sharpness = Math.min(
+    devicePixelRatio,
+    Math.sqrt(MAX_PIXELS / (width * height)),
+    MAX_SIDE / width,
+    MAX_SIDE / height,
+  );
   return (
     <div className="vz-pdf__sheet" style={{ top: top + PAGE_GAP, width, height }}>
       {stays && (
-        <Page
-          pageIndex={page}
-          scale={scale}
-          devicePixelRatio={Math.min(devicePixelRatio, Math.sqrt(MAX_PIXELS / (width * height)))}
-          loading={null}
-          error={t('base.filePreview.loadFailed')}
-          onRenderSuccess={noteShown}
-          onRenderError={noteShown}
-          onLoadSuccess={(loaded) => {
-            watch(loaded);
-            const viewport = loaded.getViewport({ scale: 1 });
-            vm.learnSize(page, { width: viewport.width, height: viewport.height });
-          }}
-        />
+        <>
+          <PagePicture
+            vm={vm}
+            page={page}
+            scale={scale * sharpness}
+            onFailure={(failure) =>
+              failure instanceof TooLargeError ? <FileTooLarge file={file} /> : <RendererState type="error" />
+            }
+          />
+          <Layers vm={vm} page={page} scale={scale} />
+        </>
       )}
     </div>
   );
 });
+
+/**
+ * What lies over the picture: text to select, links, and what is read aloud. It comes into the document when it is whole,
+ * since the browser looks through the whole document for each text that is added.
+ */
+function Layers({ vm, page, scale }: { vm: PdfVM; page: number; scale: number }) {
+  const place = useRef<HTMLDivElement>(null);
+  const [layers] = useState(() => document.createElement('div'));
+  const ask = useCallback((signal: AbortSignal) => vm.drawer.ask<boolean>({ ask: 'layers', page }, signal), [vm, page]);
+  const { value: isLight = false } = useOutcome(ask);
+  const show = () => place.current?.append(layers);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each scale makes them anew
+  useLayoutEffect(() => () => layers.remove(), [layers, scale]);
+
+  return (
+    <div ref={place}>
+      {createPortal(
+        <Page
+          pageIndex={page}
+          scale={scale}
+          renderMode="none"
+          canvasBackground="transparent"
+          renderTextLayer={isLight}
+          renderAnnotationLayer={isLight}
+          loading={null}
+          error={null}
+          onLoadSuccess={(loaded) => {
+            const viewport = loaded.getViewport({ scale: 1 });
+            vm.learnSize(page, { width: viewport.width, height: viewport.height });
+          }}
+          onRenderTextLayerSuccess={show}
+          onRenderTextLayerError={show}
+        >
+          {isLight && <StructTree />}
+        </Page>,
+        layers,
+      )}
+    </div>
+  );
+}

@@ -7,6 +7,7 @@ import type { RendererProps } from '../renderer';
 import { FILE_SIZE_THRESHOLD, isFileTooLarge } from '../sizeRules';
 import { DownloadFileButton, FileTooLarge } from '../states/FileTooLarge';
 import { RendererState } from '../states/RendererState';
+import { PdfDrawer } from './drawing/PdfDrawer';
 import { PdfPages } from './PdfPages';
 import { PdfSidebar, type SidebarTab } from './PdfSidebar';
 import { PdfToolbar } from './PdfToolbar';
@@ -15,7 +16,8 @@ import 'react-pdf/dist/Page/AnnotationLayer.css';
 import 'react-pdf/dist/Page/TextLayer.css';
 import './pdf.css';
 
-pdfjs.GlobalWorkerOptions.workerSrc = new URL('pdfjs-dist/build/pdf.worker.min.mjs', import.meta.url).href;
+const VIEWER = new URL('pdfjs-dist/build/pdf.worker.min.mjs', import.meta.url).href;
+pdfjs.GlobalWorkerOptions.workerSrc = VIEWER;
 
 /** One object for good: another would load the document again. The build copies the folders (scripts/lib/pdfFiles.js). */
 const OPTIONS = {
@@ -60,7 +62,7 @@ interface OpenPdfProps {
 
 function OpenPdf({ file, sidebar, onSidebarChange, onRetry }: OpenPdfProps) {
   const { t } = useI18n();
-  const vm = useViewModel(() => new PdfVM());
+  const vm = useViewModel(() => new PdfVM(new PdfDrawer({ url: file.url, viewer: VIEWER, options: OPTIONS })));
   const [oversize, setOversize] = useState(0);
 
   function turnPage(event: KeyboardEvent) {
@@ -76,7 +78,6 @@ function OpenPdf({ file, sidebar, onSidebarChange, onRetry }: OpenPdfProps) {
   }
 
   if (oversize) return <FileTooLarge file={file} size={oversize} />;
-  if (vm.failure?.isTooLarge) return <FileTooLarge file={file} />;
   if (vm.failure) {
     const { message, isLocked } = vm.failure;
     return (
@@ -118,7 +119,7 @@ function OpenPdf({ file, sidebar, onSidebarChange, onRetry }: OpenPdfProps) {
             {sidebar.open && (
               <PdfSidebar vm={vm} tab={sidebar.tab} onTabChange={(tab) => onSidebarChange({ ...sidebar, tab })} />
             )}
-            <PdfPages vm={vm} />
+            <PdfPages vm={vm} file={file} />
           </>
         )}
       </Document>

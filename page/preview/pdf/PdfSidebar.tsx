@@ -1,9 +1,10 @@
 import { Image, List } from 'lucide-react';
 import { memo, useEffect, useMemo, useRef } from 'react';
-import { Outline, Page } from 'react-pdf';
+import { Outline } from 'react-pdf';
 import { LongList, type LongListHandle } from '@/framework/controls/LongList';
 import { Segments } from '@/framework/controls/Segments';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { PagePicture } from './PagePicture';
 import type { PdfVM } from './PdfVM';
 import type { Size } from './pageLayout';
 import { useStay } from './useStay';
@@ -73,7 +74,7 @@ function Thumbnails({ vm }: { vm: PdfVM }) {
       keyOf={({ page }) => String(page)}
       rowHeight={({ height }) => height + THUMBNAIL.frame}
     >
-      {({ page, width, height }) => (
+      {({ page, width, height, scale }) => (
         <button
           type="button"
           className="vz-pdf__thumbnail"
@@ -81,7 +82,7 @@ function Thumbnails({ vm }: { vm: PdfVM }) {
           onClick={() => vm.jumpTo(page)}
         >
           <div className="vz-pdf__miniature" style={{ width, height }} aria-hidden>
-            {vm.hasShownPage && <Miniature page={page} width={width} />}
+            <Miniature vm={vm} page={page} scale={scale} />
           </div>
           {page + 1}
         </button>
@@ -90,21 +91,11 @@ function Thumbnails({ vm }: { vm: PdfVM }) {
   );
 }
 
-const Miniature = memo(function Miniature({ page, width }: { page: number; width: number }) {
-  if (!useStay(false)) return null;
-  return (
-    <Page
-      pageIndex={page}
-      width={width}
-      loading={null}
-      error={null}
-      renderTextLayer={false}
-      renderAnnotationLayer={false}
-    />
-  );
+const Miniature = memo(function Miniature(props: { vm: PdfVM; page: number; scale: number }) {
+  return useStay(false) && <PagePicture {...props} scale={props.scale * devicePixelRatio} canWait />;
 });
 
-function thumbnailOf({ width, height }: Size): Size {
+function thumbnailOf({ width, height }: Size) {
   const scale = Math.min(THUMBNAIL.width / width, THUMBNAIL.maxHeight / height);
-  return { width: Math.ceil(width * scale), height: Math.floor(height * scale) };
+  return { width: Math.ceil(width * scale), height: Math.floor(height * scale), scale };
 }

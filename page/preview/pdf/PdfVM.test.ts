@@ -1,11 +1,14 @@
 import { expect, it } from 'vitest';
+import type { PdfDrawer } from './drawing/PdfDrawer';
 import { PdfVM } from './PdfVM';
+
+const newVM = () => new PdfVM({ ask: () => Promise.reject(new Error()) } as unknown as PdfDrawer);
 
 /** Ten pages of 400 × 588, which with their gap are 600 pixels apart at the fitted scale of 1. */
 async function openPdf(viewHeight: number, numPages = 10) {
-  const vm = new PdfVM();
+  const vm = newVM();
   const page = { getViewport: () => ({ width: 400, height: 588 }) };
-  await vm.open({ numPages, getPage: async () => page as never, getOutline: () => Promise.reject(new Error()) });
+  await vm.open({ numPages, getPage: async () => page as never });
   vm.measure({ width: 424, height: viewHeight });
   return vm;
 }
@@ -33,7 +36,7 @@ it.each([1_000_000, -5, 0, Number.NaN])('is broken if it claims %d pages', async
 });
 
 it('says why a file failed without its address', () => {
-  const vm = new PdfVM();
+  const vm = newVM();
   vm.fail(new Error('Unexpected server response (403) while retrieving PDF "https://files.test/a.pdf?signature=1".'));
   expect(vm.failure?.message).toBe('Unexpected server response (403).');
 });

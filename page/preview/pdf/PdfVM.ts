@@ -1,5 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import type { PdfDrawer } from './drawing/PdfDrawer';
 import { offsetOf, PAGE_GAP, placeAt, type Size, scaleOf, stepFrom, topsOf, type ZoomLevel } from './pageLayout';
 
 /** Each page is laid out, and a tiny file may claim millions, or less than none. */
@@ -9,12 +10,11 @@ const QUOTED_ADDRESS = / while retrieving PDF ".*"/;
 
 /** One open PDF: how large its pages are, how far it is zoomed and where the reader is. Pages count from 0. */
 export class PdfVM extends ProviderListener {
+  readonly drawer: PdfDrawer;
   /** Each page is taken to be as large as the first until it has been read. */
   sizes: readonly Size[] = [];
   hasOutline = false;
-  /** The thumbnails wait for it, since they share the viewer's one worker with the pages. */
-  hasShownPage = false;
-  failure?: { message?: string; isLocked?: boolean; isTooLarge?: boolean };
+  failure?: { message?: string; isLocked?: boolean };
   zoomLevel: ZoomLevel = 'PageWidth';
   scale = 1;
   tops: readonly number[] = [0];
@@ -28,6 +28,19 @@ export class PdfVM extends ProviderListener {
   /** At the view's upper edge. The scroll position follows from it, so that a zoom keeps what is being read. */
   #place = 0;
 
+  constructor(drawer: PdfDrawer) {
+    super();
+    this.drawer = drawer;
+  }
+
+  override didMount(): void {
+    this.drawer.open();
+  }
+
+  override didUnMount(): void {
+    this.drawer.close();
+  }
+
   get pageCount(): number {
     return this.sizes.length;
   }
@@ -37,14 +50,16 @@ export class PdfVM extends ProviderListener {
     return { width: Math.floor(widest * this.scale) + 2 * PAGE_GAP, height: (this.tops.at(-1) ?? 0) + PAGE_GAP };
   }
 
-  readonly open = async (pdf: Pick<PDFDocumentProxy, 'numPages' | 'getPage' | 'getOutline'>): Promise<void> => {
+  readonly open = async (pdf: Pick<PDFDocumentProxy, 'numPages' | 'getPage'>): Promise<void> => {
     if (!(pdf.numPages >= 1 && pdf.numPages <= MAX_PAGES)) return this.fail(undefined);
     try {
-      const [first, outline] = await Promise.all([pdf.getPage(1), pdf.getOutline().catch(() => undefined)]);
-      const { width, height } = first.getViewport({ scale: 1 });
+      const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 });
       this.sizes = Array.from({ length: pdf.numPages }, () => ({ width, height }));
-      this.hasOutline = Boolean(outline?.length);
       this.#layOut();
+      this.hasOutline = await this.drawer
+        .ask<boolean>({ ask: 'outline' }, new AbortController().signal, true)
+        .catch(() => false);
+      this.notifyListener();
     } catch (error) {
       this.fail(error);
     }
@@ -57,17 +72,6 @@ export class PdfVM extends ProviderListener {
 
   readonly failAsLocked = (): void => {
     this.failure = { isLocked: true };
-    this.notifyListener();
-  };
-
-  readonly failAsTooLarge = (): void => {
-    this.failure = { isTooLarge: true };
-    this.notifyListener();
-  };
-
-  readonly notePageShown = (): void => {
-    if (this.hasShownPage) return;
-    this.hasShownPage = true;
     this.notifyListener();
   };
 
