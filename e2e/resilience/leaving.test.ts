@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { setting } from '../channelSettings/steps';
-import { conversations, log, open, row, start, writeToAnn } from '../chat/steps';
+import { conversations, holdRequests, log, open, row, start, writeToAnn } from '../chat/steps';
 import { attach, PDF } from '../composer/steps';
 import { openProfile, profile } from '../contacts/directorySteps';
 import { write, writing } from '../mail/composeSteps';
@@ -166,11 +166,13 @@ test.for(Object.entries(FORMS))(
   'what the service refuses after its form was closed is there again: %s',
   async ([, form], { newProfile, service }) => {
     const ann = await start(await newProfile({ user: 'ann' }));
-    await service.fault({ ...form.request, status: 400, delayMs: 1000, times: 1 });
+    await service.fault({ ...form.request, status: 400, times: 1 });
     await form.open(ann);
     await field(ann, form.name).fill('Half a thought');
+    const answer = await holdRequests(ann, `**/${form.request.path}`);
     await ann.getByRole('button', { name: /^(Save|Create)$/ }).click();
     await form.leave(ann);
+    answer();
     await field(ann, form.name).waitFor({ state: 'detached' });
     await ann.getByRole('alert').waitFor();
 

@@ -92,7 +92,6 @@ test('what fails in the thread panel says so, and what has succeeded is not call
   const record = { method: 'GET', path: 'groups/launch/threads/press-kit' };
   await service.fault({ ...record, status: 503, times: 1 });
   await buttonIn(panel(page), 'Press kit').click();
-  await buttonIn(panel(page), 'Retry').click();
   await composerIn(panel(page)).waitFor();
 
   await chooseInMenu(page, 'Archive thread');

@@ -33,7 +33,7 @@ export function PersonaCreate({ vm, onCreated }: PersonaCreateProps) {
 
   async function submit() {
     setSubmitting(true);
-    await untilSaved(() => onCreated(selectedUid, prompt)).finally(() => setSubmitting(false));
+    await untilSaved(() => onCreated(selectedUid, prompt), selectedUid).finally(() => setSubmitting(false));
   }
 
   return (

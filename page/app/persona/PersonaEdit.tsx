@@ -31,7 +31,7 @@ export function PersonaEdit({ grant, onDeleted, onChange }: PersonaEditProps) {
 
   async function save() {
     setSaving(true);
-    const saved = await untilSaved(() => vm.savePersonaForm(prompt, active));
+    const saved = await untilSaved(() => vm.savePersonaForm(prompt, active), active);
     setSaving(false);
     if (!saved) return;
     toast.success(t('base.persona.save.saved'));

@@ -3,8 +3,10 @@ import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { extractErrorMsg, isNotFound } from '@/framework/rest/normalizeApiError';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { ThreadStatus } from '@/im/model/threads';
+import { insist } from '@/im/services/insist';
 import type { ThreadRecord } from '@/im/sources/sourceRecords';
 import { awaitThreadReactivation } from '@/im/threads/archiveState';
+import { systemClock } from '@/imClient/clock';
 import type { ThreadListVM } from './ThreadListVM';
 
 /** The one thread that the panel shows. It and its row in the list always say the same. */
@@ -16,6 +18,7 @@ export class ThreadPanelVM extends ProviderListener {
   readonly #latest = new LatestAnswer();
   #record: ThreadRecord | undefined;
   #mounted = false;
+  #closed = new AbortController();
 
   constructor(list: ThreadListVM, shortId: string) {
     super();
@@ -30,12 +33,14 @@ export class ThreadPanelVM extends ProviderListener {
 
   override didMount(): void {
     this.#mounted = true;
+    this.#closed = new AbortController();
     void this.load();
   }
 
   override didUnMount(): void {
     this.#mounted = false;
     this.#latest.drop();
+    this.#closed.abort();
   }
 
   override renew(): void {
@@ -45,8 +50,10 @@ export class ThreadPanelVM extends ProviderListener {
   async load(): Promise<void> {
     this.failure = undefined;
     this.notifyListener();
+    const ask = () => ZERuv.dataSource.channelDataSource.threadGet(this.list.groupNo, this.shortId);
     await this.#latest.run(
-      () => ZERuv.dataSource.channelDataSource.threadGet(this.list.groupNo, this.shortId),
+      // A lost request mustn't take away the field in which the user is writing already.
+      () => insist(systemClock, ask, this.#closed.signal),
       (thread) => {
         this.#record = thread;
         this.update(thread);

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { Sections } from '@/framework/controls/Sections';
 import { Skeleton } from '@/framework/controls/Skeleton';
+import { PlaceContext, useInnerPlace } from '@/framework/leaving/useUnfinishedWork';
 import type { ChannelSettingPanelParam } from '@/framework/registry/endpointCommon';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { t } from '@/framework/text/i18n';
@@ -24,13 +25,16 @@ export function ChannelSetting({ channel, isOpen, conversationContext, onClose }
   useI18n();
   const vm = useViewModel(() => new ChannelSettingVM(channel));
   const persona = useViewModel(() => new PersonaReplyVM(channel));
+  const place = useInnerPlace();
   const [drawn, setDrawn] = useState({ isOpen: false, opening: 0 });
   if (drawn.isOpen !== isOpen) setDrawn({ isOpen, opening: drawn.opening + Number(isOpen) });
   useEffect(() => {
     if (isOpen || drawn.opening === 0) return;
+    // What is being saved may be refused before the drawer has gone.
+    void place.end();
     const timer = setTimeout(() => setDrawn({ isOpen, opening: 0 }), GONE_AFTER_MS);
     return () => clearTimeout(timer);
-  }, [isOpen, drawn.opening]);
+  }, [isOpen, drawn.opening, place]);
   if (drawn.opening === 0) return null;
 
   function drawSections(route: SettingsRoute) {
@@ -44,7 +48,11 @@ export function ChannelSetting({ channel, isOpen, conversationContext, onClose }
     return <Sections sections={[...ZERuv.shared.channelSettings(route), ...own]} />;
   }
 
-  return <RoutePage key={drawn.opening} title={titleOf(vm)} onClose={onClose} render={drawSections} />;
+  return (
+    <PlaceContext value={place}>
+      <RoutePage key={drawn.opening} title={titleOf(vm)} onClose={onClose} render={drawSections} />
+    </PlaceContext>
+  );
 }
 
 function titleOf({ channel, channelInfo, subscriberAll }: ChannelSettingRouteData): string {

@@ -6,6 +6,9 @@ import { forgetDraft, keepDraft, keptDraft } from './keptDrafts';
 /** Tells that an input has got through. */
 export const inputSaved = new ListenerList<[kept: KeptInput<unknown>, input: unknown]>();
 
+/** By key and input. */
+const underWay = new Map<string, Promise<unknown>>();
+
 /**
  * What is being typed, for the next page or form of its kind at the same place: a look elsewhere, a reload or an expired
  * session must not cost it.
@@ -53,15 +56,20 @@ export class KeptInput<Input> {
 
   /**
    * Runs a save, which rejects or answers false when it fails. Its form may close meanwhile and keep the input, and is
-   * rid of it only here.
+   * rid of it only here. The next form may have opened with it by then, and doesn't send it again, unless `others` differ,
+   * which are saved with it.
    */
-  async save<Outcome>(input: Input, send: () => Promise<Outcome>): Promise<Outcome> {
+  async save<Outcome>(input: Input, send: () => Promise<Outcome>, others?: unknown): Promise<Outcome> {
+    const name = this.key + JSON.stringify([input, others]);
+    const sent = (underWay.get(name) as Promise<Outcome> | undefined) ?? send();
+    underWay.set(name, sent);
     this.isSaving = true;
     try {
-      const outcome = await send();
+      const outcome = await sent;
       if (outcome !== false) this.#onSaved(input);
       return outcome;
     } finally {
+      underWay.delete(name);
       this.isSaving = false;
     }
   }

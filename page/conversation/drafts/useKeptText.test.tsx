@@ -13,8 +13,10 @@ afterEach(() => {
 const CREW = new Channel('crew', 2);
 
 let answer: { accept(): void; refuse(): void };
+let sent = 0;
 const send = () =>
   new Promise<void>((accept, reject) => {
+    sent++;
     answer = { accept, refuse: () => reject(new Error('refused')) };
   });
 
@@ -63,6 +65,9 @@ it('is rid of what got through, also in a form that has opened before that', asy
 
   saveAndClose();
   expect(reopen()).toBe('New');
+  const before = sent;
+  fireEvent.click(screen.getByRole('button'));
+  expect(sent).toBe(before);
   await act(async () => answer.accept());
   expect(shown()).toBe('Old');
 });

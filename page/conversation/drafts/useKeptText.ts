@@ -27,7 +27,7 @@ export function useKeptText(kind: string, stored: string, channel?: ChannelRef) 
     });
   }, [kept, isOutdated]);
 
-  const untilSaved = <Outcome>(send: () => Promise<Outcome>) => kept.save(text, send);
+  const untilSaved = <Outcome>(send: () => Promise<Outcome>, others?: unknown) => kept.save(text, send, others);
   return [text, setText, leave, untilSaved] as const;
 }
 
