@@ -59,9 +59,10 @@ it.each([
     'https://a.io/log_1, wow!a https://a.io/a',
   ],
   [String.raw`[a \`b\`](https://a.io/a)[b](https://a.io/b)`, 'a `b` https://a.io/a b https://a.io/b'],
-  ...['`[a](https://a.io/a)`', '```\n[a](https://a.io/a)\n```', '![a](https://a.io/a)', 'a[i](x) [a](b.md) **b**'].map(
-    (same) => [same, same],
-  ),
+  ...[
+    ...['`[a](https://a.io/a)`', '```\n[a](https://a.io/a)\n```', '![a](https://a.io/a)', 'a[i](x) [a](b.md) b'],
+    ...['# About\n\nSee [a](https://a.io/a).', '**New:** [a](https://a.io/a)'],
+  ].map((same) => [same, same]),
 ])('copies the links of %j as their words and addresses', (text, copied) => {
   expect(withSpelledLinks(text)).toBe(copied);
 });

@@ -9,6 +9,8 @@ export interface WrittenLink {
 
 /** A sign before it may be escaped for its sake. */
 const LINK = /(\\!|(?<![\\!]))\[((?:\\[^\n]|[^\\[\]\n]){1,2000})\]\((https?:\/\/[^\s()]{1,5000})\)/;
+/** A pasted page brings none of it, so the links beside it were typed as well. */
+const TYPED_MARKDOWN = /^#{1,6} \S|\*\*\S|^\|?(?: *:?-+:? *\|)+/m;
 /** Of code, nothing is a link. */
 const CODE = /((?<!\\)(?:```[\s\S]*?```|`[^`\n]+`))/;
 
@@ -47,9 +49,10 @@ export function splitWrittenLinks(text: string): (string | WrittenLink)[] {
 }
 
 /** Whether the address alone, as a text, is found as a whole and leads to the same page. */
-export function showsItsAddress(label: string, href: string): boolean {
-  const [link, ...others] = linkifySafeUrls(label);
-  return others.length === 0 && link?.type === 'link' && URL.parse(link.href)?.href === URL.parse(href)?.href;
+export function showsItsAddress(label: string, href: string, after = ''): boolean {
+  const [link] = linkifySafeUrls(label + after);
+  const isFound = link?.type === 'link' && link.text === label && !/[_*~\]]$/.test(label);
+  return isFound && URL.parse(link.href)?.href === URL.parse(href)?.href;
 }
 
 const ENDS_ADDRESS = /^(?:[\s，。！？；：、]|[,.:!)]\s)/;
@@ -63,6 +66,7 @@ export function spellLink({ label, url }: WrittenLink, next?: unknown): string {
 
 /** A message's text for the clipboard, with each link as its words and its address. */
 export function withSpelledLinks(text: string): string {
+  if (TYPED_MARKDOWN.test(text)) return text;
   return text
     .split(CODE)
     .flatMap((part, place) => (place % 2 === 1 ? part : splitWrittenLinks(part)))

@@ -4,8 +4,9 @@ import { recordOf, recordsOf } from '../payload';
 /** In values to read. Stickers of three thousand shapes take two thirds of it. */
 const MAX_COST = 3_000_000;
 const LAYER_COST = 400;
-/** An element is looked for among all others of its layer. */
 const ELEMENT_COST = 100;
+/** Each element is looked for among all others of its layer. */
+const SEARCH_COST = 1 / 100;
 const MASK_COST = 5000;
 const POINT_COST = 20;
 const PARENT_COST = 5;
@@ -52,11 +53,12 @@ export function isTooCostlyToPlay({ assets, slots, layers, chars }: JsonObject):
       return costOfShapes(parts, own + PARENT_COST * countParents(parts));
     }
     if (!isJsonObject(value)) return 1;
-    const { ty, mode, v: points, p: colours, pt: corners, refId, sid } = value;
+    const { ty, shapes, mode, v: points, p: colours, pt: corners, refId, sid } = value;
     return (
       sum(Object.values(value), costOf) +
       (typeof ty === 'number' ? LAYER_COST : 0) +
       (ty === undefined ? 0 : ELEMENT_COST) +
+      SEARCH_COST * countElements(recordsOf(shapes)) ** 2 +
       (mode === undefined ? 0 : MASK_COST) +
       (Array.isArray(points) ? POINT_COST * points.length : 0) +
       ELEMENT_COST * Math.max(0, Number(colours) || 0) +
@@ -87,6 +89,8 @@ export function isTooCostlyToPlay({ assets, slots, layers, chars }: JsonObject):
 
   return !(costOf(layers) + costOf(chars) <= MAX_COST);
 }
+
+const countElements = (shapes: JsonObject[]): number => sum(shapes, ({ it }) => 1 + countElements(recordsOf(it)));
 
 /** A text counts for `ofText`. Where the player calculates, it would join one to other numbers. */
 function largestIn(value: unknown, ofText = 0): number {

@@ -109,10 +109,12 @@ it('takes a link that only shows its address for text', () => {
     `${link('https://a.test/log_1')}, ${link('https://a.test', 'https://a.test/')} ${link('www.a.test', 'https://www.a.test/')}`,
     `${link('docs', 'https://a.test/d')} ${link('https://a.test/x', 'https://b.test/')} ${link('a.test/d', 'https://a.test/d')}`,
     `${link('https://a.test/维基')} ${link('https://a.test/y')}<span>Copy</span>`,
+    `${link('https://a.test/log')}をご覧ください ${link('https://a.test/#__init__')} ${link('https://a.test/z')}。`,
   ];
   const links = pastedLines(page.join('<br>')).flatMap((line) => [...line.querySelectorAll('a')]);
   expect(links.map(({ textContent }) => textContent)).toEqual([
     ...['docs', 'https://a.test/x', 'a.test/d'],
     ...['https://a.test/维基', 'https://a.test/y'],
+    ...['https://a.test/log', 'https://a.test/#__init__'],
   ]);
 });

@@ -215,9 +215,7 @@ class LineReader {
   #readLink(link: HTMLElement, space: WhiteSpace): void {
     const outer = this.#link;
     const address = link.getAttribute('href') ?? '';
-    // A letter behind it would become a part of the address.
-    const isText =
-      showsItsAddress(link.textContent.trim(), address) && !/^\w/.test(link.nextSibling?.textContent ?? '');
+    const isText = showsItsAddress(link.textContent.trim(), address, link.nextSibling?.textContent ?? '');
     if (isSafeUrl(address) && !isText && link.dataset.zunoAutolink !== 'true') this.#link = address;
     this.#readAll(link, space);
     this.#link = outer;

@@ -206,7 +206,8 @@ function decideParagraph(paragraph: Paragraph, { source }: Text, parent: Nodes):
   return [{ ...paragraph, children: joined([textNode(before), ...children]) as PhrasingContent[] }];
 }
 
-const SETTING = /^(?:#!|FROM \S+(?: AS |$)|RUN )|^\s*(?:[\w.-]+\s*=|\[[\w.-]+\]$|(?=\S*(?:\/|\*\.))[\w.!*/-]+$)/;
+const SETTING =
+  /^(?:#!|FROM \S+(?: AS |$)|RUN )|^\s*(?:[\w.-]+\s*=|\[[\w.-]+\]$|(?=\S*(?:\/|\*\.))[\w.!*/-]+$|(?:import|sudo)\s|from\s\S+\simport\s)/;
 
 /** "# of users", "# users | # items" and, for an administrator, "# apt update". */
 const NO_TITLE = /^# +(?:of\s|.*\s#\s)/;

@@ -188,7 +188,7 @@ const HALF_SAID =
 const CLAUSE = /^[我你您他她它].|[了吗吧]$/;
 
 const FIGURE =
-  '[\\d.,:：%¥￥$€£一二三四五六七八九十两半万周星期今明后昨天早晚上下中午年月日号点分元块楼层室座人个件次度-]';
+  '[\\d.,:：%¥￥$€£一二三四五六七八九十两半万周星期今明后昨天早晚上下中午年月日号点分元円块楼层室座人个件次度-]';
 const PERSON = '[小老阿王李张刘陈杨赵黄吴徐孙胡朱郭罗]';
 /** "100元~~80", "3点~~4点", "周三~~周四" and "张三~~李四" */
 const CORRECTED = new RegExp(
@@ -208,7 +208,7 @@ const IN_SPAN = /[\d一二三四五六七八九十][月日号点时分楼层座]
  */
 const isSoftened: Doubt = ({ before, words, after }) => {
   if (BEGINS.test(before)) return CHEERFUL.test(words);
-  const isFormerPrice = /价格?$/.test(before) && /^[¥￥$€£]?[\d.,]+[元块万]?$/.test(words);
+  const isFormerPrice = /[价価]格?$/.test(before) && /^[¥￥$€£]?[\d.,]+[元円块万]?$/.test(words);
   const isReplaced =
     CORRECTED.test(`${words}\n${after}`) ||
     (HALF_SAID.test(before) && !CLAUSE.test(words) && /^\s?[\p{L}\p{N}]/u.test(after));

@@ -32,6 +32,7 @@ b`,
     '# install\nnpm i\n# build\nnpm run build',
     ...[
       '# Restart\nsystemctl restart worker',
+      '# main.py\nimport os',
       '# 更新\nterraform apply',
       '# Main loop\nfor i in range(3):\n    print(i)',
     ],
