@@ -15,13 +15,13 @@ test.for([
 ])('nobody waits for a document that %s', { timeout: LONG_JOURNEY_MS }, async ([, script], { newProfile, service }) => {
   await postFile(service, 'report.htm', `<script>onload = () => setTimeout(() => { ${script} })</script>`);
   const page = await openReference(await newProfile({ user: 'ann', viewport: WIDE }));
-  // The first two only say that the document can come and has come.
-  const third = await page.evaluateHandle(() => {
+  // The first three only say that the document can come, is on its way, and has come.
+  const next = await page.evaluateHandle(() => {
     let heard = 0;
-    return { message: new Promise((come) => addEventListener('message', () => ++heard === 3 && come(heard))) };
+    return { message: new Promise((come) => addEventListener('message', () => ++heard === 4 && come(heard))) };
   });
   await openFile(page, 'report.htm');
-  await third.evaluate(({ message }) => message);
+  await next.evaluate(({ message }) => message);
   await isAtEase(page);
 });
 

@@ -8,9 +8,12 @@ import { menu } from '../support/steps';
 
 const SIGN_IN = { contentType: 'text/html', body: '<!DOCTYPE html><html><body>Please sign in</body></html>' };
 
-/** It answers all but the page's own files. */
-async function standInFront(page: Page, answer: { status?: number; contentType: string; body: string } = SIGN_IN) {
-  const ofPage = ['document', 'script', 'stylesheet', 'font'];
+/** It answers all but the page's own files, or even those. */
+async function standInFront(
+  page: Page,
+  answer: { status?: number; contentType: string; body: string } = SIGN_IN,
+  ofPage = ['document', 'script', 'stylesheet', 'font'],
+) {
   await page.route('**', (route) =>
     ofPage.includes(route.request().resourceType()) ? route.fallback() : route.fulfill(answer),
   );
@@ -55,6 +58,25 @@ test('behind a portal no page looks empty, and each recovers by a retry', async 
     await retry(page).click();
     await page.getByText(text, { exact: true }).last().waitFor();
   }
+});
+
+test('a portal that answers for the page’s own files keeps nobody locked in, and no area without its layout', async ({
+  newProfile,
+}) => {
+  const page = await start(await newProfile({ user: 'ann' }));
+  await openSettings(page, 'Launch');
+  await setting(page, 'My nickname in this group').click();
+  await front(page).getByRole('textbox').fill('Skipper');
+  await page.waitForLoadState('networkidle');
+  await standInFront(page, SIGN_IN, []);
+  await menu(page, 'Markets').click();
+  await page.getByRole('button', { name: 'Leave anyway' }).click();
+  await retry(page).waitFor();
+  await page.unrouteAll();
+  await retry(page).click();
+  await page.getByText('Press reply', { exact: true }).last().waitFor();
+  const withoutRules = () => [...document.styleSheets].filter(({ cssRules }) => cssRules.length === 0).length;
+  expect(await page.evaluate(withoutRules)).toBe(0);
 });
 
 test.for([

@@ -2,6 +2,7 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { holdFetchingAhead } from '@/framework/late/lateCode';
+import { refuseEmptyStyles } from '@/framework/late/refuseEmptyStyles';
 import { guardPageEnd } from '@/framework/leaving/guardPageEnd';
 import { resolveApiURL } from '@/framework/rest/resolveApiUrl';
 import { i18n } from '@/framework/text/i18n';
@@ -24,6 +25,7 @@ export function startChat(): void {
   const letOthersBegin = holdFetchingAhead();
   for (const module of modules) ZERuv.shared.registerModule(module);
 
+  refuseEmptyStyles();
   guardPageEnd();
   keepWayBackToLink();
   ZERuv.shared.startup();

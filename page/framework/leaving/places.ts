@@ -27,7 +27,7 @@ export interface UnfinishedWork {
 
 type AskToLeave = (losses: readonly UnfinishedWork[], way: WayOut, leave: () => void) => ConfirmHandle | undefined;
 
-let questionCode: { whenLoaded(): Promise<{ askToLeave: AskToLeave }> } | undefined;
+let questionCode: { whenLoaded(): Promise<{ askToLeave: AskToLeave }>; fetchAhead(): void } | undefined;
 
 /** The question is a dialog, and so stands in a place itself. Its code is therefore handed in from above. */
 export function askBy(code: typeof questionCode): void {
@@ -51,6 +51,7 @@ export class Place {
   /** Answers how to let go. What is unfinished even then has lost its place without a question, and is kept. */
   hold(work: UnfinishedWork): () => void {
     held.set(work, this);
+    questionCode?.fetchAhead();
     return () => {
       if (wish?.losses.includes(work)) withdrawQuestion();
       if (held.delete(work) && mayBeLost(work)) void work.keep?.('view');

@@ -23,7 +23,7 @@ interface FileCardProps {
   children?: ReactNode;
 }
 
-export function FileCard({ name, extension = '', size = 0, remark, active, onOpen, children }: FileCardProps) {
+export function FileCard({ name, extension = '', size, remark, active, onOpen, children }: FileCardProps) {
   const { t } = useI18n();
   const shownName = name || t('base.messageFile.unknownFile');
   const label = <FileName name={shownName} />;
@@ -40,7 +40,7 @@ export function FileCard({ name, extension = '', size = 0, remark, active, onOpe
             label
           )
         }
-        note={[formatFileSize(size), extension.toUpperCase(), remark].filter(Boolean).join(' · ')}
+        note={[size !== undefined && formatFileSize(size), extension.toUpperCase(), remark].filter(Boolean).join(' · ')}
       >
         {children}
       </CardHead>

@@ -14,7 +14,7 @@ export function FileTooLarge({ file, size = file.size ?? 0 }: { file: PreviewFil
       type="empty"
       icon={<FileExclamationPoint />}
       message={t('base.filePreview.largeFileTitle')}
-      description={t('base.filePreview.largeFileMessage', { values: { size: formatFileSize(size) } })}
+      description={size > 0 && t('base.filePreview.largeFileMessage', { values: { size: formatFileSize(size) } })}
     >
       <DownloadFileButton file={file} variant="primary" />
     </RendererState>
