@@ -223,6 +223,20 @@ describe('syncing', () => {
     expect([syncs.length, store.conversations[0]?.unread]).toEqual([2, 1]);
   });
 
+  test('a sync is made again if its last message, which wasn’t here yet, was edited meanwhile', async () => {
+    const { conversation, syncs, connect } = session;
+    const socket = connect();
+    store.retain();
+    const edited = { channel_id: 'g1', channel_type: 2, from_uid: 'bo', timestamp: 0 };
+    const edit = () => socket.receive({ t: 'command', cmd: 'syncMessageExtra', param: {}, ...edited });
+    const lastMessage = Object.assign(new Message(group('g1')), { messageSeq: 5, fromUID: 'bo' });
+    edit();
+    await syncs[0]?.answer([conversation(group('g1'), { lastMessage })]);
+    edit();
+    await syncs[1]?.answer([conversation(group('g1'), { lastMessage })]);
+    expect([syncs.length, store.freshness]).toEqual([2, 'ready']);
+  });
+
   test.for(['cleared', 'deleted'])('a sync that knows what was %s meanwhile is made again', async (how) => {
     const { conversation, syncs, connect } = session;
     connect();

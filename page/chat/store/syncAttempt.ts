@@ -9,7 +9,14 @@ import { CHANNEL_TYPE_PERSON, channelKeyOf } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { ImClient } from '@/imClient/ImClient';
 import { lastMessagesOf } from '@/imClient/lastMessages';
-import { Channel, type ChannelInfo, type CommandMessage, type ImConversation, type Message } from '@/imClient/records';
+import {
+  Channel,
+  type ChannelInfo,
+  type CommandMessage,
+  type ImConversation,
+  lastSeqOf,
+  type Message,
+} from '@/imClient/records';
 import { prepareCurrentImConversationSnapshot } from './conversationRules';
 import { syncCurrentImConversations } from './conversationSync';
 import { SyncJournal } from './mergeSync';
@@ -29,7 +36,7 @@ const CHANGES = ['messageRevoke', 'unreadClear', 'conversationDeleted'];
 /**
  * One try to replace the IM client's conversations by the service's, together with what has arrived in the meantime.
  * False when it was overtaken, or has brought a conversation about which a command went by or that was cleared meanwhile,
- * or a message that was deleted: it has to be made again.
+ * or a message that was deleted or may have been edited: it has to be made again.
  */
 export async function attemptSync({ im, signal, onCommit }: Attempt): Promise<boolean> {
   const authorityRevision = spaceUnreadStore.getAuthorityRevision();
@@ -39,8 +46,15 @@ export async function attemptSync({ im, signal, onCommit }: Attempt): Promise<bo
   const missed = new Set<string>();
   const revoked = new Set<string>();
   const deleted = new Set<string>();
+  /** By channel and writer, the newest message that was here when they edited one of theirs. */
+  const edited = new Map<string, number>();
   const noteCommand = (command: CommandMessage) => {
     const { cmd, param } = command.content;
+    if (cmd === 'syncMessageExtra') {
+      const { channel, fromUID } = command;
+      const seq = lastSeqOf(im.conversationManager.findConversation(channel));
+      edited.set(`${channel.getChannelKey()} ${fromUID}`, seq);
+    }
     if (!CHANGES.includes(cmd)) return;
     if (cmd === 'messageRevoke') revoked.add(textOf(param.message_id));
     const channel = new Channel(textOf(param.channel_id), Number(param.channel_type));
@@ -81,8 +95,10 @@ export async function attemptSync({ im, signal, onCommit }: Attempt): Promise<bo
     if (result.spaceMemberships) spaceUnreadStore.replaceMemberships(result.spaceMemberships);
     if (result.spaceUnreads) spaceUnreadStore.replaceTotals(result.spaceUnreads, authorityRevision);
     onCommit(list);
-    const isOutdated = ({ remoteExtra, messageID }: Message) =>
-      deleted.has(messageID) || (!remoteExtra.revoke && revoked.has(messageID));
+    const isOutdated = ({ remoteExtra, messageID, messageSeq, channel, fromUID }: Message) =>
+      deleted.has(messageID) ||
+      (!remoteExtra.revoke && revoked.has(messageID)) ||
+      messageSeq > (edited.get(`${channel.getChannelKey()} ${fromUID}`) ?? Number.POSITIVE_INFINITY);
     return !list.some((each) => missed.has(each.channel.getChannelKey()) || lastMessagesOf(each).some(isOutdated));
   } finally {
     for (const stop of stopNoting) stop();
