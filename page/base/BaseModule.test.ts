@@ -102,6 +102,8 @@ test('a changed message is asked for only when it may be the one that the list o
   const syncMessages = vi.fn(async () => []);
   ZERuv.conversationProvider = { ...Object(), syncMessages };
   const inGroup = { channel_id: 'edited', channel_type: 2 };
+  // An open chat may have read the edit before the list had the message.
+  ZERuv.shared.openChannel = group('edited');
   socket.deliver({ ...inGroup, message_seq: 7, from_uid: 'bo' });
   for (const from_uid of ['chen', 'bo', 'bo']) command('syncMessageExtra', inGroup, { ...inGroup, from_uid });
   await session.settle();

@@ -16,9 +16,9 @@ const PAUSE_MS = 30_000;
 const renewals = new SerialRuns();
 
 /**
- * The service says who has changed messages of a channel, but not which. The open chat asks for all of them; of any other,
- * the list of chats shows only the last one. Only its writer can have edited that: everybody else has merely read something,
- * and in a large group that happens all the time.
+ * The service says who has changed messages of a channel, but not which. The list of chats shows only the last one, and only
+ * its writer can have edited that: everybody else has merely read something, and in a large group that happens all the time.
+ * The open chat asks as well, but may have read the edited message before the list had it.
  */
 export async function renewPreview(channel: Channel, changedBy: string): Promise<void> {
   const lastShown = () => {
@@ -29,7 +29,7 @@ export async function renewPreview(channel: Channel, changedBy: string): Promise
   await renewals.run(channel.getChannelKey(), async () => {
     const { conversationManager } = currentImRuntime();
     const last = lastShown();
-    if (!last || ZERuv.shared.openChannel?.isEqual(channel)) return;
+    if (!last) return;
     const options = new SyncMessageOptions({ startMessageSeq: last.messageSeq, pullMode: PullMode.down, limit: 1 });
     const ask = async () => ZERuv.conversationProvider?.syncMessages(channel, options);
     const page = (await insistWhileSignedIn(ask)) ?? [];
