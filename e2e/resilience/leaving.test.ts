@@ -182,3 +182,18 @@ test.for(Object.entries(FORMS))(
     await field(ann, form.name).waitFor({ state: 'detached' });
   },
 );
+
+test('a form that opens while its text is being saved can be saved again, and closes', async ({ newProfile }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  const openRemark = inChatInfo('Remark');
+  await openRemark(ann);
+  await field(ann, 'Remark').fill('Half a thought');
+  const answer = await holdRequests(ann, '**/groups/launch/setting');
+  await press(ann, 'Save');
+  await ann.keyboard.press('Escape');
+  await openRemark(ann);
+  await press(ann, 'Save');
+  answer();
+  await field(ann, 'Remark').waitFor({ state: 'detached' });
+  await setting(ann, 'Remark').getByText('Half a thought').waitFor();
+});

@@ -1,5 +1,6 @@
 import { Bot, Check } from 'lucide-react';
 import { useLayoutEffect, useState } from 'react';
+import type { OboGrant } from '@/contacts/persona/oboService';
 import type { BotOption } from '@/contacts/persona/ownBots';
 import type { PersonaSettingsVM } from '@/contacts/persona/PersonaSettingsVM';
 import { useKeptText } from '@/conversation/drafts/useKeptText';
@@ -14,8 +15,7 @@ import { PromptField } from './PromptField';
 
 interface PersonaCreateProps {
   vm: PersonaSettingsVM;
-  /** Answers whether it was created. */
-  onCreated(botUid: string, prompt: string): Promise<boolean>;
+  onCreated(grant: OboGrant): void;
 }
 
 export function PersonaCreate({ vm, onCreated }: PersonaCreateProps) {
@@ -33,7 +33,9 @@ export function PersonaCreate({ vm, onCreated }: PersonaCreateProps) {
 
   async function submit() {
     setSubmitting(true);
-    await untilSaved(() => onCreated(selectedUid, prompt), selectedUid).finally(() => setSubmitting(false));
+    const create = async () => (await vm.createGrant(selectedUid, prompt)) ?? false;
+    const grant = await untilSaved(create, selectedUid).finally(() => setSubmitting(false));
+    if (grant) onCreated(grant);
   }
 
   return (

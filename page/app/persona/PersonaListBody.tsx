@@ -32,11 +32,7 @@ export function PersonaListBody({ vm, routeContext }: { vm: PersonaSettingsVM; r
 
   function showCreateForm() {
     const page = pageConfig();
-    const onCreated = async (botUid: string, prompt: string) => {
-      const grant = await vm.createGrant(botUid, prompt);
-      if (grant && isOnTop(page)) showEditor('replace', grant);
-      return grant !== undefined;
-    };
+    const onCreated = (grant: OboGrant) => isOnTop(page) && showEditor('replace', grant);
     routeContext.push(<PersonaCreate vm={vm} onCreated={onCreated} />, page);
   }
 

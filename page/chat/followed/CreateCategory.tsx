@@ -5,11 +5,12 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
+import type { Save } from './FollowVM';
 
 interface Props {
   existingNames: readonly string[];
   /** A rejection keeps the dialog open for another try. */
-  onConfirm(name: string): Promise<void>;
+  onConfirm(name: string, save: Save): Promise<void>;
   onCancel(): void;
 }
 
@@ -26,7 +27,7 @@ export function CreateCategory({ existingNames, onConfirm, onCancel }: Props) {
   function confirm() {
     if (!canConfirm) return;
     setState('busy');
-    untilSaved(() => onConfirm(name)).catch(() => setState('failed'));
+    onConfirm(name, untilSaved).catch(() => setState('failed'));
   }
 
   const footer = (

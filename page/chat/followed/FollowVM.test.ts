@@ -11,7 +11,7 @@ afterEach(() => {
 });
 
 test.each([
-  ['create', (vm: FollowVM) => vm.createCategory('Work').catch(() => false)],
+  ['create', (vm: FollowVM) => vm.createCategory('Work', (send) => send()).catch(() => false)],
   ['update', (vm: FollowVM) => vm.renameCategory('old', 'Work')],
 ] as const)('after a refused "%s" the categories are those of the service', async (request, change) => {
   const { settle } = startFakeSession();

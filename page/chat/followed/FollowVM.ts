@@ -19,6 +19,8 @@ interface Owner {
 
 /** Files the conversation for whose sake a category is created. */
 type FollowUp = (categoryId: string) => Promise<unknown>;
+/** Sends a request, or joins the one that an earlier dialog has sent. */
+export type Save = <Reply>(send: () => Promise<Reply>) => Promise<Reply>;
 
 /** What the user follows, the categories, and every change to them. Each change ends with the service's own list. */
 export class FollowVM {
@@ -146,10 +148,10 @@ export class FollowVM {
   readonly cancelCreation = (): void => this.#setCreation(undefined);
 
   /** Rejects when the category could not be created. The dialog then stays, and with it what was to follow. */
-  readonly createCategory = async (name: string): Promise<void> => {
+  readonly createCategory = async (name: string, save: Save): Promise<void> => {
     const { creation } = this;
     const complain = beginDeed('base.createCategory.error.createFailed');
-    const { category_id } = await this.categories.create(name).catch((failure) => {
+    const { category_id } = await save(() => this.categories.create(name)).catch((failure) => {
       // Another device may have taken the name, which the dialog can tell as soon as that is known.
       void this.categories.reload({ silent: true });
       if (this.creation !== creation) complain(failure);

@@ -57,18 +57,22 @@ export function ChannelSettingInlineEditRow(props: InlineEditRowProps) {
     setEditing(true);
   }
 
-  async function save(text: string) {
-    if (!(await onSave(text))) return false;
+  function showSaved(text: string) {
     setCommitted((before) => ({ ...before, text }));
     setEditing(false);
-    return true;
   }
 
   const shown = committed.text === value ? displayValue : committed.text;
   return (
     <div ref={frame}>
       {editing ? (
-        <Editor {...field} initial={committed.text} onSave={save} onCancel={() => setEditing(false)} />
+        <Editor
+          {...field}
+          initial={committed.text}
+          onSave={onSave}
+          onSaved={showSaved}
+          onCancel={() => setEditing(false)}
+        />
       ) : (
         <ChannelSettingInfoRow title={field.title} value={shown} multiline={field.multiline} onClick={start} />
       )}
@@ -78,7 +82,8 @@ export function ChannelSettingInlineEditRow(props: InlineEditRowProps) {
 
 interface EditorProps extends FieldProps {
   initial: string;
-  onSave(text: string): Promise<boolean>;
+  onSave: InlineEditRowProps['onSave'];
+  onSaved(text: string): void;
   onCancel(): void;
 }
 
@@ -91,6 +96,7 @@ function Editor({
   multiline,
   initial,
   onSave,
+  onSaved,
   onCancel,
 }: EditorProps) {
   const { t } = useI18n();
@@ -105,7 +111,9 @@ function Editor({
   async function save() {
     if (!canSave) return;
     setSaving(true);
-    await untilSaved(() => onSave(text)).finally(() => setSaving(false));
+    // An earlier editor may have sent it.
+    const isSaved = await untilSaved(() => onSave(text)).finally(() => setSaving(false));
+    if (isSaved) onSaved(text);
   }
 
   function clear() {
