@@ -61,8 +61,7 @@ export abstract class SkillFormVM extends ProviderListener implements PackageFor
   /** A form also closes once it is sent. */
   keep(loss: Loss): void {
     const { version, changelog, upload, draft } = this;
-    if (loss !== 'view' || this.isSaving)
-      this.#kept.keep({ version, changelog, read: upload.read, texts: draft?.texts });
+    if (loss !== 'view') this.#kept.keep({ version, changelog, read: upload.read, texts: draft?.texts });
   }
 
   override didMount(): void {
@@ -121,6 +120,7 @@ export abstract class SkillFormVM extends ProviderListener implements PackageFor
     } catch (failure) {
       // Only its publication failed.
       if (stored) this.#kept.forget();
+      else if (!this.#isOpen) this.keep('place');
       const error = messageOf(failure, failedText);
       if (this.#isOpen) this.set({ error });
       else complain(error);

@@ -119,6 +119,27 @@ it('an edit without a package keeps the stored description, which may be newer t
   expect(JSON.parse(String(sent)).plugin.manifest_json.description).toBe('New');
 });
 
+it.each([
+  ['stored', 200, ''],
+  ['refused', 400, 'New'],
+])('what is being saved when its form closes is there again only if it is refused: %s', async (_how, status, text) => {
+  const plugin = { plugin_id: 's1', manifest_json: {} };
+  vi.stubGlobal('fetch', async () => Response.json({ data: { plugin } }, { status }));
+  const open = () => {
+    const vm = new EditSkillVM(skillOf());
+    vm.didMount();
+    return vm;
+  };
+  const vm = open();
+  vm.setChangelog('New');
+  const saving = vm.save(false);
+  vm.keep('view');
+  vm.didUnMount();
+  expect(open().changelog).toBe('');
+  await saving;
+  expect(open().changelog).toBe(text);
+});
+
 describe('the tag field', () => {
   it('asks once for a pause in typing, and offers no tag twice', async () => {
     vi.useFakeTimers();
