@@ -62,16 +62,16 @@ export function VZModal(props: VZModalProps) {
   const ownPlace = useInnerPlace();
   const { onCancel, place = ownPlace, title, header, size = 'md', width = SIZE_MAP[size] } = props;
   const { closable = true, mask = true, maskClosable = true, closeOnEsc = true } = props.options ?? {};
+  const cancel = () => onCancel && place.leave(onCancel);
 
-  // The page under it may stay in the document, and the user was asked already.
+  // The page under it may stay in the document.
   const goWithPage = useEffectEvent(() => {
-    if (props.visible && closeOnEsc && rightPane.contains(place)) onCancel?.();
+    if (props.visible && closeOnEsc && rightPane.contains(place)) cancel();
   });
   useEffect(() => RouteManager.shared.addHistoryListener(goWithPage), []);
   if (!props.visible) return null;
 
   const showsTitle = header == null && title != null;
-  const cancel = () => onCancel && place.leave(onCancel);
 
   return (
     <DialogLayer
