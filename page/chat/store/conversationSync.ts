@@ -58,7 +58,8 @@ export async function syncCurrentImConversations({
       manager.maxExtraVersion = Math.max(manager.maxExtraVersion, remoteExtra.version);
     }
     const syncReminders = async () => {
-      if (contextIsCurrent()) await im.reminderManager.sync();
+      // The next sync asks as well.
+      if (contextIsCurrent() && latestSyncs.get(im) === thisSync) await im.reminderManager.sync();
     };
     insist(systemClock, syncReminders).catch((error) =>
       console.error('[im-conversation-sync] reminder sync failed', error),
