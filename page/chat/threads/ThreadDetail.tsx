@@ -38,7 +38,10 @@ interface ThreadDetailProps extends ThreadDetailHost {
   back: { label: string; onClick(): void };
 }
 
-/** One thread's conversation, in which one can write before the thread's record has come. Its message-push page lies on top, so that what waits in the composer stays. */
+/**
+ * One thread's conversation, in which one can write before the thread's record has come. Its message-push page lies on top,
+ * so that what waits in the composer stays.
+ */
 export function ThreadDetail({ list, shortId, rights, back, ...host }: ThreadDetailProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new ThreadPanelVM(list, shortId));

@@ -2,10 +2,8 @@ import { useContext, useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { useRemoteConfig } from '@/framework/config/useRemoteConfig';
 import { AiBadge } from '@/framework/controls/AiBadge';
-import { beginDeed } from '@/framework/controls/deed';
 import { RealnameVerifiedBadge } from '@/framework/controls/RealnameVerifiedBadge';
 import { Sections } from '@/framework/controls/Sections';
-import { toast } from '@/framework/controls/toast';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { VZButton } from '@/framework/controls/VZButton';
 import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
@@ -104,14 +102,6 @@ function Header({ vm, info }: { vm: UserInfoVM; info: ChannelInfo }) {
 
 function Remark({ vm }: { vm: UserInfoVM }) {
   const { t } = useI18n();
-
-  async function save() {
-    const complain = beginDeed('base.userInfo.remarkUpdateFailed');
-    const outcome = await vm.saveRemark();
-    if (outcome === 'ok') toast.success(t('base.userInfo.remarkUpdated'));
-    if (outcome === 'failed') complain(vm.remarkSaveError);
-  }
-
   return (
     <ProfileRemarkRow
       texts={{
@@ -129,7 +119,7 @@ function Remark({ vm }: { vm: UserInfoVM }) {
       onEdit={vm.startEditRemark}
       onDraft={vm.setRemarkDraft}
       onCancel={vm.cancelEditRemark}
-      onSave={() => void save()}
+      onSave={vm.saveRemark}
     />
   );
 }

@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { setCurrentImChannelInfoCache, setCurrentImChannelSubscribersCache } from '@/framework/im/currentImChannels';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
@@ -56,7 +55,7 @@ it('keeps a saved remark when the channel can’t be fetched, and takes no conta
   cacheBo({ remark: 'Old', phone: '1' });
   const { vm } = await open({ remark: 'Old' });
   vm.setRemarkDraft(' New ');
-  expect(await vm.saveRemark()).toBe('ok');
+  await vm.saveRemark();
   await vm.reloadChannelInfo();
   expect([vm.displayName, vm.profileContactData.phone]).toEqual(['New', undefined]);
 });

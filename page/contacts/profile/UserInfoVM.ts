@@ -1,5 +1,7 @@
 import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { succeeds } from '@/framework/controls/deed';
+import { toast } from '@/framework/controls/toast';
 import {
   addCurrentImChannelInfoListener,
   addCurrentImSubscriberChangeListener,
@@ -42,7 +44,6 @@ export class UserInfoVM extends ProviderListener {
   editingRemark = false;
   remarkDraft = '';
   savingRemark = false;
-  remarkSaveError = '';
   readonly keptRemark: KeptInput<string>;
 
   readonly #target: UserInfoTarget;
@@ -164,28 +165,24 @@ export class UserInfoVM extends ProviderListener {
 
   readonly setRemarkDraft = (remarkDraft: string): void => this.#set({ remarkDraft });
 
-  /** "stale": the panel has closed meanwhile, which keeps no failure from being told. */
-  async saveRemark(): Promise<'ok' | 'failed' | 'stale'> {
+  /** After a failure the editor keeps its text. */
+  readonly saveRemark = async (): Promise<void> => {
     const remark = this.remarkDraft.trim();
     const isCurrent = captureCurrentImConversationSyncContext();
-    this.#set({ savingRemark: true, remarkSaveError: '' });
-    try {
-      await this.keptRemark.save(this.remarkDraft, () => this.#users.updateRemark(this.#target.uid, remark));
-    } catch (error) {
-      this.#set({ savingRemark: false, remarkSaveError: extractErrorMsg(error) });
-      return 'failed';
-    }
+    this.#set({ savingRemark: true });
+    const saving = this.keptRemark.save(this.remarkDraft, () => this.#users.updateRemark(this.#target.uid, remark));
+    if (!(await succeeds(saving, 'base.userInfo.remarkUpdateFailed'))) return this.#set({ savingRemark: false });
 
     cacheRemark(this.#target.uid, remark, isCurrent);
     fetchCurrentImChannelInfo(this.channel).catch((error) =>
       console.warn('[UserInfo] refresh channel after remark failed:', error),
     );
-    if (!this.mounted) return 'stale';
+    if (!this.mounted) return;
     const channelInfo = this.channelInfo && withRemark(this.channelInfo, remark);
     this.#set({ channelInfo, savingRemark: false, editingRemark: false, remarkDraft: '' });
     void this.reloadChannelInfo();
-    return 'ok';
-  }
+    toast.success(t('base.userInfo.remarkUpdated'));
+  };
 
   applyFriend(remark: string): Promise<void> {
     const { uid } = this.#target;

@@ -49,7 +49,7 @@ interface CommonOptions extends SessionOptions, Pick<HttpRequest, 'headers' | 't
 }
 
 export type GetOptions = CommonOptions & Pick<HttpRequest, 'param' | 'responseType' | 'signal'>;
-export type PostOptions = CommonOptions & Pick<HttpRequest, 'responseType' | 'signal' | 'baseURL' | 'onUploadProgress'>;
+export type PostOptions = CommonOptions & Pick<HttpRequest, 'signal' | 'baseURL'>;
 export type PutOptions = CommonOptions & Pick<HttpRequest, 'param'>;
 export type DeleteOptions = PutOptions & { data?: unknown };
 
@@ -76,8 +76,8 @@ export class APIClient {
   }
 
   post<Result = unknown>(path: string, body?: unknown, options: PostOptions = {}): Promise<Result> {
-    const { responseType, signal, baseURL, onUploadProgress } = options;
-    return this.#call({ method: 'POST', url: path, body, responseType, signal, baseURL, onUploadProgress }, options);
+    const { signal, baseURL } = options;
+    return this.#call({ method: 'POST', url: path, body, signal, baseURL }, options);
   }
 
   put<Result = unknown>(path: string, body?: unknown, options: PutOptions = {}): Promise<Result> {

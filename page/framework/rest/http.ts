@@ -170,7 +170,7 @@ async function readBody(
   const data = parseBody(text);
   // A text is no record, an empty page is no empty answer, and nothing but an error is no success.
   const isForeign =
-    (typeof data === 'string' && data === text) ||
+    data === text ||
     (data === undefined && method === 'GET' && isPageType(response)) ||
     (isJsonObject(data) && typeof data.error === 'string' && Object.keys(data).length === 1);
   if (ok && isForeign) throw new TypeError(NOT_THE_SERVICE);

@@ -1,4 +1,3 @@
-import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import type { Clock } from '@/imClient/clock';
 import { isJsonObject } from '@/imClient/frames';
 import { wait } from './wait';
@@ -15,14 +14,15 @@ export async function insist<Answer>(clock: Clock, ask: () => Promise<Answer>, s
     try {
       return await ask();
     } catch (failure) {
-      if (isRefusal(failure)) throw failure;
+      if (!isRetryable(failure)) throw failure;
       await wait(clock, pause, signal);
     }
   }
 }
 
-function isRefusal(failure: unknown): boolean {
-  if (isJsonObject(failure) && failure.retryable === false) return true;
-  const status = failure instanceof ApiFailure ? failure.status : undefined;
-  return status !== undefined && status >= 400 && status < 500 && status !== 429;
+export function isRetryable(failure: unknown): boolean {
+  if (!isJsonObject(failure)) return true;
+  if (failure.retryable === false) return false;
+  const status = Number(failure.status);
+  return !status || status === 408 || status === 429 || status >= 500;
 }

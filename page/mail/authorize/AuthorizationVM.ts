@@ -4,9 +4,9 @@ import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { isPathSegment } from '@/framework/rest/apiPath';
 import type { TextKey } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { isRetryable } from '@/im/services/insist';
 import { SpaceService } from '@/im/spaces/spaceService';
 import { resolveBotDisplayName } from '../gateway/botNames';
-import { isTransientMailPollError } from '../gateway/failures';
 import { MailService } from '../gateway/mailService';
 import type { AgentAuthorization, AgentAuthorizationRequest, AgentMailbox, OutboundMode } from '../gateway/records';
 import {
@@ -142,7 +142,7 @@ export class AuthorizationVM extends ProviderListener {
     } catch (error) {
       if (!this.#recover(error)) {
         // After a failure that may pass, the user can try again.
-        if (!isTransientMailPollError(error)) this.#resolve();
+        if (!isRetryable(error)) this.#resolve();
         this.failure = { fallback: 'mail.authorization.approveFailed', error };
       }
     }
@@ -190,7 +190,7 @@ export class AuthorizationVM extends ProviderListener {
         this.#enter(phase === 'approval' ? 'connecting' : phase);
       },
       (error) => {
-        if (isTransientMailPollError(error) && this.#failedPolls++ < MAX_POLL_RETRIES) this.#planPoll();
+        if (isRetryable(error) && this.#failedPolls++ < MAX_POLL_RETRIES) this.#planPoll();
         else this.#fail('mail.authorization.connectionFailed', error);
       },
     );

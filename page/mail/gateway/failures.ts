@@ -12,12 +12,6 @@ export function getErrorMessage(error: unknown, fallback: string): string {
   return (hasReason && extractErrorMsg(error)) || fallback;
 }
 
-/** Whether a failed poll is worth repeating. Not the same question as whether a send is uncertain. */
-export function isTransientMailPollError(error: unknown): boolean {
-  const status = statusOf(error);
-  return status === undefined || status <= 0 || status === 408 || status === 429 || status >= 500;
-}
-
 /** Whether the draft may have gone out although its sending failed. */
 export function isAmbiguousDraftSendFailure(error: unknown): boolean {
   if (isJsonObject(error) && UNCERTAIN_CODES.includes(String(error.code))) return true;

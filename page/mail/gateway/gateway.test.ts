@@ -1,9 +1,11 @@
 // @vitest-environment node
+
 import { SAMPLE_BOT, SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { serveSampleData } from '@service/testing/sampleService';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { signInAgainst } from '@/framework/testing/serviceApp';
 import { resetApp } from '@/framework/testing/testApp';
+import { isRetryable } from '@/im/services/insist';
 import { testAgentMailbox } from '../testing/testMail';
 import {
   normalizeMessagePage,
@@ -15,7 +17,7 @@ import {
   resolveOutboundMode,
 } from './answers';
 import { resolveAgentMailboxBotNames } from './botNames';
-import { getErrorMessage, isAmbiguousDraftSendFailure, isTransientMailPollError } from './failures';
+import { getErrorMessage, isAmbiguousDraftSendFailure } from './failures';
 import { resolveMailApiRoot } from './gatewayAddress';
 import { MailService } from './mailService';
 
@@ -86,7 +88,7 @@ it.each([
   [{ code: 'ERR_NETWORK' }, true, true],
   [undefined, true, true],
 ])('%j: a poll is repeated %j, a send is uncertain %j', (error, transient, ambiguous) => {
-  expect([isTransientMailPollError(error), isAmbiguousDraftSendFailure(error)]).toEqual([transient, ambiguous]);
+  expect([isRetryable(error), isAmbiguousDraftSendFailure(error)]).toEqual([transient, ambiguous]);
 });
 
 it('names a connected mailbox after its bot, or by what is known without the profile', async () => {

@@ -1,6 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { isTransientMailPollError } from '../gateway/failures';
+import { isRetryable } from '@/im/services/insist';
 import type { DeliveryStatus, MailDelivery } from '../gateway/records';
 
 /** The waits before each poll, so there are seven for each start. */
@@ -59,7 +59,7 @@ export class DeliveryPoll extends ProviderListener {
     if ('delivery' in outcome) this.#take(outcome.delivery);
     else this.failure = outcome;
 
-    const isOpen = 'delivery' in outcome ? this.#known === 'sending' : isTransientMailPollError(outcome.error);
+    const isOpen = 'delivery' in outcome ? this.#known === 'sending' : isRetryable(outcome.error);
     if (isOpen) this.#planNext(run);
     this.notifyListener();
   }

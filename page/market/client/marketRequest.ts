@@ -21,7 +21,7 @@ export interface RequestScope {
   spaceId?: string;
 }
 
-export interface MarketRequest extends RequestScope, Pick<HttpRequest, 'method' | 'body' | 'headers' | 'responseType'> {
+export interface MarketRequest extends RequestScope, Pick<HttpRequest, 'method' | 'body' | 'headers'> {
   /** Begins with "/" and follows the API's own path. */
   path: string;
   query?: MarketQuery;
@@ -45,17 +45,14 @@ export interface MarketEnvelope<Data = unknown> {
  * turns that into its own kind of error; what the caller itself aborted is known by `isCanceled`.
  */
 export async function sendMarketRequest<Body = MarketEnvelope>(request: MarketRequest): Promise<HttpReply<Body>> {
-  const { keepsLogin, isOptional, method, body, signal, responseType } = request;
+  const { keepsLogin, isOptional, method, body, signal } = request;
   const { token } = ZERuv.loginInfo;
   const url = marketAddress(request);
   const headers = { 'Content-Type': 'application/json', ...sessionHeaders(request.spaceId), ...request.headers };
   const send: Fetch | undefined = token ? fetchWithinOrigin : undefined;
   const askedAfter = countActs();
   try {
-    return await sendHttp<Body>(
-      { url, method, headers, body, responseType, signal, timeout: DEFAULT_REQUEST_TIMEOUT_MS },
-      send,
-    );
+    return await sendHttp<Body>({ url, method, headers, body, signal, timeout: DEFAULT_REQUEST_TIMEOUT_MS }, send);
   } catch (error) {
     const status = error instanceof HttpError ? error.response?.status : undefined;
     if (status === 401 && !keepsLogin) ZERuv.apiClient.endRefusedLogin(token);

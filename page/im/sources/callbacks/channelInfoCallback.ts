@@ -4,9 +4,10 @@ import type { Clock } from '@/imClient/clock';
 import type { ImProvider } from '@/imClient/config';
 import { Channel, type ChannelInfo, type Subscriber } from '@/imClient/records';
 import { isIncomingWebhookSender } from '../../channels/incomingWebhook';
+import { isRetryable } from '../../services/insist';
 import type { ThreadRecord } from '../sourceRecords';
 import { type ServerChannel, serverChannelToInfo, threadToChannelInfo } from './channelInfoRecords';
-import { createChannelInfoRequest, InvalidChannelInfoError, isRetryable } from './channelInfoRequest';
+import { createChannelInfoRequest, InvalidChannelInfoError } from './channelInfoRequest';
 
 interface Operations {
   getChannel(path: string): Promise<ServerChannel | undefined>;

@@ -1,6 +1,6 @@
 import { systemClock } from '@/imClient/clock';
-import { isJsonObject } from '@/imClient/frames';
 import type { Channel, ChannelInfo } from '@/imClient/records';
+import { isRetryable } from '../../services/insist';
 import { wait } from '../../services/wait';
 
 const RETRY_DELAYS_MS = [300, 1000];
@@ -17,13 +17,6 @@ interface Entry {
   current(): boolean;
   expiresAt: number;
   promise: Promise<ChannelInfo>;
-}
-
-export function isRetryable(error: unknown): boolean {
-  if (!isJsonObject(error)) return true;
-  if (error.retryable === false) return false;
-  const status = Number(error.status);
-  return !status || status === 408 || status === 429 || status >= 500;
 }
 
 /**
