@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { root } from './run.js';
 
 const PACKAGE = join(root, 'node_modules/pdfjs-dist');
-const FOLDERS = ['cmaps', 'standard_fonts', 'wasm', 'iccs'];
+const FOLDERS = ['cmaps', 'standard_fonts', 'wasm', 'iccs', 'web/images'];
 
 /**
  * Serves under /pdfjs/ what the PDF viewer fetches by name: character maps, fonts, decoders and a colour profile.

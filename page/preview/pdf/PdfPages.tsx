@@ -94,7 +94,7 @@ const Sheet = memo(function Sheet({ vm, file, page, size, scale, top }: SheetPro
     MAX_SIDE / height,
   );
   return (
-    <div className="vz-pdf__sheet" style={{ top: top + PAGE_GAP, width, height }}>
+    <div className="vz-pdf__sheet" data-theme="light" style={{ top: top + PAGE_GAP, width, height }}>
       {stays && (
         <>
           <PagePicture
@@ -102,7 +102,7 @@ const Sheet = memo(function Sheet({ vm, file, page, size, scale, top }: SheetPro
             page={page}
             scale={scale * sharpness}
             onFailure={(failure) =>
-              failure instanceof TooLargeError ? <FileTooLarge file={file} /> : <RendererState type="error" />
+              failure instanceof TooLargeError ? <FileTooLarge file={file} size={0} /> : <RendererState type="error" />
             }
           />
           <Layers vm={vm} page={page} scale={scale} />

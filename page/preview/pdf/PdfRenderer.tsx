@@ -101,6 +101,7 @@ function OpenPdf({ file, sidebar, onSidebarChange, onRetry }: OpenPdfProps) {
         onSidebarToggle={() => onSidebarChange({ ...sidebar, open: !sidebar.open })}
       />
       <Document
+        imageResourcesPath="/pdfjs/web/images/"
         className="vz-renderer__row"
         file={file.url}
         options={OPTIONS}
