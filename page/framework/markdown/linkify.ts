@@ -5,8 +5,8 @@ export type LinkifyPart = { type: 'text'; content: string } | { type: 'link'; te
 /** Chinese is written without blanks, so its letters and marks end an address too. */
 const SAFE_URL = /(?:https?:\/\/|www\.)[^\s<>"'\p{Script=Han}，。！？；：、…“”‘’]+/giu;
 const TRAILING_PUNCTUATION = '.,!?;:。，！？；：';
-const OPENING_BRACKETS = '([{（【『';
-const CLOSING_BRACKETS = ')]}）】』';
+const OPENING_BRACKETS = '([{（【『「《〈';
+const CLOSING_BRACKETS = ')]}）】』」》〉';
 
 /** Cuts a text into its http and https addresses and what lies between them. Joined, the parts are the text again. */
 export function linkifySafeUrls(text: string): LinkifyPart[] {
@@ -37,7 +37,7 @@ function withoutTrailingPunctuation(candidate: string): string {
       if (!open[closes]) continue;
       open[closes]--;
     }
-    if (!TRAILING_PUNCTUATION.includes(character)) end = place + 1;
+    if (opens < 0 && !TRAILING_PUNCTUATION.includes(character)) end = place + 1;
   }
   return candidate.slice(0, end);
 }
