@@ -22,6 +22,8 @@ export function writeLink({ label, url }: WrittenLink): string {
   return `[${safeLabel}](${url})`;
 }
 
+const labelOf = (source: string) => source.replace(/\\(.)/g, '$1').replaceAll('&#58;', ':').replaceAll('&amp;', '&');
+
 /** In the one form that a link has here, so that it can be compared and stands in brackets. */
 export function normalizeUrl(href: string): string {
   return new URL(href).href.replaceAll('(', '%28').replaceAll(')', '%29');
@@ -38,7 +40,7 @@ export function splitWrittenLinks(text: string): (string | WrittenLink)[] {
     const [between = '', before, source = '', url = ''] = fields.slice(at, at + 4);
     add(between);
     if (before === undefined) continue;
-    const label = source.replace(/\\(.)/g, '$1').replaceAll('&#58;', ':').replaceAll('&amp;', '&');
+    const label = labelOf(source);
     // Anything else was typed: "[**a**](https://a.io)".
     if (isSafeUrl(url) && normalizeUrl(url) === url && writeLink({ label, url }) === `[${source}](${url})`) {
       add(before.slice(1));
@@ -73,4 +75,11 @@ export function withSpelledLinks(text: string): string {
     .filter(Boolean)
     .map((piece, place, pieces) => (typeof piece === 'string' ? piece : spellLink(piece, pieces[place + 1])))
     .join('');
+}
+
+/** What a search has found, with the words of each link. One whose address was found stays as it was written. */
+export function withLinkWords(found: string): string {
+  return found.replace(new RegExp(LINK, 'g'), (link, before: string, source: string, url: string) =>
+    url.includes('<') ? link : before.slice(1) + labelOf(source),
+  );
 }

@@ -14,8 +14,8 @@ const entities = [
 test.each([
   [
     'message',
-    { message_seq: 42, sender_id: 'bo', snippet: '&lt;', message_kind: 'poll' },
-    { id: '42', channelId: 'g', channelType: 2, kind: 'text', text: '&lt;', sender: { name: 'bo' } },
+    { message_seq: 42, sender_id: 'bo', snippet: '&lt; [A\\_b](https://a.io/x)', message_kind: 'poll' },
+    { id: '42', channelId: 'g', channelType: 2, kind: 'text', text: '&lt; A_b', sender: { name: 'bo' } },
   ],
   [
     'message',

@@ -2,6 +2,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { decodeMention, finiteNumberOf, textOf } from '@/imClient/contents';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
+import { withLinkWords } from '@/messages/clipboard/writtenLinks';
 import { amountOf, idOf, numberOf, recordOf, recordsOf } from '@/messages/payload';
 import { decodeBlock } from '@/messages/text/richTextContent';
 import { monthLabel, toSeconds } from './searchDates';
@@ -32,7 +33,7 @@ const serviceAssets: SearchAssetResolver = {
 
 export function mapMessageHit(hit: JsonObject, context: MappingContext, assets = serviceAssets): SearchItem {
   const common = commonFields(hit, context, assets);
-  const snippet = filledText(hit.snippet);
+  const snippet = filledText(withLinkWords(textOf(hit.snippet)));
   const kind = hit.message_kind;
   if (kind === 'image' || kind === 'video') {
     const media = mediaFields(hit, assets);
