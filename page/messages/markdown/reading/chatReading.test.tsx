@@ -110,6 +110,7 @@ it('strikes what is done, what was corrected and a former price', () => {
 it.each([
   ['# a\nb\n\nA\n===\n## c ##', 'h1 p h1 h2'],
   ['# Menu\npizza margherita', 'h1 p'],
+  ['# Build 42\nstatus: passed', 'h1 p'],
   ['# 通知\ngit 仓库已迁移', 'h1 p'],
   ['Two\nlines\n===', 'h1'],
   ['```\n#!/bin/sh\ncat <<EOF\n```\n- a', 'div ul'],

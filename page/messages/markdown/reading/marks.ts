@@ -63,13 +63,13 @@ export const isCommand = (line: string) => COMMAND_START.test(line) && !NO_COMMA
 
 /** "for i in range(3):", "df = 5", "free -m", "host: localhost" and "0 3 * * * a.sh" */
 const CODE =
-  /^\s*[a-z][ -~]*(?:\w\(|\s(?:=|<-)\s|\s--?[a-z]|[{;]$)|^[a-z][\w.-]*(?:\(|:\s+[\w.]+$)|^(?:[\d*][\d*/,-]*\s+){5}|^(?:\d+\.){3}\d/;
+  /^\s*[a-z][ -~]*(?:\w\(|\s(?:=|<-)\s|\s--?[a-z]|[{;]$)|^[a-z][\w.-]*(?:\(|:\s+(?:[\d.]+|true|false|localhost)$)|^(?:[\d*][\d*/,-]*\s+){5}|^(?:\d+\.){3}\d/;
 /** What most programs are told to do. */
 const SUBCOMMANDS =
   'add|apply|build|checkout|clean|commit|delete|deploy|diff|exec|get|init|install|log|migrate|pull|push|reboot|reload|restart|' +
   'rm|run|status|stop|test|update|upgrade';
 const ARGUMENT = new RegExp(
-  String.raw`\s(?:(?:${SUBCOMMANDS})(?:\s|$)|(?:start|up)$|\/|\S*(?:[a-z][./@:=]\w|\d\.\d+\.\d))`,
+  String.raw`^\s*\S+\s+(?:${SUBCOMMANDS})(?:\s|$)|\s(?:(?:start|up)$|\/|(?!https?:)\S*(?:[a-z][./@:=]\w|\d\.\d+\.\d))`,
 );
 const FEW_LOWER_WORDS = /^\s*[a-z][\w.-]*(?:\s+[a-z\d_./~:@*"'$=+-]+){1,4}\s*$/;
 
@@ -181,7 +181,7 @@ const isInWord: Doubt = ({ before, words, after }) =>
 const BEGINS = /(?:^\P{L}*|[\s"“([{（「『【《*_|\]:：,，、;；/+-])$/u;
 /** "~~下班啦~~" and "~~生日快乐~~" */
 const CHEERFUL =
-  /^(?:谢谢|恭喜|祝[你大])|(?:[啦呀哦哟呢嘛啊哈嘿嘻咯哒]|快乐|愉快|开心|[早午晚]安|加油|谢谢|再见|拜拜)$/;
+  /^(?:谢谢|恭喜|祝[你大])|(?:[啦呀哦哟呢嘛啊哈嘿嘻咯哒]|快乐|愉快|开心|[早午晚]安|加油|谢谢|再见|拜拜)[！!～~。]*$/;
 /** Behind "改到", "负责人是", "今晚吃" or "我" something has to follow. */
 const HALF_SAID =
   /(?:(?:^|\P{L})[我你他她它]们?|[把被从由让找给为]|(?<!^|[我你也都还])在|(?<!^|[就可真也还不但])是|[改换调移推搬署发交选][到成给]|联系|(?<!好)[吃买用选])$/u;
