@@ -33,16 +33,17 @@ interface Props {
 
 export function LoadFailure({ onRetry, failures }: Props) {
   const texts = TEXTS[detectLocale()];
+  const offersReload = failures >= FAILURES_BEFORE_RELOAD;
   return (
     <EmptyState
       error
       className="vz-load-failure"
       title={texts.title}
-      description={texts.hint}
+      description={offersReload && texts.hint}
       action={
         <>
           <VZButton onClick={onRetry}>{texts.retry}</VZButton>
-          {failures >= FAILURES_BEFORE_RELOAD && <VZButton onClick={replaceWithShellDocument}>{texts.reload}</VZButton>}
+          {offersReload && <VZButton onClick={replaceWithShellDocument}>{texts.reload}</VZButton>}
         </>
       }
     />

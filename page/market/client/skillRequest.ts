@@ -50,7 +50,7 @@ export async function requestEnvelope<Data>(description: MarketRequest): Promise
 function toApiError(error: unknown, keepsLogin = false): SkillMarketApiError {
   const reply = error instanceof HttpError ? error.response : undefined;
   if (!reply) {
-    const message = error instanceof Error ? error.message : 'Network error';
+    const message = t('base.api.error.network');
     return new SkillMarketApiError({ code: 'network_error', message, details: error });
   }
   const { status, statusText, data } = reply;
