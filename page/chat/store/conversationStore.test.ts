@@ -301,6 +301,8 @@ describe('between two syncs', () => {
       expect([listed(), session.fetches.length]).toEqual([['g1'], 1]);
       await session.fetches[0]?.fail();
       await vi.advanceTimersByTimeAsync(1000);
+      // Else the failure would be remembered for half a minute.
+      expect(session.fetches[1]?.insists).toBe(true);
       await session.fetches[1]?.answer(infoOf(group('new'), { orgData: { space_id } }));
       expect(listed()).toEqual(expected);
     },

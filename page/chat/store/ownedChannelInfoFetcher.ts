@@ -11,7 +11,8 @@ import { stripSpacePrefix } from '@/imClient/channelIds';
 import type { ImClient } from '@/imClient/ImClient';
 import type { Channel, ChannelInfo } from '@/imClient/records';
 
-type ChannelInfoFetcher = (channel: Channel) => Promise<ChannelInfo | undefined>;
+/** `insists`: also after a failure that would else be the answer for a while. */
+type ChannelInfoFetcher = (channel: Channel, insists?: boolean) => Promise<ChannelInfo | undefined>;
 
 interface Request {
   isCurrent(): boolean;
@@ -25,7 +26,7 @@ interface Request {
 export function createOwnedChannelInfoFetcher(im: ImClient, gate: () => boolean): ChannelInfoFetcher {
   const requests = new Map<string, Request>();
 
-  return (channel) => {
+  return (channel, insists) => {
     const callback = im.config.provider.channelInfoCallback;
     const contextIsCurrent = captureCurrentImConversationSyncContext();
     const isCurrent = () =>
@@ -55,7 +56,9 @@ export function createOwnedChannelInfoFetcher(im: ImClient, gate: () => boolean)
       return info;
     };
 
-    const promise: Request['promise'] = new Promise<ChannelInfo | undefined>((resolve) => resolve(callback(channel)))
+    const promise: Request['promise'] = new Promise<ChannelInfo | undefined>((resolve) =>
+      resolve(callback(channel, insists)),
+    )
       .then(accept, (error) => (isValid() ? Promise.reject(error) : undefined))
       .finally(() => isLatest() && requests.delete(key));
     requests.set(key, { isCurrent, promise });

@@ -22,9 +22,9 @@ export function createConversationRealtimeHandlers(im: ImClient, list: Conversat
   const fetchChannelInfo = createOwnedChannelInfoFetcher(im, gate);
   const learning = new Set<string>();
 
-  async function fetchOrWarn(channel: Channel): Promise<void> {
+  async function fetchOrWarn(channel: Channel, insists?: boolean): Promise<void> {
     try {
-      await fetchChannelInfo(channel);
+      await fetchChannelInfo(channel, insists);
     } catch (error) {
       console.warn('[conversationRealtime] fetch channelInfo failed', error);
       throw error;
@@ -37,7 +37,7 @@ export function createConversationRealtimeHandlers(im: ImClient, list: Conversat
     if (learning.has(key)) return;
     learning.add(key);
     const ask = async () => {
-      if (gate() && isSpaceUnknown(group)) await fetchOrWarn(group);
+      if (gate() && isSpaceUnknown(group)) await fetchOrWarn(group, true);
     };
     await insist(systemClock, ask).catch(() => {});
     learning.delete(key);

@@ -38,10 +38,11 @@ export function startFakeSession(rest: Record<string, unknown> = {}) {
   }
 
   const syncs: Asked<SyncedConversations>[] = [];
-  const fetches: (Asked<ChannelInfo> & { channelID: string })[] = [];
+  const fetches: (Asked<ChannelInfo> & { channelID: string; insists?: boolean })[] = [];
   const { provider } = fake.im.config;
   provider.syncConversationsCallback = () => ask((asked) => syncs.push(asked));
-  provider.channelInfoCallback = ({ channelID }) => ask<ChannelInfo>((asked) => fetches.push({ ...asked, channelID }));
+  provider.channelInfoCallback = ({ channelID }, insists) =>
+    ask<ChannelInfo>((asked) => fetches.push({ ...asked, channelID, insists }));
 
   function conversation(channel: Channel, fields: Partial<ImConversation> = {}): ImConversation {
     return Object.assign(new ImConversation(fake.im, channel), { extra: { spaceId: 'A' } }, fields);
