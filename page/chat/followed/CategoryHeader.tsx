@@ -1,5 +1,6 @@
 import { Check, ChevronDown, Ellipsis, X } from 'lucide-react';
-import { type MouseEvent, type Ref, useRef, useState } from 'react';
+import { type MouseEvent, type Ref, useRef } from 'react';
+import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { classNames } from '@/framework/controls/classNames';
 import type { MenuOpeningEvent } from '@/framework/controls/contextMenu/ContextMenus';
 import { openMenuByKey } from '@/framework/controls/contextMenu/menuKeys';
@@ -90,7 +91,7 @@ interface RenameProps {
 /** The header while its name is edited. Leaving the field saves a new name. */
 export function CategoryRename({ name, onConfirm, onEnd }: RenameProps) {
   const { t } = useI18n();
-  const [text, setText] = useState(name);
+  const [text, setText, , untilSaved] = useKeptText(`category:${name}`, name);
   const form = useRef<HTMLFieldSetElement>(null);
   const isEnding = useRef(false);
   const typed = text.trim();
@@ -103,7 +104,7 @@ export function CategoryRename({ name, onConfirm, onEnd }: RenameProps) {
   async function confirm() {
     if (!typed || isEnding.current) return;
     isEnding.current = true;
-    if (await onConfirm(typed)) end();
+    if (await untilSaved(() => onConfirm(typed))) end();
     else isEnding.current = false;
   }
 
