@@ -42,7 +42,10 @@ export function createSyncSubscribersCallback(operations: {
       shutOutOf.add(groupNo);
       return [];
     };
-    const members = listOf(await operations.getMembers(path).catch(nobodyIfShutOut))
+    const answer = await operations.getMembers(path).catch(nobodyIfShutOut);
+    // An empty list would say that the user was removed.
+    if (answer && !Array.isArray(answer)) throw new TypeError('Not a list of members');
+    const members = listOf(answer)
       .map((member) => toSubscriber(member, operations.avatarUser))
       .sort((a, b) => weightOf(b) - weightOf(a));
 
