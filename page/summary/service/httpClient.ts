@@ -4,6 +4,7 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { shortenText } from '@/framework/format/cutText';
 import { buildAcceptLanguage } from '@/framework/rest/acceptLanguage';
+import { DEFAULT_REQUEST_TIMEOUT_MS } from '@/framework/rest/apiClient';
 import { fetchWithinOrigin } from '@/framework/rest/fetchWithinOrigin';
 import { type Fetch, HttpError, type HttpReply, type HttpRequest, isPageType, sendHttp } from '@/framework/rest/http';
 import { isCanceled, normalizeApiError } from '@/framework/rest/normalizeApiError';
@@ -60,7 +61,9 @@ export interface SummaryRequest extends SummaryRequestOptions, Pick<HttpRequest,
 /** The bare client: it gives the whole reply, and fails with an `HttpError`. */
 export const summaryHttpClient = {
   request<Data = unknown>({ path, ...request }: SummaryRequest): Promise<HttpReply<Data>> {
-    return sendHttp<Data>({ ...request, url: buildSummaryURL(path) }, fetchSummary);
+    // What the service has to write may take it minutes.
+    const timeout = request.method ? undefined : DEFAULT_REQUEST_TIMEOUT_MS;
+    return sendHttp<Data>({ timeout, ...request, url: buildSummaryURL(path) }, fetchSummary);
   },
 };
 
