@@ -1,5 +1,5 @@
 import { HttpError } from '@/framework/rest/http';
-import { isCanceled } from '@/framework/rest/normalizeApiError';
+import { isCanceled, normalizeApiError } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { isJsonObject } from '@/imClient/frames';
 import { type MarketEnvelope, type MarketRequest, sendMarketRequest, serviceErrorOf } from './marketRequest';
@@ -50,7 +50,7 @@ export async function requestEnvelope<Data>(description: MarketRequest): Promise
 function toApiError(error: unknown, keepsLogin = false): SkillMarketApiError {
   const reply = error instanceof HttpError ? error.response : undefined;
   if (!reply) {
-    const message = t('base.api.error.network');
+    const { message } = normalizeApiError({ raw: error });
     return new SkillMarketApiError({ code: 'network_error', message, details: error });
   }
   const { status, statusText, data } = reply;

@@ -15,6 +15,9 @@ interface WireTicket {
   headers?: Record<string, string> | null;
 }
 
+/** Counted from the last progress. */
+const STALLED_AFTER_MS = 120_000;
+
 export interface TransferOptions {
   /** Exactly the headers that the service named for the address. */
   headers?: Record<string, string>;
@@ -37,7 +40,7 @@ export async function initUpload(fileName: string, size: number, scope?: Request
 
 /** Puts a file's bytes at an address that the service named. Neither the login nor the space goes there. */
 export async function uploadFile(address: string, body: Blob, options: TransferOptions = {}): Promise<void> {
-  const { headers, onProgress, timeout, signal } = options;
+  const { headers, onProgress, timeout = STALLED_AFTER_MS, signal } = options;
   const scheme = URL.parse(address)?.protocol;
   if (!scheme) throw invalidResponse('invalidUrl');
   if (scheme !== 'https:' && scheme !== 'http:') throw invalidResponse('urlSchemeNotAllowed');
