@@ -218,6 +218,7 @@ export class Timeline {
       this.pending.change([], [message]);
     } else {
       const liesBefore = messageSeq > 0 && messageSeq < this.pagedFrom;
+      if (messageSeq > 0) this.#keepBehind(message);
       this.#changeLoaded([message], liesBefore ? [] : [message]);
     }
   }
@@ -241,6 +242,16 @@ export class Timeline {
     this.pagedUpTo = this.newestSeq;
     this.loaded.change([], later);
     this.layout.rebuild();
+  }
+
+  /** What the user has written after it stays there, though the server hasn't numbered that yet. */
+  #keepBehind(message: MessageWrap): void {
+    const place = this.loaded.list.lastIndexOf(message);
+    if (place < 0) return;
+    let { order } = message;
+    for (const later of this.loaded.list.slice(place + 1)) {
+      if (later.status === MessageStatus.waiting) later.order = order = Math.max(later.order, order + 1);
+    }
   }
 
   /** A page has told all that there is from one message to another. */

@@ -26,6 +26,15 @@ it('moves an acknowledged message to its place, and no other that has the same c
   expect([mine.revision > revision, sendQueueOf(window.im).size]).toEqual([true, 0]);
 });
 
+it('leaves what was written after a message behind it while the server stores one by one', async () => {
+  const window = createFakeWindow({ stored: 1 });
+  const { shown, say } = await window.open();
+  const first = await say('first');
+  for (const text of ['second', 'third']) await say(text);
+  window.socket().acknowledge(first, 2);
+  expect(shown().map(shownTextOf)).toEqual(['text 1', 'first', 'second', 'third']);
+});
+
 it('shows why a message was refused while its conversation was closed, also without a page', async () => {
   const window = createFakeWindow({ stored: 1 });
   const first = await window.open();
