@@ -131,6 +131,13 @@ describe('conversations', () => {
     expect(conversation.lastMessage).toBe(own);
   });
 
+  it('show no message that was read from a page and deleted before the socket brought it', () => {
+    const { manager, socket, conversation } = setUp();
+    manager.noteDeleted(Object.assign(new Message(group), { messageSeq: 2, messageID: 'gone' }));
+    socket.deliver({ message_seq: 2, message_idstr: 'gone' });
+    expect([conversation.lastMessage, conversation.unread]).toEqual([undefined, 0]);
+  });
+
   it('show no own message that went with the history before it was acknowledged', async () => {
     const { im, manager, socket, conversation } = setUp();
     const [first, second] = [

@@ -31,6 +31,8 @@ export class ConversationManager {
   /** Of the conversation that is being read, which may still have no record. Its messages don't count as unread. */
   openChannel?: ChannelRef;
   readonly #clearedUpTo = new Map<string, number>();
+  /** By message id. A page may have brought them before the socket does. */
+  readonly #deleted = new Set<string>();
 
   constructor(owner: ConversationOwner & { config: ImConfig }, clock: Clock) {
     this.#owner = owner;
@@ -98,6 +100,7 @@ export class ConversationManager {
 
   /** The user has deleted a message, before which that other one is now the last of this space. */
   noteDeleted(message: Message, replacement?: Message): void {
+    if (message.messageID) this.#deleted.add(message.messageID);
     const conversation = this.findConversation(message.channel);
     const isDeleted = ({ clientMsgNo }: Message) => clientMsgNo === message.clientMsgNo;
     if (!conversation || !lastMessagesOf(conversation).some(isDeleted)) return;
@@ -137,7 +140,7 @@ export class ConversationManager {
     // A sync can overtake the socket; then its count includes this message already.
     if (isStored && message.messageSeq <= lastSeqOf(known)) return;
     // What waits in another space shows only there.
-    if (this.isCleared(message) || !(isStored || this.#isHere(message))) return;
+    if (this.isCleared(message) || this.#deleted.has(message.messageID) || !(isStored || this.#isHere(message))) return;
 
     const conversation = known ?? new ImConversation(this.#owner, message.channel);
     if (isStored) endWithStored(conversation, message, this.#isHere);
