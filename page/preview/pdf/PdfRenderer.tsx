@@ -27,6 +27,9 @@ const OPTIONS = {
   iccUrl: '/pdfjs/iccs/',
   isEvalSupported: false,
 };
+/** Of a larger file the page loads what it needs alone, since whoever draws it loads the whole. */
+const LARGE = 4 * 1024 ** 2;
+const SPARING = { ...OPTIONS, disableStream: true, disableAutoFetch: true };
 
 const PAGE_KEYS: Record<string, number> = { PageDown: 1, ArrowDown: 1, PageUp: -1, ArrowUp: -1 };
 
@@ -104,7 +107,7 @@ function OpenPdf({ file, sidebar, onSidebarChange, onRetry }: OpenPdfProps) {
         imageResourcesPath="/pdfjs/web/images/"
         className="vz-renderer__row"
         file={file.url}
-        options={OPTIONS}
+        options={(file.size ?? 0) > LARGE ? SPARING : OPTIONS}
         // Else a link in the file would replace the chat, and a password be asked for in the browser's own prompt.
         externalLinkTarget="_blank"
         onPassword={vm.failAsLocked}
