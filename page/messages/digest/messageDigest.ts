@@ -26,7 +26,7 @@ export function messageDigest(message: Message, enough?: number): string {
 
 export function contentDigest(content: MessageContent, enough = Number.POSITIVE_INFINITY): string {
   if (isFlameContent(content)) return t('base.message.flame.unavailable');
-  const whole = cutText(content.conversationDigest, Math.min(LONGEST_DIGEST, 2 * enough));
+  const whole = cutText(content.conversationDigest, Math.min(LONGEST_DIGEST, 4 * enough));
   const end = whole.indexOf('\n', enough);
   const digest = end < 0 ? whole : whole.slice(0, end);
   return read(digest, content) || digest || t('base.message.digest.other');
