@@ -58,7 +58,7 @@ it.each([
     String.raw`[https&#58;//a.io/log\_1](https://a.io/log_1), wow\![a](https://a.io/a)`,
     'https://a.io/log_1, wow!a https://a.io/a',
   ],
-  [String.raw`[a \`b\`](https://a.io/a)[b](https://a.io/b)`, 'a `b` https://a.io/a b https://a.io/b'],
+  [String.raw`[a \`b\`](https://a.io/a)[b](https://a.io/b).`, 'a `b` https://a.io/a b https://a.io/b.'],
   ...[
     ...['`[a](https://a.io/a)`', '```\n[a](https://a.io/a)\n```', '![a](https://a.io/a)', 'a[i](x) [a](b.md) b'],
     ...['# About\n\nSee [a](https://a.io/a).', '**New:** [a](https://a.io/a)'],

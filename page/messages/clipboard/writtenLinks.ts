@@ -69,12 +69,14 @@ export function spellLink({ label, url }: WrittenLink, next?: unknown): string {
 /** A message's text for the clipboard, with each link as its words and its address. */
 export function withSpelledLinks(text: string): string {
   if (TYPED_MARKDOWN.test(text)) return text;
-  return text
+  // The line's end, for as long as it takes: a stop before it needs no blank.
+  return `${text}\n`
     .split(CODE)
     .flatMap((part, place) => (place % 2 === 1 ? part : splitWrittenLinks(part)))
     .filter(Boolean)
     .map((piece, place, pieces) => (typeof piece === 'string' ? piece : spellLink(piece, pieces[place + 1])))
-    .join('');
+    .join('')
+    .slice(0, -1);
 }
 
 /** What a search has found, with the words of each link. One whose address was found stays as it was written. */
