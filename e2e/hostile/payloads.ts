@@ -1,6 +1,7 @@
 // The worst that each format allows, in a few kilobytes to a few megabytes.
 import { deflateSync } from 'node:zlib';
 import { zipSync } from 'fflate';
+import { pdf, stream } from './pdfPayloads';
 
 /** Each group shows the one before ten times: a billion squares. */
 export const SVG_BOMB = [
@@ -87,20 +88,13 @@ function crc32(bytes: Buffer): number {
 }
 
 /** The same in the steps of a PDF. */
-export function pdfBomb(): string {
-  const stream = (fields: string, steps: string) => `<<${fields}/Length ${steps.length}>>stream\n${steps}\nendstream`;
+export function pdfBomb(): Uint8Array {
   const form = '/Type/XObject/Subtype/Form/BBox[0 0 600 800]';
-  const showing = (object: number) => `/Resources<</XObject<</F ${object} 0 R>>>>`;
-  const objects = [
-    '<</Type/Catalog/Pages 2 0 R>>',
-    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
-    `<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R${showing(5)}>>`,
-    stream('', '/F Do'),
-    ...Array.from({ length: 9 }, (_, level) => stream(form + showing(level + 6), '/F Do '.repeat(10))),
-    stream(form, '0 0 1 1 re f'),
-  ];
-  const body = objects.map((object, place) => `${place + 1} 0 obj\n${object}\nendobj\n`).join('');
-  return `%PDF-1.4\n${body}trailer<</Size ${objects.length + 1}/Root 1 0 R>>\n%%EOF`;
+  const showing = (object: number) => `/XObject<</F ${object} 0 R>>`;
+  const groups = Array.from({ length: 9 }, (_, level) =>
+    stream(`${form}/Resources<<${showing(level + 7)}>>`, '/F Do '.repeat(10)),
+  );
+  return pdf(showing(6), '/F Do', ...groups, stream(form, '0 0 1 1 re f'));
 }
 
 /** A few kilobytes that unpack to 200 megabytes. */

@@ -24,8 +24,8 @@ interface SandboxedFrameProps {
 }
 
 /**
- * A stranger's document, whose scripts run but reach neither the login nor the page. The browser gives it a process of its
- * own, so it can't stop the page either, and all that it holds goes with the frame.
+ * A stranger's document, whose scripts run but reach neither the login nor the page. Chromium gives it a process of its own,
+ * so there it can't stop the page either, and all that it holds goes with the frame.
  */
 export function SandboxedFrame(props: SandboxedFrameProps) {
   // A frame takes one text only, and once.
