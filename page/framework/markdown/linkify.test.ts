@@ -8,7 +8,10 @@ it.each([
   ['(http://a.io/x) and http://a.io/f(x)', '(<http://a.io/x>) and <http://a.io/f(x)>'],
   ['【http://a.io/a)b】', '【<http://a.io/a)b>】'],
   ['官网WWW.a.io/x请看，https://b.io。', '官网<https://WWW.a.io/x>请看，<https://b.io>。'],
-  ['https://a.io/x（提取码：12）「http://a.io/y」', '<https://a.io/x>（提取码：12）「<http://a.io/y>」'],
+  [
+    'https://a.io/x（8xyz）「http://a.io/y」 http://a.io/z(第二版)',
+    '<https://a.io/x>（8xyz）「<http://a.io/y>」 <http://a.io/z>(第二版)',
+  ],
   ['"http://a.io/😀"', '"<http://a.io/😀>"'],
   ['http://... ftp://a.io javascript:alert(1) a@b.io', 'http://... ftp://a.io javascript:alert(1) a@b.io'],
 ])('finds the addresses of %j', (text, expected) => {

@@ -3,10 +3,10 @@ import { isSafeUrl } from '../format/security';
 export type LinkifyPart = { type: 'text'; content: string } | { type: 'link'; text: string; href: string };
 
 /** Chinese is written without blanks, so its letters and marks end an address too. */
-const SAFE_URL = /(?:https?:\/\/|www\.)[^\s<>"'\p{Script=Han}，。！？；：、…“”‘’]+/giu;
-const TRAILING_PUNCTUATION = '.,!?;:。，！？；：';
-const OPENING_BRACKETS = '([{（【『「《〈';
-const CLOSING_BRACKETS = ')]}）】』」》〉';
+const SAFE_URL = /(?:https?:\/\/|www\.)[^\s<>"'\p{Script=Han}，。！？；：、…“”‘’（）【】『』「」《》〈〉]+/giu;
+const TRAILING_PUNCTUATION = '.,!?;:';
+const OPENING_BRACKETS = '([{';
+const CLOSING_BRACKETS = ')]}';
 
 /** Cuts a text into its http and https addresses and what lies between them. Joined, the parts are the text again. */
 export function linkifySafeUrls(text: string): LinkifyPart[] {
