@@ -209,6 +209,9 @@ function decideParagraph(paragraph: Paragraph, { source }: Text, parent: Nodes):
 const SETTING =
   /^(?:#!|FROM \S+(?: AS |$)|RUN )|^\s*(?:[\w.-]+\s*=|\[[\w.-]+\]$|(?=\S*(?:\/|\*\.))[\w.!*/-]+$|(?:import|sudo)\s|from\s\S+\simport\s)/;
 
+/** "on: push" and "jobs:", below which "# Build" says what comes next. */
+const KEY = /^\s*[a-z][\w.-]*:(?:\s+\S+)?$/;
+
 /** "# of users", "# users | # items" and, for an administrator, "# apt update". */
 const NO_TITLE = /^# +(?:of\s|.*\s#\s)/;
 
@@ -219,8 +222,10 @@ function decideHeading(heading: Heading, { source }: Text): boolean {
   const underline = /\n[ \t>]*([-=]+)[ \t]*$/.exec(written)?.[1];
   // Nor the lines between two rules, or the halves of a conflict.
   if (underline) return underline.length > 2 && written.split('\n').length < 4 && !/^[=<]{3}/.test(written);
-  const isComment = linesAround(heading, source).some((line) =>
-    heading.depth === 1 ? isCodeLine(line) || SETTING.test(line) || /^# /.test(line) : /^[\w.-]+=/.test(line),
+  const isComment = linesAround(heading, source).some((line, place) =>
+    heading.depth === 1
+      ? isCodeLine(line) || SETTING.test(line) || /^# /.test(line) || (place === 0 && KEY.test(line))
+      : /^[\w.-]+=/.test(line),
   );
   return heading.children.length > 0 && !isComment && !NO_TITLE.test(written) && !isCommand(written.replace(/^# /, ''));
 }

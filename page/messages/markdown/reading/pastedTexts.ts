@@ -36,6 +36,7 @@ b`,
       '# 更新\nterraform apply',
       '# Main loop\nfor i in range(3):\n    print(i)',
     ],
+    'name: ci\n# 触发条件\non: push\n# Build\njobs:',
     ...['# Log in\nssh root@a.io', '# Nightly\n0 3 * * * /usr/bin/a.sh', '# Database\nhost: localhost'],
   ],
   queries: [
