@@ -79,9 +79,14 @@ export function withSpelledLinks(text: string): string {
     .slice(0, -1);
 }
 
+/** The end of an excerpt may lie within an address. */
+const CUT_LINK = /(?<![\\!])\[((?:\\[^\n]|[^\\[\]\n]){1,2000})\]\(https?:\/\/[^\s()<]*…$/;
+
 /** What a search has found, with the words of each link. One whose address was found stays as it was written. */
 export function withLinkWords(found: string): string {
-  return found.replace(new RegExp(LINK, 'g'), (link, before: string, source: string, url: string) =>
-    url.includes('<') ? link : before.slice(1) + labelOf(source),
-  );
+  return found
+    .replace(new RegExp(LINK, 'g'), (link, before: string, source: string, url: string) =>
+      url.includes('<') ? link : before.slice(1) + labelOf(source),
+    )
+    .replace(CUT_LINK, (_, source: string) => `${labelOf(source)}…`);
 }
