@@ -1,26 +1,31 @@
 // Whatever has hung the window is not drawn again by the next start, where nobody has asked for it.
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { open, row } from '../chat/steps';
+import { log, open, row } from '../chat/steps';
 import { mail, mails, reader } from '../mail/mailSteps';
+import { postFile } from '../preview/steps';
 import { frontWindow, startSignedIn } from '../shell/steps';
 import type { DesktopProgram } from '../support/DesktopProgram';
 import { test } from '../support/desktop';
 import { mainWindow, menu } from '../support/steps';
-import { LONG_JOURNEY_MS } from './steps';
+import { sticker } from './payloads';
+import { boSends, LONG_JOURNEY_MS } from './steps';
 
 const LUNCH = 'Lunch at half past twelve?';
 
-/** Stands for a fault that nobody knows yet: the page never gets past drawing these words. */
-function hangAt(page: Page, words: string): Promise<void> {
-  return page.evaluate((text) => {
-    new MutationObserver(() => {
-      const panes = [...document.querySelectorAll('[role=log], .vz-mail-body')];
-      if (!panes.some(({ textContent }) => textContent?.includes(text))) return;
-      console.log('hangs');
-      for (;;);
-    }).observe(document, { subtree: true, childList: true, characterData: true });
-  }, words);
+/** Stands for a fault that nobody knows yet: the page never gets past drawing these words, or what is so. */
+function hangAt(page: Page, words: string, panes = '[role=log], .vz-mail-body'): Promise<void> {
+  return page.evaluate(
+    ([text = '', selector = '']) => {
+      new MutationObserver(() => {
+        const drawn = [...document.querySelectorAll(selector)];
+        if (!drawn.some(({ textContent }) => textContent?.includes(text))) return;
+        console.log('hangs');
+        for (;;);
+      }).observe(document, { subtree: true, childList: true, characterData: true });
+    },
+    [words, panes],
+  );
 }
 
 async function clickAndHang(page: Page, target: Locator): Promise<void> {
@@ -87,9 +92,29 @@ test('a mail that hangs the window opens by itself no more, until it was read', 
   await mails(second).nth(1).click();
   await mail(second, newest).click();
   await reader(second, newest).getByText('since the update').waitFor();
+  // The words are in the page before they are drawn.
+  await menu(second, 'Chats').click();
   await desktop.kill();
 
   const third = await desktop.start();
   await menu(third, 'Mail').click();
   await reader(third, newest).getByText('since the update').waitFor();
+});
+
+test('a sticker that hangs the window is a broken one from then on, and those beside it play', {
+  timeout: LONG_JOURNEY_MS,
+}, async ({ desktop, service }) => {
+  for (const parts of [1, 9, 2]) {
+    const { path } = await postFile(service, `${parts}.json`, sticker({ parts }));
+    await service.message(boSends({ type: 12, url: `${service.origin}/${path}`, format: 'json' }));
+  }
+  const first = await restartAtRecent(desktop);
+  await hangAt(first, '', '.vz-sticker-media g:nth-of-type(9)');
+  await clickAndHang(first, row(first, 'Reference'));
+  await desktop.kill();
+
+  const second = await desktop.start();
+  await row(second, 'Reference').click();
+  await log(second).locator('.vz-sticker-broken').waitFor();
+  await expect.poll(() => log(second).locator('.vz-sticker-media svg').count()).toBe(2);
 });

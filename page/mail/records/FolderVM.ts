@@ -1,11 +1,11 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { hasHung } from '@/framework/durable/hungDrawings';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { FLAGGED, hasKeyword } from '../format';
 import { MailService } from '../gateway/mailService';
 import type { AgentMailbox, MailMessage, MailMessagePage } from '../gateway/records';
 import { FreshChanges, KEYWORD_CHANGES, type Mark } from '../marks';
 import { RefreshRequests } from '../refreshRequests';
-import { hasHung } from '../thread/hungMails';
 
 const PAGE_SIZE = 30;
 const SEARCH_PAUSE_MS = 250;

@@ -1,6 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { countActs } from '@/framework/controls/usePage';
+import { noteDrawing } from '@/framework/durable/hungDrawings';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { isNotFound } from '@/framework/rest/normalizeApiError';
 import { tellOutdated } from '@/framework/rest/outdated';
@@ -14,7 +15,6 @@ import type { MailAttachment, MailMessage } from '../gateway/records';
 import { followMail } from '../mailEvents';
 import { KEYWORD_CHANGES, withMark } from '../marks';
 import { DeliveryPoll } from './DeliveryPoll';
-import { noteDrawing } from './hungMails';
 import { loadThreadDetails } from './loadThreadDetails';
 
 interface MessageOptions {
@@ -51,7 +51,7 @@ export class MessageVM extends ProviderListener {
     this.#gateway = gateway;
     this.delivery = new DeliveryPoll(() => gateway.getMessageDelivery(mailboxContextId, messageId));
     // What the list knows of the mail is drawn at once.
-    noteDrawing(mailboxContextId, messageId);
+    void noteDrawing(mailboxContextId, messageId);
   }
 
   get current(): MailMessage | undefined {
@@ -232,7 +232,7 @@ export class MessageVM extends ProviderListener {
   }
 
   #take(messages: MailMessage[]): void {
-    noteDrawing(this.#mailboxContextId, this.#messageId);
+    void noteDrawing(this.#mailboxContextId, this.#messageId);
     this.messages = messages;
   }
 

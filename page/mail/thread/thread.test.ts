@@ -7,7 +7,6 @@ import { MailService } from '../gateway/mailService';
 import type { DeliveryStatus, MailDelivery, MailMessage } from '../gateway/records';
 import { testMessage } from '../testing/testMail';
 import { DeliveryPoll } from './DeliveryPoll';
-import { hasHung, noteDrawing } from './hungMails';
 import { loadThreadDetails } from './loadThreadDetails';
 import { MessageVM } from './MessageVM';
 
@@ -152,17 +151,4 @@ it.each<[string, (vm: MessageVM, mail: MailMessage) => Promise<void>]>([
   ZERuv.mittBus.on('*', (name) => void events.push(name));
   await act(vm, mail);
   expect(events.filter((name) => /changed|refresh/.test(name))).toEqual(['mail-changed']);
-});
-
-it.each([
-  ['never came to its end', () => {}, 2000, true],
-  ['may just be at it in another window', () => {}, 500, false],
-  ['has drawn it', () => vi.runAllTimers(), 2000, false],
-  ['was reloaded meanwhile', () => window.dispatchEvent(new Event('pagehide')), 2000, false],
-])('tells whether a mail hangs by the page that drew it, which %s', (_how, happen, later, hangs) => {
-  vi.useFakeTimers();
-  noteDrawing('support', 'a');
-  happen();
-  vi.setSystemTime(Date.now() + later);
-  expect(hasHung('support', 'a')).toBe(hangs);
 });

@@ -5,8 +5,9 @@ import { recordOf, recordsOf } from '../payload';
 const MAX_COST = 3_000_000;
 const LAYER_COST = 400;
 const ELEMENT_COST = 100;
-/** Each element is looked for among all others of its layer. */
+/** Each element and each parent is looked for among all others of its layer or composition. */
 const SEARCH_COST = 1 / 100;
+/** Also of a layer that is cut out by another. */
 const MASK_COST = 5000;
 const POINT_COST = 20;
 const PARENT_COST = 5;
@@ -15,6 +16,9 @@ const CROSSING_COST = 350;
 
 /** The outline of an open path has its points on both sides, and more at each turn. */
 const POINTS_OF_OUTLINE = 6;
+/** Each makes up to twice as many points or paths of those that it gets. Two are usual, and add little. */
+const DOUBLING = new Set<unknown>(['rd', 'tm']);
+const USUAL_GROWTH = 4;
 /** As many dashes as the shapes are long: an estimate by their largest number and what else they hold. */
 const DASHING_COST = 50;
 const SHORTEST_DASH = 0.01;
@@ -22,75 +26,104 @@ const SHORTEST_DASH = 0.01;
 const PASSES = new Set<unknown>(['fl', 'st', 'gf', 'gs', 'no', 'tm', 'rd', 'pb']);
 
 /**
- * Whether a few lines would take the player minutes. What is used in several places is copied with all that is in it,
+ * Throws if a few lines would take the player minutes. What is used in several places is copied with all that is in it,
  * and some numbers say how often something repeats.
  */
-export function isTooCostlyToPlay({ assets, slots, layers, chars }: JsonObject): boolean {
+export function refuseCostly({ assets, layers }: JsonObject): void {
   const compositions = new Map(
     recordsOf(assets)
       .reverse()
-      .map(({ id, layers: own }) => [id, own]),
+      .map((asset) => [asset.id, asset]),
   );
   const shared = new Map<unknown, number>();
+  let read = 0;
 
-  function costOfShared(value: unknown): number {
-    const known = shared.get(value);
+  function costOfComposition(id: unknown): number {
+    const known = shared.get(id);
     if (known !== undefined) return known;
     // One that shows itself never ends.
-    shared.set(value, Number.POSITIVE_INFINITY);
-    const cost = costOf(value);
-    shared.set(value, cost);
+    shared.set(id, Number.POSITIVE_INFINITY);
+    const cost = costOf({ layers: compositions.get(id)?.layers });
+    shared.set(id, cost);
     return cost;
   }
 
-  const slotOf = ({ sid }: JsonObject): JsonObject => recordOf(recordOf(recordOf(slots)[String(sid)]).p);
-
   function costOf(value: unknown): number {
+    if (++read > MAX_COST) throw tooCostly();
     if (Array.isArray(value)) {
       const own = 1 + sum(value, costOf);
       if (!value.some(isJsonObject)) return own;
       const parts = recordsOf(value);
-      return costOfShapes(parts, own + PARENT_COST * countParents(parts));
+      return costOfShapes(parts, own + (PARENT_COST + SEARCH_COST * parts.length) * countParents(parts));
     }
-    if (!isJsonObject(value)) return 1;
-    const { ty, shapes, mode, v: points, p: colours, pt: corners, refId, sid } = value;
+    if (!isJsonObject(value)) return 1 + lengthOf(value);
+    const { ty, layers: own, shapes, masksProperties: masks, tt: matte, v: points, to, p: colours, pt, refId } = value;
+    const { count, reloads, growth } = countShapes(recordsOf(shapes));
     return (
-      sum(Object.values(value), costOf) +
-      (typeof ty === 'number' ? LAYER_COST : 0) +
+      sum(Object.values(value), costOf) * Math.max(1, growth / USUAL_GROWTH) +
+      LAYER_COST * lengthOf(own) +
       (ty === undefined ? 0 : ELEMENT_COST) +
-      SEARCH_COST * countElements(recordsOf(shapes)) ** 2 +
-      (mode === undefined ? 0 : MASK_COST) +
-      (Array.isArray(points) ? POINT_COST * points.length : 0) +
+      SEARCH_COST * count ** 2 * (1 + reloads) +
+      MASK_COST * (lengthOf(masks) + (matte ? 1 : 0)) +
+      POINT_COST * lengthOf(points) +
+      // The way between two places is measured in each of its dimensions.
+      (lengthOf(to) > 3 ? Number.POSITIVE_INFINITY : 0) +
       ELEMENT_COST * Math.max(0, Number(colours) || 0) +
-      (ty === 'sr' ? POINT_COST * largestOf(corners) : 0) +
-      (refId === undefined ? 0 : costOfShared(compositions.get(refId))) +
-      (sid === undefined ? 0 : costOfShared(slotOf(value)))
+      (ty === 'sr' ? POINT_COST * largestOf(pt) : 0) +
+      (refId === undefined ? 0 : costOfComposition(refId))
     );
   }
 
-  function costOfShapes(shapes: JsonObject[], own: number): number {
-    let [cost, passes, dashes] = [own, 0, 0];
-    for (const { ty, c, r, d } of shapes) {
-      if (ty === 'rp') cost *= Math.max(1, 2 * largestOf(c));
-      else if (ty === 'zz') cost *= 1 + largestOf(r);
-      else if (ty === 'op') cost *= POINTS_OF_OUTLINE;
-      else if (PASSES.has(ty)) passes++;
-      if (Array.isArray(d) && d.length > 0) dashes += 1 / lengthOfDashes(recordsOf(d));
-    }
-    if (dashes > 0) cost += (dashes * largestIn(shapes) * own) / DASHING_COST;
-    return cost + passes * (cost / CROSSING_COST) ** 2;
-  }
-
-  function largestOf(property: unknown): number {
-    const { k } = { ...recordOf(property), ...slotOf(recordOf(property)) };
-    // Between two values, one that changes with time may go beyond both as far as its curve does.
-    return typeof k === 'object' ? largestIn(k, Number.POSITIVE_INFINITY) ** 2 : largestIn(k, Number.POSITIVE_INFINITY);
-  }
-
-  return !(costOf(layers) + costOf(chars) <= MAX_COST);
+  if (!(costOf({ layers }) + ELEMENT_COST * lengthOf(assets) <= MAX_COST)) throw tooCostly();
 }
 
-const countElements = (shapes: JsonObject[]): number => sum(shapes, ({ it }) => 1 + countElements(recordsOf(it)));
+const tooCostly = () => new Error('The animation draws too much');
+
+function costOfShapes(shapes: JsonObject[], own: number): number {
+  let [cost, passes, dashes] = [own * copiesOf(shapes), 0, 0];
+  for (const { ty, o, r, d } of shapes) {
+    if (ty === 'rp') cost += POINT_COST * largestOf(o);
+    if (ty === 'zz') cost *= 1 + largestOf(r);
+    if (ty === 'op') cost *= POINTS_OF_OUTLINE;
+    if (PASSES.has(ty)) passes++;
+    if (lengthOf(d) > 0) dashes += 1 / lengthOfDashes(recordsOf(d));
+  }
+  if (dashes > 0) cost += (dashes * largestIn(shapes) * own) / DASHING_COST;
+  return cost + passes * (cost / CROSSING_COST) ** 2;
+}
+
+interface Shapes {
+  /** With their copies. */
+  count: number;
+  /** How often the whole layer is read anew, since copies were made. */
+  reloads: number;
+  /** How many times as many points or paths come out as stand in the file. */
+  growth: number;
+}
+
+function countShapes(shapes: JsonObject[]): Shapes {
+  const copies = copiesOf(shapes);
+  const inner = shapes.map(({ it }) => countShapes(recordsOf(it)));
+  return {
+    count: copies * sum(inner, ({ count }) => 1 + count),
+    reloads: sum(shapes, ({ ty }) => Number(ty === 'rp')) + copies * sum(inner, ({ reloads }) => reloads),
+    growth:
+      inner.reduce((most, { growth }) => Math.max(most, growth), 1) *
+      2 ** sum(shapes, ({ ty }) => Number(DOUBLING.has(ty))),
+  };
+}
+
+const copiesOf = (shapes: JsonObject[]) =>
+  shapes.reduce((copies, { ty, c }) => (ty === 'rp' ? copies * (1 + largestOf(c)) : copies), 1);
+
+function largestOf(property: unknown): number {
+  const { k } = recordOf(property);
+  // Between two values, one that changes with time may go beyond both as far as its curve does.
+  return largestIn(k, Number.POSITIVE_INFINITY) ** (typeof k === 'object' ? 2 : 1);
+}
+
+/** The player takes a text for a list of its letters. */
+const lengthOf = (value: unknown) => (Array.isArray(value) || typeof value === 'string' ? value.length : 0);
 
 /** A text counts for `ofText`. Where the player calculates, it would join one to other numbers. */
 function largestIn(value: unknown, ofText = 0): number {
