@@ -113,9 +113,14 @@ export class Timeline {
     this.#missing.delete(messageSeq);
   }
 
+  /** Nobody has told of some messages yet. */
+  get isPatchy(): boolean {
+    return this.#missing.size > 0;
+  }
+
   /** Messages lie between the loaded ones that only a page can bring. */
   get hasGap(): boolean {
-    return !this.hasNewer && this.#missing.size > 0;
+    return !this.hasNewer && this.isPatchy;
   }
 
   /** A message without a sequence goes after everything that is known. */

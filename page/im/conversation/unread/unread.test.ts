@@ -52,6 +52,18 @@ it('counts no message at its arrival in an open chat, also where it is the first
   expect(counts).toEqual([0, 0]);
 });
 
+it('takes nothing for unread that an own message has come after, since that may be from another window', async () => {
+  const window = createFakeWindow({ stored: 10 });
+  window.env.readGate.allowed = false;
+  const { vm, say } = await window.open();
+  const mine = await say('mine');
+  window.store({ from_uid: 'ann' });
+  window.socket().acknowledge(mine, 12);
+  await vm.refreshNewMsgCount();
+  window.clock.advance(100);
+  expect([vm.unreadCount, window.conversation.unread]).toEqual([0, 0]);
+});
+
 it('never tells of a message that was read in another window right away', async () => {
   const window = createFakeWindow({ stored: 10 });
   const { vm } = await window.open();

@@ -29,6 +29,7 @@ export class UnreadCounter {
   readonly estimatedSeq: number;
   readonly position: ReadPosition;
   readonly #host: ConversationHost;
+  readonly #timeline: Timeline;
   readonly #clear: UnreadClear;
   readonly #onCount: () => void;
   readonly #contextIsCurrent: () => boolean;
@@ -47,6 +48,7 @@ export class UnreadCounter {
   constructor(host: ConversationHost, timeline: Timeline, onCount: () => void) {
     const { env } = host;
     this.#host = host;
+    this.#timeline = timeline;
     this.#onCount = onCount;
     this.position = new ReadPosition(host, timeline);
     this.#contextIsCurrent = env.captureContext();
@@ -99,7 +101,7 @@ export class UnreadCounter {
     this.position.learn([message], messageSeq, messageSeq);
     // Who answers has read. What was forwarded from elsewhere says nothing.
     if (this.#written.has(message) && this.#isAllowed) this.position.see(messageSeq);
-    void this.recount(false, true);
+    void this.recount(false, !message.send);
   }
 
   /** For one that was deleted, or that nobody gets to read. */
@@ -157,6 +159,8 @@ export class UnreadCounter {
     const isRead = unread === 0 && newestSeq > 0 && (this.count > 0 || (reconcileRead && othersCount));
     const isClearDue = isRead && this.#isAllowed;
     const isRaised = unread > this.count;
+    // What seems unread may be the user's own, written in another window. Only somebody else's message raises the count.
+    if (isRaised && !mayBeSeen && this.#timeline.isPatchy) return;
     this.#setCount(unread);
     if (isClearDue) this.#clear.request(newestSeq);
     if (mayBeSeen && isRaised) {
