@@ -51,9 +51,7 @@ export async function attemptSync({ im, signal, onCommit }: Attempt): Promise<bo
   const noteCommand = (command: CommandMessage) => {
     const { cmd, param } = command.content;
     if (cmd === 'syncMessageExtra') {
-      const { channel, fromUID } = command;
-      const seq = lastSeqOf(im.conversationManager.findConversation(channel));
-      edited.set(`${channel.getChannelKey()} ${fromUID}`, seq);
+      edited.set(writerOf(command), lastSeqOf(im.conversationManager.findConversation(command.channel)));
     }
     if (!CHANGES.includes(cmd)) return;
     if (cmd === 'messageRevoke') revoked.add(textOf(param.message_id));
@@ -95,15 +93,18 @@ export async function attemptSync({ im, signal, onCommit }: Attempt): Promise<bo
     if (result.spaceMemberships) spaceUnreadStore.replaceMemberships(result.spaceMemberships);
     if (result.spaceUnreads) spaceUnreadStore.replaceTotals(result.spaceUnreads, authorityRevision);
     onCommit(list);
-    const isOutdated = ({ remoteExtra, messageID, messageSeq, channel, fromUID }: Message) =>
-      deleted.has(messageID) ||
-      (!remoteExtra.revoke && revoked.has(messageID)) ||
-      messageSeq > (edited.get(`${channel.getChannelKey()} ${fromUID}`) ?? Number.POSITIVE_INFINITY);
+    const isOutdated = (message: Message) =>
+      deleted.has(message.messageID) ||
+      (!message.remoteExtra.revoke && revoked.has(message.messageID)) ||
+      message.messageSeq > (edited.get(writerOf(message)) ?? Number.POSITIVE_INFINITY);
     return !list.some((each) => missed.has(each.channel.getChannelKey()) || lastMessagesOf(each).some(isOutdated));
   } finally {
     for (const stop of stopNoting) stop();
   }
 }
+
+const writerOf = ({ channel, fromUID }: Pick<Message, 'channel' | 'fromUID'>) =>
+  `${channel.getChannelKey()} ${fromUID}`;
 
 async function loadPinned(): Promise<PinnedChannel[] | undefined> {
   try {
