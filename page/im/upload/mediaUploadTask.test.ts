@@ -8,6 +8,7 @@ import { Channel, Message } from '@/imClient/records';
 import { HurriedClock } from '../testing/hurriedClock';
 import { startTestClient } from '../testing/testClient';
 import { MediaMessageUploadTask } from './mediaUploadTask';
+import type { UploadScope } from './upload';
 
 const { service } = serveSampleData();
 const THRESHOLD = 16 * 1024 * 1024;
@@ -19,12 +20,16 @@ const RESUME_KEY = `pm:mp:/2/design/${sha256(largeBytes)}.bin`;
 const download = async (url: string) => sha256(new Uint8Array(await (await fetch(url)).arrayBuffer()));
 const steps = async () => (await service().requests('file/')).map(({ path }) => path.split('/').at(-1));
 
+function makeTask(scope: UploadScope, size?: number) {
+  const file = size === undefined ? undefined : new File([largeBytes.subarray(0, size)], '计划 100%.bin');
+  const content = Object.assign(new UploadContent(), { file, extension: 'bin' });
+  return { content, task: new MediaMessageUploadTask(new Message(design, content), scope) };
+}
+
 async function setUp(size?: number, send?: Fetch) {
   const clock = new HurriedClock();
   const ann = await startTestClient(service(), 'ann', { clock, fetch: send, connect: false });
-  const file = size === undefined ? undefined : new File([largeBytes.subarray(0, size)], '计划 100%.bin');
-  const content = Object.assign(new UploadContent(), { file, extension: 'bin' });
-  const task = new MediaMessageUploadTask(new Message(design, content), ann);
+  const { content, task } = makeTask(ann, size);
   const reports: string[] = [];
   task.onUpdate(() => reports.push(`${task.status} ${task.progress}`));
   return { ann, clock, content, task, reports };
@@ -96,21 +101,62 @@ describe('a multipart upload', () => {
     await task.restart();
     expect([task.status, ...(await steps()).slice(0, 4)]).toEqual(['success', 'init', 'init', 'init', 'sign-parts']);
   });
+});
 
-  it('has five parts under way at most, and begins no more after a cancel', async () => {
-    const puts: RequestInit[] = [];
-    const { ann, task } = await setUp(THRESHOLD + 1, (url, init) => {
-      if (url.endsWith('sign-parts')) return Promise.resolve(Response.json({ parts: [{ uploadUrl: `${url}/put` }] }));
-      if (url.endsWith('init'))
-        return Promise.resolve(Response.json({ objectKey: 'k', uploadId: 'u', partSize: 2 ** 20 }));
-      puts.push(init);
-      return new Promise((_, reject) => init.signal?.addEventListener('abort', reject));
+describe('several uploads', () => {
+  /** On a line where whatever goes up stays under way until it is answered here. */
+  async function setUpSlowLine() {
+    const puts: { finish(): void }[] = [];
+    let asked = 0;
+    const address = `${service().apiUrl}put`;
+    const place = { uploadUrl: address, downloadUrl: address };
+    const answer = { ...place, objectKey: 'k', uploadId: 'u', partSize: 2 ** 20, parts: [place] };
+    const ann = await startTestClient(service(), 'ann', {
+      connect: false,
+      fetch(_, { method, signal }) {
+        if (method !== 'PUT') {
+          asked++;
+          return Promise.resolve(Response.json(answer));
+        }
+        return new Promise((resolve, reject) => {
+          puts.push({ finish: () => resolve(new Response(null)) });
+          signal?.addEventListener('abort', reject);
+        });
+      },
     });
-    const running = task.start();
-    await vi.waitFor(() => expect(puts).toHaveLength(5), 10_000);
-    task.cancel();
-    await running;
-    expect([task.status, puts.length]).toEqual(['cancelled', 5]);
+    const start = (size: number) => {
+      const { task } = makeTask(ann, size);
+      return { task, end: task.start() };
+    };
+    return { ann, puts, asked: () => asked, start };
+  }
+
+  it('go up in turn, and ask for their address only then', async () => {
+    const { puts, asked, start } = await setUpSlowLine();
+    const photos = Array.from({ length: 7 }, () => start(10));
+    await vi.waitFor(() => expect(puts).toHaveLength(4));
+    photos[4]?.task.cancel();
+    photos[0]?.task.cancel();
+    puts[1]?.finish();
+    await vi.waitFor(() => expect(puts).toHaveLength(6));
+    expect(asked()).toBe(6);
+    for (const { finish } of puts) finish();
+    await Promise.all(photos.map(({ end }) => end));
+    const states = photos.map(({ task }) => task.status);
+    expect(states).toEqual(['cancelled', 'success', 'success', 'success', 'cancelled', 'success', 'success']);
+  });
+
+  it('leave a turn to a small file while the parts of a large one go up', async () => {
+    const { ann, puts, start } = await setUpSlowLine();
+    const video = start(THRESHOLD + 1);
+    await vi.waitFor(() => expect(puts).toHaveLength(3), 10_000);
+    const photo = start(10);
+    await vi.waitFor(() => expect(puts).toHaveLength(4));
+    puts[3]?.finish();
+    await photo.end;
+    video.task.cancel();
+    await video.end;
+    expect([photo.task.status, video.task.status, puts.length]).toEqual(['success', 'cancelled', 4]);
     expect(ann.localStorage.getItem(RESUME_KEY)).toBe('{"uploadId":"u"}');
   });
 });

@@ -5,6 +5,7 @@ import { MessageTask, TaskStatus } from '@/imClient/messageTask';
 import type { Message } from '@/imClient/records';
 import { sendUpload } from './sendUpload';
 import { describeFile, MIB, objectPath, putTimeout, type Upload, type UploadScope } from './upload';
+import { sendInTurn } from './uploadTurns';
 
 const MULTIPART_THRESHOLD = 16 * MIB;
 
@@ -83,7 +84,11 @@ async function uploadMultipart(upload: Upload, scope: UploadScope): Promise<stri
 }
 
 /** The whole file in one request to a presigned address. */
-export async function uploadFile(upload: Upload, scope: UploadScope): Promise<string> {
+export function uploadFile(upload: Upload, scope: UploadScope): Promise<string> {
+  return sendInTurn(upload.file, () => putFile(upload, scope));
+}
+
+async function putFile(upload: Upload, scope: UploadScope): Promise<string> {
   const { file, signal, onProgress } = upload;
   const { uploadUrl, downloadUrl, contentType, contentDisposition } = await getUploadCredentials(upload, scope);
   await sendUpload(scope.api, {

@@ -10,8 +10,8 @@ import { listOf } from '../sources/sourceRecords';
 import { computeFileSha256 } from './fileSha256';
 import { sendUpload } from './sendUpload';
 import { describeFile, MIB, objectPath, putTimeout, type Upload, type UploadScope } from './upload';
+import { LARGE_AT_ONCE, sendInTurn } from './uploadTurns';
 
-const MAX_CONCURRENCY = 5;
 const PART_RETRIES = 3;
 const DEFAULT_PART_SIZE = 16 * MIB;
 const RESUME_KEY_PREFIX = 'pm:mp:';
@@ -123,14 +123,14 @@ class MultipartUpload {
         onProgress(Math.min(99, Math.round(HASHED_PERCENT + ((100 - HASHED_PERCENT) * storedBytes) / file.size)));
       }
     };
-    await Promise.all(Array.from({ length: MAX_CONCURRENCY }, () => work().catch((error) => failures.push(error))));
+    await Promise.all(Array.from({ length: LARGE_AT_ONCE }, () => work().catch((error) => failures.push(error))));
     if (failures.length > 0) throw failures[0];
   }
 
   async #uploadPartWithRetry(part: Part, session: Session): Promise<string> {
     for (let attempt = 1; ; attempt++) {
       try {
-        return await this.#uploadPart(part, session);
+        return await sendInTurn(this.#upload.file, () => this.#uploadPart(part, session));
       } catch (failure) {
         if (attempt === PART_RETRIES) throw failure;
         // A cancelled upload ends here, because the wait rejects.
