@@ -38,3 +38,18 @@ test('schedules are paused, changed and deleted', async ({ newProfile, service }
   await ann.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expect.poll(() => launch.count()).toBe(0);
 });
+
+test('the form of a schedule can be closed after its save went unanswered', async ({ newProfile }) => {
+  const ann = await newProfile({ user: 'ann' });
+  await ann.clock.install();
+  await ann.goto('/summary/schedules');
+  await schedule(ann, 'Route card decisions').getByRole('button', { name: 'Edit scheduled summary' }).click();
+  await ann.route(`**/${PATH}/*`, () => {});
+  const saving = ann.waitForRequest(`**/${PATH}/*`);
+  await press(ann, 'Save');
+  await saving;
+  await ann.clock.fastForward(20_000);
+  await shows(ann, 'Request timed out. Please check your network and retry.');
+  await press(ann, 'Cancel');
+  await expect.poll(() => ann.getByRole('dialog').count()).toBe(0);
+});

@@ -115,11 +115,9 @@ export class APIClient {
   }
 
   async #send(request: HttpRequest & SessionOptions, token: string | undefined): Promise<HttpReply> {
-    const send: Fetch | undefined = request.headers?.token
-      ? (address, init, carry = this.#fetch) => fetchWithinOrigin(address, init, carry)
-      : this.#fetch;
+    const send: Fetch = (address, init) => fetchWithinOrigin(address, init, this.#fetch);
     try {
-      return await sendHttp(request, send);
+      return await sendHttp(request, request.headers?.token ? send : this.#fetch);
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
       const failure = new ApiFailure(error);

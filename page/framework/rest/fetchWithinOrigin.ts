@@ -1,5 +1,5 @@
 import { countActs } from '../controls/usePage';
-import type { Fetch } from './http';
+import { carry, type Fetch } from './http';
 import { noticeRefusal } from './outdated';
 
 const REDIRECT_STATUSES = [301, 302, 303, 307, 308];
@@ -7,8 +7,9 @@ const REDIRECT_STATUSES = [301, 302, 303, 307, 308];
 /**
  * `fetch` for a request that carries the login token. The platform takes a custom header along wherever a redirect
  * leads; this follows a redirect only within the origin that was asked, and otherwise fails like a lost connection.
+ * Only a request with `onUploadProgress` goes wherever it is sent on to, since nothing can stop an XMLHttpRequest there.
  */
-export async function fetchWithinOrigin(address: string, init: RequestInit, send: Fetch = fetch): Promise<Response> {
+export async function fetchWithinOrigin(address: string, init: RequestInit, send: Fetch = carry): Promise<Response> {
   const askedAfter = countActs();
   const response = await follow(address, init, send);
   noticeRefusal(init.method, response, askedAfter);

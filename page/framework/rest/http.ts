@@ -61,8 +61,8 @@ export class HttpError extends Error {
   }
 }
 
-/** What sends a request. Where `carry` is given, that takes the place of the platform's `fetch`. */
-export type Fetch = (url: string, init: RequestInit, carry?: Fetch) => Promise<Response>;
+/** What sends a request. With `onUploadProgress` it tells how much of the body has gone out, if it can. */
+export type Fetch = (url: string, init: RequestInit & Pick<HttpRequest, 'onUploadProgress'>) => Promise<Response>;
 
 /** How much can go out in the time of any request, on a slow line too. */
 const LARGE_BODY = 2 ** 18;
@@ -80,10 +80,7 @@ export function buildUrl({ url, baseURL, param = {} }: Pick<HttpRequest, 'url' |
 }
 
 /** Sends one request. Fails with an `HttpError`. */
-export async function sendHttp<Data = unknown>(
-  request: HttpRequest,
-  send: Fetch = (url, init, carry = fetch) => carry(url, init),
-): Promise<HttpReply<Data>> {
+export async function sendHttp<Data = unknown>(request: HttpRequest, send: Fetch = carry): Promise<HttpReply<Data>> {
   const { method = 'GET', timeout, keepalive, onUploadProgress } = request;
   const { signal, isStalled, onProgress, stop } = watchProgress(timeout, request.signal);
   const init = { method, signal, keepalive, ...encodeBody(request) };
@@ -91,13 +88,12 @@ export async function sendHttp<Data = unknown>(
   let reply: HttpReply;
   try {
     signal.throwIfAborted();
-    const followed: Fetch = (url, init) =>
-      sendWithProgress(url, init, (progress) => {
-        onProgress();
-        onUploadProgress?.(progress);
-      });
-    const isFollowed = typeof XMLHttpRequest !== 'undefined' && (onUploadProgress || sizeOf(init.body) > LARGE_BODY);
-    const response = await send(buildUrl(request), init, isFollowed ? followed : undefined);
+    const follow = (progress: UploadProgress) => {
+      onProgress();
+      onUploadProgress?.(progress);
+    };
+    const isFollowed = onUploadProgress || sizeOf(init.body) > LARGE_BODY;
+    const response = await send(buildUrl(request), isFollowed ? { ...init, onUploadProgress: follow } : init);
     const { status, statusText } = response;
     reply = { status, statusText, headers: response.headers, data: await readBody(response, request, onProgress) };
   } catch {
@@ -197,7 +193,13 @@ function tellArrival(response: Response, onProgress: () => void): Response {
   return new Response(response.body?.pipeThrough(counter), { headers: response.headers });
 }
 
-/** `fetch` cannot tell how much of a body has gone out. This way follows every redirect and cannot be told not to. */
+/** The platform's own way: `fetch`, which cannot tell how much of a body has gone out, or XMLHttpRequest. */
+export const carry: Fetch = (url, { onUploadProgress, ...init }) =>
+  onUploadProgress && typeof XMLHttpRequest !== 'undefined'
+    ? sendWithProgress(url, init, onUploadProgress)
+    : fetch(url, init);
+
+/** This way follows every redirect and cannot be told not to. */
 function sendWithProgress(
   url: string,
   { method = 'GET', headers, body, signal }: RequestInit,

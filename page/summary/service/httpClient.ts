@@ -6,7 +6,7 @@ import { shortenText } from '@/framework/format/cutText';
 import { buildAcceptLanguage } from '@/framework/rest/acceptLanguage';
 import { DEFAULT_REQUEST_TIMEOUT_MS } from '@/framework/rest/apiClient';
 import { fetchWithinOrigin } from '@/framework/rest/fetchWithinOrigin';
-import { type Fetch, HttpError, type HttpReply, type HttpRequest, isPageType, sendHttp } from '@/framework/rest/http';
+import { HttpError, type HttpReply, type HttpRequest, isPageType, sendHttp } from '@/framework/rest/http';
 import { isCanceled, normalizeApiError } from '@/framework/rest/normalizeApiError';
 import { isJsonObject } from '@/imClient/frames';
 
@@ -32,7 +32,7 @@ export function buildSummaryURL(path: string): string {
  * `fetch` with the user's language, token and space, for answers that are read as they arrive. A refused login ends
  * the session, and the refusal still reaches the caller.
  */
-export async function fetchSummary(url: string, init: RequestInit, carry?: Fetch): Promise<Response> {
+export async function fetchSummary(url: string, init: RequestInit): Promise<Response> {
   const { tokenCallback, spaceIdCallback } = ZERuv.apiClient.config;
   const headers = new Headers(init.headers);
   headers.set('Accept-Language', buildAcceptLanguage());
@@ -41,7 +41,7 @@ export async function fetchSummary(url: string, init: RequestInit, carry?: Fetch
   const spaceId = spaceIdCallback?.();
   if (spaceId && !headers.has(SPACE_HEADER)) headers.set(SPACE_HEADER, spaceId);
 
-  const response = await fetchWithinOrigin(url, { ...init, headers }, carry);
+  const response = await fetchWithinOrigin(url, { ...init, headers });
   if (response.status === 401 && !isPageType(response)) ZERuv.apiClient.endRefusedLogin(token);
   return response;
 }
@@ -61,8 +61,7 @@ export interface SummaryRequest extends SummaryRequestOptions, Pick<HttpRequest,
 /** The bare client: it gives the whole reply, and fails with an `HttpError`. */
 export const summaryHttpClient = {
   request<Data = unknown>({ path, ...request }: SummaryRequest): Promise<HttpReply<Data>> {
-    // What the service has to write may take it minutes.
-    const timeout = request.method ? undefined : DEFAULT_REQUEST_TIMEOUT_MS;
+    const timeout = DEFAULT_REQUEST_TIMEOUT_MS;
     return sendHttp<Data>({ timeout, ...request, url: buildSummaryURL(path) }, fetchSummary);
   },
 };

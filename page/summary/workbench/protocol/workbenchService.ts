@@ -114,7 +114,7 @@ export const summaryWorkbenchService = {
       scope_version: scopeVersion,
       summary_context: serializeSummaryWorkbenchScope(scope),
     };
-    return adaptSummaryWorkspaceTurn(await sendOnce({ path, body }, options));
+    return adaptSummaryWorkspaceTurn(await sendOnce({ path, body, timeout: TURN_TIMEOUT_MS }, options));
   },
 
   async savePreview(
