@@ -6,11 +6,12 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import type { Area } from '@platform/linux/XDisplay';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { build } from 'vite';
 import { test as base, expect, vi } from 'vitest';
 import { findChromium } from '../../scripts/lib/install.js';
-import { startDisplay } from '../support/display';
+import { divideScreen, startDisplay } from '../support/display';
 import type { Puppet } from './puppet';
 
 const PATIENCE = { timeout: 30_000, interval: 25 };
@@ -104,6 +105,17 @@ export class Theatre {
   async xdotool(...command: (string | number)[]): Promise<string> {
     const env = { ...process.env, DISPLAY: this.env.DISPLAY };
     return (await promisify(execFile)('xdotool', command.map(String), { env })).stdout.trim();
+  }
+
+  async setMonitors(...monitors: Area[]): Promise<void> {
+    this.#cleanUps.push(await divideScreen(String(this.env.DISPLAY), monitors));
+  }
+
+  /** Where the window in front is. */
+  async areaInFront(): Promise<Area> {
+    const geometry = await this.xdotool('getactivewindow', 'getwindowgeometry', '--shell');
+    const read = (name: string) => Number(new RegExp(`^${name}=(.*)`, 'm').exec(geometry)?.[1]);
+    return { left: read('X'), top: read('Y'), width: read('WIDTH'), height: read('HEIGHT') };
   }
 
   /** Waits until the window with this title is in front. */

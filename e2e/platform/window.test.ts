@@ -2,6 +2,10 @@ import type { Page } from 'playwright-core';
 import { expect, vi } from 'vitest';
 import { test } from './theatre';
 
+const SCREEN = { left: 0, top: 0, width: 1440, height: 900 };
+const LEFT = { left: 0, top: 200, width: 800, height: 700 };
+const RIGHT = { left: 800, top: 100, width: 640, height: 800 };
+
 const painted = (page: Page) =>
   page.evaluate(async () => {
     for (let frames = 0; frames < 5; frames++) await new Promise(requestAnimationFrame);
@@ -51,13 +55,34 @@ test('a window as high as the screen fits into it with its title bar', async ({ 
   await theatre.xdotool('getactivewindow', 'windowsize', 1000, 900);
   await theatre.run(({ window }) => window.center());
   const fits = async () => {
-    const geometry = await theatre.xdotool('getactivewindow', 'getwindowgeometry', '--shell');
-    const [top = 0, height = 0] = ['Y', 'HEIGHT'].map((name) =>
-      Number(new RegExp(`^${name}=(.*)`, 'm').exec(geometry)?.[1]),
-    );
-    return top > 20 && top + height <= 900;
+    const { top, height } = await theatre.areaInFront();
+    return top > 20 && top + height <= SCREEN.height;
   };
   await expect.poll(fits).toBe(true);
+});
+
+test('a window opens on the monitor with the mouse, and its question on its own', async ({ theatre }) => {
+  await theatre.setMonitors(LEFT, RIGHT);
+  const isOnRight = async () => (await theatre.areaInFront()).left >= RIGHT.left;
+  await theatre.xdotool('mousemove', 1000, 500);
+  await theatre.start();
+  await theatre.inFront('Puppet page');
+  await expect.poll(isOnRight).toBe(true);
+
+  await theatre.xdotool('mousemove', 300, 500);
+  const asked = theatre.run(({ platform, window }) =>
+    platform.dialogs.ask(window, {
+      title: 'Leave?',
+      message: '',
+      buttons: ['Stay'],
+      defaultButton: 0,
+      cancelButton: 0,
+    }),
+  );
+  await theatre.inFront('Leave?');
+  await expect.poll(isOnRight).toBe(true);
+  await theatre.dismiss('Leave?', 'Escape');
+  await asked;
 });
 
 test('a page that waits for its user’s answer doesn’t hang', async ({ theatre }) => {
@@ -156,7 +181,11 @@ test.for(['with', 'without'])('the folder dialog gives a path or none, %s zenity
   }
 });
 
-test('a capture gives and copies the marked part of the screen, and Esc gives none', async ({ theatre }) => {
+test.for([1, 2])('a capture gives and copies a marked part of monitor %i, or none', async (monitor, { theatre }) => {
+  if (monitor === 2) await theatre.setMonitors(LEFT, RIGHT);
+  const { left, top } = monitor === 2 ? RIGHT : SCREEN;
+  const [x, y] = [left + 300, top + 400];
+  await theatre.xdotool('mousemove', x, y);
   await theatre.start();
   const page = await theatre.page();
   await theatre.inFront('Puppet page');
@@ -178,10 +207,10 @@ test('a capture gives and copies the marked part of the screen, and Esc gives no
   // A window that is still growing to full screen may miss the mouse.
   await expect
     .poll(async () => {
-      await theatre.xdotool('mousemove', 600, 500, 'mousedown', 1, 'mousemove', 700, 550, 'mouseup', 1);
+      await theatre.xdotool('mousemove', x, y, 'mousedown', 1, 'mousemove', x + 100, y + 50, 'mouseup', 1);
       return page.context().pages()[1]?.locator('div').boundingBox();
     })
-    .toEqual({ x: 600, y: 500, width: 100, height: 50 });
+    .toEqual({ x: 300, y: 400, width: 100, height: 50 });
   await theatre.xdotool('key', 'Return');
   const bytes = [...((await marked) ?? [])];
   await theatre.inFront('Puppet page');

@@ -1,6 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import type { Readable } from 'node:stream';
+import { pair, words, XConnection } from '@platform/linux/XConnection';
+import type { Area } from '@platform/linux/XDisplay';
 
 export interface Display {
   /** The value for `DISPLAY`. */
@@ -25,6 +27,25 @@ export async function startDisplay(): Promise<Display> {
     await end(server);
     throw error;
   }
+}
+
+const Randr = { getScreenResources: 25, setMonitor: 43, deleteMonitor: 44 } as const;
+
+/** Has the desktop take its one screen for these monitors. Answers how to make it one again. */
+export async function divideScreen(display: string, monitors: readonly Area[]): Promise<() => Promise<void>> {
+  const x = await XConnection.open(display);
+  const randr = await x.opcodeOf('RANDR');
+  const resources = await x.ask(randr, Randr.getScreenResources, words(x.root));
+  const output = resources.readUInt32LE(32 + 4 * resources.readUInt16LE(16));
+  for (const [index, { left, top, width, height }] of monitors.entries()) {
+    // Any number is a name. The first one takes the screen's only output, or that would be a monitor too.
+    const [name, outputs] = [index + 1, index === 0 ? [output] : []];
+    const area = [pair(left, top), pair(width, height), width, height];
+    await x.tell(randr, Randr.setMonitor, words(x.root, name, pair(0, outputs.length), ...area, ...outputs));
+  }
+  return async () => {
+    for (const index of monitors.keys()) await x.tell(randr, Randr.deleteMonitor, words(x.root, index + 1));
+  };
 }
 
 function firstLine(child: ChildProcess & { stdout: Readable }): Promise<string> {

@@ -1,6 +1,6 @@
 import { ClosableWindow } from '../common/ClosableWindow';
 import type { MessageRouter } from '../common/MessageRouter';
-import type { XDisplay } from '../linux/XDisplay';
+import type { Point, XDisplay } from '../linux/XDisplay';
 import type { MenuCommand, MenuItem, MenuRole, PlatformWindow, WindowOptions } from '../types';
 import type { Page } from './Browser';
 import type { BrowserHost } from './BrowserHost';
@@ -20,6 +20,8 @@ export interface WindowSurroundings {
   messages: MessageRouter;
   bridgeSource: string;
   words: Words;
+  /** The window opens on the same monitor. Without a parent that is the one with the mouse. */
+  parent?: ChromiumWindow | undefined;
   menus?: { application(): MenuItem[]; shortcuts(): Shortcut[] };
   startDownload?(address: string, contents: ChromiumContents): void;
 }
@@ -121,6 +123,10 @@ export class ChromiumWindow extends ClosableWindow implements PlatformWindow {
     this.contents.showMenu(menu);
   }
 
+  async middle(): Promise<Point | undefined> {
+    return (await this.#opened).frame?.middle();
+  }
+
   /** Until the dialog has closed, it stays above this window, and this window takes no input. */
   yieldTo(dialog: ChromiumWindow): void {
     const ignoreInput = (ignore: boolean) =>
@@ -158,12 +164,13 @@ export class ChromiumWindow extends ClosableWindow implements PlatformWindow {
   }
 
   async #openOnScreen(): Promise<{ page: Page; frame: WindowFrame }> {
-    const { host, origin, bridgeSource } = this.#surroundings;
+    const { host, origin, bridgeSource, parent } = this.#surroundings;
     const { minWidth = 0, minHeight = 0, bridge, developerTools = false } = this.#options;
     const [browser, display] = await Promise.all([host.browser(), this.#surroundings.display()]);
+    const monitor = await display?.monitorAt(await parent?.middle().catch(() => undefined));
     const page = await browser.openWindow(origin, display);
     try {
-      const frame = await WindowFrame.around(page, display);
+      const frame = await WindowFrame.around(page, display, monitor);
       const setup = { ownOrigin: origin, bridgeSource, bridgeArguments: bridge?.arguments ?? [], developerTools };
       await Promise.all([
         frame.setTransparent(!this.#visible),

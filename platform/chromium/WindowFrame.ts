@@ -1,13 +1,10 @@
-import type { XDisplay } from '../linux/XDisplay';
+import type { Area, Point, XDisplay } from '../linux/XDisplay';
 import type { Page } from './Browser';
 import type { Bounds } from './protocol';
 import { poll } from './waiting';
 
-interface ScreenArea {
-  left: number;
-  top: number;
-  width: number;
-  height: number;
+/** In the browser's units, of which each has `scale` pixels. */
+interface ScreenArea extends Area {
   scale: number;
 }
 
@@ -24,12 +21,21 @@ export class WindowFrame {
   readonly #screen: ScreenArea;
   readonly #display: XDisplay | undefined;
 
-  static async around(page: Page, display: XDisplay | undefined): Promise<WindowFrame> {
-    const [{ windowId }, screen] = await Promise.all([
+  /** Without a monitor it will be placed on the one that the browser has chosen. */
+  static async around(page: Page, display: XDisplay | undefined, monitor: Area | undefined): Promise<WindowFrame> {
+    const [{ windowId }, screen, free] = await Promise.all([
       page.browser.root.send('Browser.getWindowForTarget', { targetId: page.frameId }),
       page.session.evaluate<ScreenArea>(READ_SCREEN),
+      monitor && display?.freePartOf(monitor),
     ]);
-    return new WindowFrame(page, windowId, screen, display);
+    const { scale } = screen;
+    const inUnits = free && {
+      left: free.left / scale,
+      top: free.top / scale,
+      width: Math.floor(free.width / scale),
+      height: Math.floor(free.height / scale),
+    };
+    return new WindowFrame(page, windowId, { ...screen, ...inUnits }, display);
   }
 
   private constructor(page: Page, windowId: number, screen: ScreenArea, display: XDisplay | undefined) {
@@ -43,13 +49,19 @@ export class WindowFrame {
     return (await this.page.browser.root.send('Browser.getWindowBounds', { windowId: this.#windowId })).bounds;
   }
 
-  /** In the middle of the screen, and no larger than that. */
+  async middle(): Promise<Point> {
+    const { left, top, width, height } = await this.bounds();
+    const { scale } = this.#screen;
+    return { x: (left + width / 2) * scale, y: (top + height / 2) * scale };
+  }
+
+  /** In the middle of its monitor, and no larger than that. */
   async place(size: { width: number; height: number }): Promise<void> {
     const screen = this.#screen;
     const width = Math.min(size.width, screen.width);
     const height = Math.min(size.height, screen.height - 2 * TITLE_HEIGHT);
-    const left = screen.left + Math.round((screen.width - width) / 2);
-    const top = screen.top + Math.round((screen.height - height) / 2);
+    const left = Math.round(screen.left + (screen.width - width) / 2);
+    const top = Math.round(screen.top + (screen.height - height) / 2);
     await this.setState('normal');
     await this.#setBounds({ left, top, width, height });
   }

@@ -10,6 +10,7 @@ const ANY_HOST = 0xffff;
 const PACKET_BYTES = 32;
 const Packet = { error: 0, reply: 1, keyPress: 2 } as const;
 const GET_INPUT_FOCUS = 43;
+const QUERY_EXTENSION = 98;
 
 const padded = (bytes: Buffer) => Buffer.concat([bytes], Math.ceil(bytes.length / 4) * 4);
 
@@ -65,6 +66,12 @@ export class XConnection extends Emitter<{ keyPress: [keycode: number, modifiers
     const failure = this.ask(opcode, detail, ...parts);
     const sequence = this.#sequence;
     await Promise.race([failure, this.ask(GET_INPUT_FOCUS, 0)]).finally(() => this.#awaited.delete(sequence));
+  }
+
+  /** The opcode under which the server takes an extension's requests. */
+  async opcodeOf(extension: string): Promise<number> {
+    const reply = await this.ask(QUERY_EXTENSION, 0, words(extension.length), Buffer.from(extension));
+    return reply.readUInt8(9);
   }
 
   #exchange(request: Buffer): Promise<Buffer> {

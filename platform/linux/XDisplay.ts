@@ -10,6 +10,7 @@ const Request = {
   getProperty: 20,
   grabKey: 33,
   ungrabKey: 34,
+  queryPointer: 38,
   getImage: 73,
   getKeyboardMapping: 101,
 } as const;
@@ -20,6 +21,21 @@ const LOCK_STATES = [0, Modifier.capsLock, Modifier.numLock, Modifier.capsLock |
 const SizeHints = { length: 18, hasMinimum: 16, minWidth: 5, minHeight: 6 } as const;
 const ASYNCHRONOUS = 1;
 const WHOLE_PIXELS = 2;
+const XINERAMA_QUERY_SCREENS = 5;
+
+/** In pixels of all monitors together. */
+export interface Point {
+  x: number;
+  y: number;
+}
+
+/** In the same pixels. */
+export interface Area {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
 
 /** What only the X server can do for a window or for the whole screen. */
 export class XDisplay {
@@ -87,13 +103,51 @@ export class XDisplay {
     return this.#x.tell(Request.ungrabKey, 0, words(this.#x.root, Modifier.any));
   }
 
+  /** The nearest monitor to a point, by default to the mouse. Undefined where the server knows of none. */
+  async monitorAt(point?: Point): Promise<Area | undefined> {
+    const { x, y } = point ?? (await this.#mouse());
+    const distance = ({ left, top, width, height }: Area) =>
+      Math.hypot(Math.max(left - x, 0, x - left - width + 1), Math.max(top - y, 0, y - top - height + 1));
+    const monitors = await this.#monitors().catch(() => []);
+    return monitors.toSorted((one, other) => distance(one) - distance(other))[0];
+  }
+
+  /** What the desktop's panels leave free of a monitor. */
+  async freePartOf(monitor: Area): Promise<Area> {
+    const [workLeft = 0, workTop = 0, workWidth = 0, workHeight = 0] = await this.#read(this.#x.root, '_NET_WORKAREA');
+    const [left, top] = [Math.max(monitor.left, workLeft), Math.max(monitor.top, workTop)];
+    const width = Math.min(monitor.left + monitor.width, workLeft + workWidth) - left;
+    const height = Math.min(monitor.top + monitor.height, workTop + workHeight) - top;
+    // Some desktops tell it for the first monitor only.
+    return width > 0 && height > 0 ? { left, top, width, height } : monitor;
+  }
+
+  /** Of all monitors together. */
+  async size(): Promise<{ width: number; height: number; depth: number }> {
+    const geometry = await this.#x.ask(Request.getGeometry, 0, words(this.#x.root));
+    return { width: geometry.readUInt16LE(16), height: geometry.readUInt16LE(18), depth: geometry.readUInt8(1) };
+  }
+
   /** All monitors as one PNG picture. */
   async screenshot(): Promise<Buffer> {
-    const geometry = await this.#x.ask(Request.getGeometry, 0, words(this.#x.root));
-    const [width, height] = [geometry.readUInt16LE(16), geometry.readUInt16LE(18)];
-    if (geometry[1] !== 24 && geometry[1] !== 32) throw new Error(`A screen of depth ${geometry[1]} can't be read`);
+    const { width, height, depth } = await this.size();
+    if (depth !== 24 && depth !== 32) throw new Error(`A screen of depth ${depth} can't be read`);
     const image = await this.#x.ask(Request.getImage, WHOLE_PIXELS, words(this.#x.root, 0, pair(width, height), ~0));
     return encodePng(width, height, image.subarray(32));
+  }
+
+  async #mouse(): Promise<Point> {
+    const reply = await this.#x.ask(Request.queryPointer, 0, words(this.#x.root));
+    return { x: reply.readInt16LE(16), y: reply.readInt16LE(18) };
+  }
+
+  async #monitors(): Promise<Area[]> {
+    const reply = await this.#x.ask(await this.#x.opcodeOf('XINERAMA'), XINERAMA_QUERY_SCREENS);
+    return Array.from({ length: reply.readUInt32LE(8) }, (_, index) => {
+      const at = 32 + 8 * index;
+      const [left, top] = [reply.readInt16LE(at), reply.readInt16LE(at + 2)];
+      return { left, top, width: reply.readUInt16LE(at + 4), height: reply.readUInt16LE(at + 6) };
+    });
   }
 
   async #keycodeOf(key: string): Promise<number> {

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { MessageKind } from './busWire';
 import { askForScreenshot } from './screenshotPortal';
 import { createBus } from './testBus';
@@ -42,4 +42,15 @@ test('another program can’t answer in its place, and a desktop without a porta
   expect(existsSync(file)).toBe(true);
   await createBus(({ member }) => [{ kind: member === 'Hello' ? MessageKind.reply : MessageKind.error }]).start();
   await expect(askForScreenshot()).rejects.toThrow('Screenshot failed');
+});
+
+test('a desktop that never answers is given up', async () => {
+  const bus = createBus(({ member }) => [member === 'Screenshot' ? { signature: 'o', body: [HANDLE] } : {}]);
+  await bus.start();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const asked = expect(askForScreenshot()).rejects.toThrow('answered no request');
+  // The request has been taken, and only the answer is waited for.
+  await vi.waitFor(() => expect([bus.calls.length, vi.getTimerCount()]).toEqual([2, 1]));
+  await vi.advanceTimersByTimeAsync(60_000);
+  await asked;
 });

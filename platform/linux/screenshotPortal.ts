@@ -10,10 +10,13 @@ const PORTAL: BusService = {
 };
 const REQUEST = 'org.freedesktop.portal.Request';
 const CANCELLED = 1;
+/** Long enough for a user who is asked first. */
+const ANSWER_WAIT_MS = 60_000;
 
 /** The screen as the desktop itself reads it, which may ask the user first. Undefined when the user refuses. */
 export async function askForScreenshot(): Promise<Buffer | undefined> {
   const bus = await SessionBus.open();
+  const timer = setTimeout(() => bus.close(), ANSWER_WAIT_MS);
   try {
     const response = new Promise<BusMessage | undefined>((resolve) => {
       bus.on('signal', (signal) => signal.interface === REQUEST && signal.member === 'Response' && resolve(signal));
@@ -33,6 +36,7 @@ export async function askForScreenshot(): Promise<Buffer | undefined> {
     await rm(file, { force: true });
     return picture;
   } finally {
+    clearTimeout(timer);
     bus.close();
   }
 }

@@ -3,7 +3,7 @@ import { Emitter } from '../../common/Emitter';
 import { askForScreenshot } from '../../linux/screenshotPortal';
 import type { XDisplay } from '../../linux/XDisplay';
 import type { CaptureEvents, CaptureTool } from '../../types';
-import { CAPTURE_STYLE, type CaptureAnswer, drawCaptureOverlay } from './captureOverlay';
+import { CAPTURE_STYLE, type CaptureAnswer, type CaptureSetup, drawCaptureOverlay } from './captureOverlay';
 import type { ToolWindows } from './ToolWindows';
 import type { Words } from './words';
 
@@ -46,18 +46,19 @@ export class ScreenCapture extends Emitter<CaptureEvents> implements CaptureTool
 
   async #capture(signal: AbortSignal): Promise<CaptureAnswer | undefined> {
     const { display, tools, words, askForPath } = this.#surroundings;
+    const xDisplay = await display();
     // Under Wayland an X server sees at most the windows of old programs.
-    const xDisplay = process.env.WAYLAND_DISPLAY ? undefined : await display();
-    const picture = await (xDisplay ? xDisplay.screenshot() : askForScreenshot());
+    const picture = await (xDisplay && !process.env.WAYLAND_DISPLAY ? xDisplay.screenshot() : askForScreenshot());
     if (!picture || signal.aborted) return undefined;
 
-    const overlay = tools.open<Words, CaptureAnswer>({
+    const screenWidth = (await xDisplay?.size())?.width;
+    const overlay = tools.open<CaptureSetup, CaptureAnswer>({
       width: 800,
       height: 600,
       style: CAPTURE_STYLE,
       files: { 'screen.png': picture },
       draw: drawCaptureOverlay,
-      data: words,
+      data: { words, screenWidth },
     });
     overlay.window.setFullScreen(true);
     signal.addEventListener('abort', () => overlay.window.destroy());

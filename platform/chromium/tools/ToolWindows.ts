@@ -44,7 +44,8 @@ export class ToolWindows {
 
     const messages = new MessageRouter();
     const bridgeSource = `addEventListener('DOMContentLoaded', () => (${tool.draw})(bridgeHost, ${JSON.stringify(tool.data)}))`;
-    const window = new ChromiumWindow(tool, { ...this.#surroundings, origin: TOOL_ORIGIN, messages, bridgeSource });
+    const surroundings = { ...this.#surroundings, origin: TOOL_ORIGIN, messages, bridgeSource, parent: tool.parent };
+    const window = new ChromiumWindow(tool, surroundings);
     tool.parent?.yieldTo(window);
     window.contents.on('willNavigate', (navigation) => navigation.cancel());
     window.once('firstPaint', () => window.show());

@@ -6,6 +6,12 @@ export interface CaptureAnswer {
   png: Uint8Array;
 }
 
+export interface CaptureSetup {
+  words: Words;
+  /** Of all monitors together, in pixels of the window. Unknown without an X server, where one monitor is assumed. */
+  screenWidth: number | undefined;
+}
+
 export const CAPTURE_STYLE = `
   body { margin: 0; overflow: hidden; background: #000; cursor: crosshair; user-select: none;
     font: 14px/22px system-ui, sans-serif; }
@@ -17,7 +23,7 @@ export const CAPTURE_STYLE = `
     font: inherit; }`;
 
 /** Runs in the capture window: a still picture of the screen, on which the user marks an area. */
-export function drawCaptureOverlay(host: BridgeHost, words: Words): void {
+export function drawCaptureOverlay(host: BridgeHost, { words, screenWidth }: CaptureSetup): void {
   const picture = Object.assign(new Image(), { src: 'screen.png', alt: '' });
   const marker = document.createElement('div');
   const toolbar = document.createElement('footer');
@@ -26,15 +32,18 @@ export function drawCaptureOverlay(host: BridgeHost, words: Words): void {
 
   /** The picture holds all monitors; this window shows the part that lies under it. */
   function align(): void {
-    picture.style.cssText = `left: ${-screenX}px; top: ${-screenY}px; width: ${picture.naturalWidth / devicePixelRatio}px`;
+    const width = screenWidth ? screenWidth / devicePixelRatio : screen.width;
+    picture.style.cssText = `left: ${-screenX}px; top: ${-screenY}px; width: ${width}px`;
   }
 
   async function finish(action: CaptureAnswer['action']): Promise<void> {
     const { x, y, width, height } = area ?? new DOMRect(0, 0, innerWidth, innerHeight);
-    const inPixels = (length: number) => Math.round(length * devicePixelRatio);
-    const canvas = new OffscreenCanvas(inPixels(width), inPixels(height));
     await picture.decode();
-    canvas.getContext('2d')?.drawImage(picture, -inPixels(x + screenX), -inPixels(y + screenY));
+    const shown = picture.getBoundingClientRect();
+    // Some desktops take it finer than they let the window draw.
+    const inPixels = (length: number) => Math.round((length * picture.naturalWidth) / shown.width);
+    const canvas = new OffscreenCanvas(inPixels(width), inPixels(height));
+    canvas.getContext('2d')?.drawImage(picture, inPixels(shown.x - x), inPixels(shown.y - y));
     const png = await canvas.convertToBlob();
     if (action === 'ok') await navigator.clipboard.write([new ClipboardItem({ [png.type]: png })]).catch(console.error);
     host.send('answer', { action, png: await png.arrayBuffer() });
@@ -63,7 +72,7 @@ export function drawCaptureOverlay(host: BridgeHost, words: Words): void {
     if (key === 'Enter' && !(target instanceof HTMLButtonElement)) void finish('ok');
   });
   window.addEventListener('resize', align);
-  picture.addEventListener('load', align);
+  align();
   document.title = words.capture;
   document.body.append(picture, marker, toolbar);
 }
