@@ -2,7 +2,7 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
 import { row, start } from '../chat/steps';
 import { test } from '../support/journey';
-import { button, field, press, shows } from '../support/steps';
+import { button, field, heading, press, shows } from '../support/steps';
 import {
   badgeOf,
   bodiesOf,
@@ -79,6 +79,22 @@ test('categories are folded, dragged, renamed and deleted, and a failure says so
   await expect.poll(() => Promise.all([tab(ann, 'Following'), tab(ann, 'Recent')].map(badgeOf))).toEqual([0, 30]);
   await tab(ann, 'Recent').click();
   await row(ann, 'Design').waitFor();
+});
+
+test('a refused name of a category stays in its field, and in nobody’s way to a chat', async ({ newProfile }) => {
+  const ann = await startFollowing(await newProfile(newcomer()));
+  await choose(sectionHead(ann, 'Later'), 'Rename');
+  await ann.keyboard.type('People');
+  await Promise.all([ann.waitForResponse('**/categories/later'), ann.keyboard.press('Enter')]);
+  // The first click leaves the field, which tries again.
+  await Promise.all([ann.waitForResponse('**/categories/later'), followedRow(ann, 'Bo Berg').click()]);
+  await ann.getByRole('alert').waitFor();
+  await followedRow(ann, 'Design').click();
+  await heading(ann, 'Design').waitFor();
+  expect(await field(ann, 'Category name').inputValue()).toBe('People');
+  const [question] = await Promise.all([ann.waitForEvent('dialog'), ann.close({ runBeforeUnload: true })]);
+  expect(question.type()).toBe('beforeunload');
+  await question.accept();
 });
 
 test('a group is dragged with its threads, also after a change on another device', async ({ newProfile, service }) => {

@@ -4,6 +4,8 @@ import { flushSync } from 'react-dom';
 import { classNames } from '@/framework/controls/classNames';
 import type { ContextMenuItem } from '@/framework/controls/contextMenu/ContextMenus';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
+import { wholePage } from '@/framework/leaving/places';
+import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { t } from '@/framework/text/i18n';
 import { getImChannelDisplayName } from '@/im/channels/channelName';
@@ -47,7 +49,10 @@ export function CategorySection({ vm, section, menu, select, onOpen }: Props) {
   return (
     <section className="vz-category" aria-label={name} {...drag.item}>
       {renaming ? (
-        <CategoryRename name={name} onConfirm={(typed) => vm.renameCategory(id, typed)} onEnd={endRenaming} />
+        // The column stays when another chat is opened beside it.
+        <PlaceContext value={wholePage}>
+          <CategoryRename name={name} onConfirm={(typed) => vm.renameCategory(id, typed)} onEnd={endRenaming} />
+        </PlaceContext>
       ) : (
         <CategoryHeader
           ref={header}
