@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { holdRequests } from '../chat/steps';
 import { test } from '../support/journey';
 import { button, field, heading, menu, press, shows, signIn } from '../support/steps';
 import { asUser, chooseTask, openTask, sentTo } from './detailSteps';
@@ -29,7 +30,7 @@ test('a result is edited, looked at as it was, and brought back', async ({ newPr
   await history.getByRole('button', { name: 'V3 Restored version' }).waitFor();
 });
 
-test('a text that is edited outlives the page and the session, and gives way to a newer one', async ({
+test('a text that is edited outlives the page, a refusal and the session, and gives way to a newer one', async ({
   newProfile,
   service,
 }) => {
@@ -42,7 +43,18 @@ test('a text that is edited outlives the page and the session, and gives way to 
   await chooseTask(ann, 'Launch status');
   expect(await field(ann, editor).inputValue()).toBe('My own words');
 
-  await service.fault({ method: 'PUT', path: '/summary/api/v1/summaries/2/edit', status: 401, times: 1 });
+  // The service refuses it only after the user has looked elsewhere.
+  const edit = { method: 'PUT', path: '/summary/api/v1/summaries/2/edit', times: 1 };
+  await service.fault({ ...edit, status: 500 });
+  const release = await holdRequests(ann, '**/summaries/2/edit');
+  await press(ann, 'Save');
+  await chooseTask(ann, 'Old notes');
+  await chooseTask(ann, 'Launch status');
+  release();
+  await ann.getByRole('alert').waitFor();
+  expect(await field(ann, editor).inputValue({ timeout: 5000 })).toBe('My own words');
+
+  await service.fault({ ...edit, status: 401 });
   await press(ann, 'Save');
   await signIn(ann, 'ann');
   await menu(ann, 'AI Summary').click();

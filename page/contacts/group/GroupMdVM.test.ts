@@ -42,6 +42,28 @@ it('keeps a text whose save fails after its editor has closed, and only that', a
   }
 });
 
+it('has nothing to save once the editor before it has got through', async () => {
+  const vm = await open();
+  vm.setContent('Be kind');
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  save.mockImplementationOnce(async (_channel, content) => {
+    await answered;
+    stored = content;
+  });
+  const saving = vm.save();
+  vm.didUnMount();
+  const next = new GroupMdVM(new Channel('launch', 2));
+  next.didMount();
+  await vi.waitFor(() => expect(next.isUnfinished()).toBe(true));
+  answer();
+  await saving;
+  await vi.waitFor(() => expect(next.isUnfinished()).toBe(false));
+  next.didUnMount();
+});
+
 it('loses nothing that is typed during a save, and shows no text from before it', async () => {
   const vm = await open();
   let answer = () => {};

@@ -1,4 +1,4 @@
-import { KeptInput } from '@/conversation/drafts/KeptInput';
+import { inputSaved, KeptInput } from '@/conversation/drafts/KeptInput';
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { ConfirmOptions } from '@/framework/controls/ConfirmDialog';
 import { beginDeed } from '@/framework/controls/deed';
@@ -32,6 +32,7 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
   readonly #channel: Channel;
   readonly #kept: KeptInput<Pick<GroupMdVM, 'content' | 'originalContent'>>;
   readonly #latest = new LatestAnswer();
+  #stopListening = () => {};
 
   constructor(channel: Channel, drop?: () => void) {
     super();
@@ -77,10 +78,13 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
   }
 
   override didMount(): void {
+    // The page before this one may have closed while it was saving.
+    this.#stopListening = inputSaved.add((kept) => kept !== this.#kept && kept.key === this.#kept.key && this.renew());
     void this.load();
   }
 
   override didUnMount(): void {
+    this.#stopListening();
     this.#latest.drop();
     // The save may still fail.
     if (this.saving) this.keep();
@@ -93,7 +97,9 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
     void this.#latest.run(
       () => storedIn(this.#channel),
       // Somebody else's change can wait until a typed text is saved, and is noticed then.
-      (stored) => this.content === this.originalContent && this.#set({ ...stored, content: stored.originalContent }),
+      (stored) =>
+        [this.originalContent, stored.originalContent].includes(this.content) &&
+        this.#set({ ...stored, content: stored.originalContent }),
       () => {},
     );
   }
@@ -131,6 +137,7 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
       // The page may have closed, and more have been typed before that.
       if (this.#kept.read() && this.content !== content) this.keep();
       else this.#kept.forget();
+      inputSaved.call(this.#kept, content);
       toast.success(t('base.groupMd.saved'));
     } catch (failure) {
       complain(failure);

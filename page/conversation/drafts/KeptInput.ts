@@ -54,13 +54,18 @@ export class KeptInput<Input> {
     forgetDraft(this.key);
   }
 
+  /** A form that has closed since has sent it, and the service hasn't answered yet. */
+  isUnderWay(input: Input): boolean {
+    return underWay.has(this.#nameOf(input));
+  }
+
   /**
    * Runs a save, which rejects or answers false when it fails. Its form may close meanwhile and keep the input, and is
    * rid of it only here. The next form may have opened with it by then, and doesn't send it again, unless `others` differ,
    * which are saved with it.
    */
   async save<Outcome>(input: Input, send: () => Promise<Outcome>, others?: unknown): Promise<Outcome> {
-    const name = this.key + JSON.stringify([input, others]);
+    const name = this.#nameOf(input, others);
     const sent = (underWay.get(name) as Promise<Outcome> | undefined) ?? send();
     underWay.set(name, sent);
     this.isSaving = true;
@@ -72,6 +77,10 @@ export class KeptInput<Input> {
       underWay.delete(name);
       this.isSaving = false;
     }
+  }
+
+  #nameOf(input: Input, others?: unknown): string {
+    return this.key + JSON.stringify([input, others]);
   }
 
   /** The next form may have opened with it already, or have closed with another. */

@@ -63,7 +63,8 @@ it('saves an edit once, gives way to a newer one, and keeps a refused text until
     'Content has changed; the page has been refreshed.',
   ]);
 
-  createDetailActions(vm);
+  await vi.waitFor(() => expect([vm.state.loading, vm.state.personalLoading]).toEqual([false, false]));
+  reopened.editing.start('result');
   expect(vm.state.edit?.content).toBe('Mine');
   vm.patch({ edit: undefined });
   const copied = vi.spyOn(navigator.clipboard, 'writeText');
@@ -75,16 +76,23 @@ it('saves an edit once, gives way to a newer one, and keeps a refused text until
   expect(vm.state.edit).toBeUndefined();
 });
 
-it('keeps an edit whose page ends before its save has been answered', async () => {
-  const { vm, actions } = await open({}, { 'PUT summaries/7/edit': () => new Promise<Response>(() => {}) });
+it('closes the editor of the next page too when a save gets through that was under way', async () => {
+  let answer = () => {};
+  const saved = new Promise<Response>((resolve) => {
+    answer = () => resolve(envelope({}));
+  });
+  const { vm, actions, sent } = await open({}, { 'PUT summaries/7/edit': () => saved });
   actions.editing.start('result');
   actions.editing.type('Mine');
   void actions.editing.save();
-  window.dispatchEvent(new Event('pagehide'));
   vm.patch({ edit: undefined });
-  const nextPage = createDetailActions(vm);
-  expect(vm.state.edit?.content).toBe('Mine');
-  nextPage.editing.cancel();
+  createDetailActions(vm);
+  expect(vm.state.edit).toMatchObject({ content: 'Mine', isSaving: true });
+  answer();
+  await vi.waitFor(() => expect(vm.state.edit).toBeUndefined());
+  expect(sent('PUT', 'summaries/7/edit')).toHaveLength(1);
+  createDetailActions(vm);
+  expect(vm.state.edit).toBeUndefined();
 });
 
 it('lays a refinement over the old text, and replaces that only by a whole outcome', async () => {

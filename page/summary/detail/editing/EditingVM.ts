@@ -26,7 +26,10 @@ export class EditingVM implements UnfinishedWork {
     this.#vm = vm;
     this.#kept = new KeptInput(`summary-edit:${vm.props.taskId}`);
     const edit = this.#kept.read();
-    if (edit) vm.patch({ edit });
+    if (!edit) return;
+    vm.patch({ edit });
+    // The page before this one may have closed before the answer.
+    if (this.#kept.isUnderWay(edit)) void this.save();
   }
 
   isUnfinished(): boolean {
@@ -45,10 +48,13 @@ export class EditingVM implements UnfinishedWork {
     }
     const { detail, personalResult } = state;
     const isOwnReport = target !== 'result' || isByPerson(state);
-    const content = (isOwnReport ? personalResult?.content : detail?.result?.content) ?? '';
+    const stored = (isOwnReport ? personalResult?.content : detail?.result?.content) ?? '';
     const baseResultId = (isOwnReport ? personalResult?.id : detail?.result_id) ?? 0;
+    // A text that came too late stands over the newer one now, of which the user has been told.
+    const kept = this.#kept.read();
+    const content = kept?.target === target ? kept.content : stored;
     this.#vm.patch({
-      edit: { target, baseResultId, initialContent: content, content, isSaving: false },
+      edit: { target, baseResultId, initialContent: stored, content, isSaving: false },
       personalExpanded: true,
       versionPanelOpen: false,
       versionPreview: undefined,
@@ -65,32 +71,34 @@ export class EditingVM implements UnfinishedWork {
     this.#vm.patch({ edit: undefined });
   }
 
-  /** Its outcome is told even to who has left the page meanwhile. */
   async save(): Promise<void> {
     const { taskId, state } = this.#vm;
     const { edit } = state;
     if (taskId === undefined || !edit || edit.isSaving) return;
-    this.#kept.forget();
+    this.#keep(edit);
     this.#vm.patch({ edit: { ...edit, isSaving: true } });
-    const complain = beginDeed('summary.editor.saveFailed');
-    // A session that has expired may take the page away before the failure arrives here.
-    const keepAtPageEnd = () => this.#keep(edit);
-    window.addEventListener('pagehide', keepAtPageEnd);
     try {
-      await store(taskId, edit, isByPerson(state));
-      toast.success(t('summary.editor.saveSuccess'));
+      await this.#kept.save(edit, () => this.#send(taskId, edit, isByPerson(state)));
     } catch (failure) {
-      this.#keep(edit);
-      const isConflict = failure instanceof SummaryFailure && failure.status === HTTP_CONFLICT;
-      if (!isConflict) return complain(failure);
-      const isDraft = edit.target === 'draft';
-      const reason = t(isDraft ? 'summary.editor.draftAlreadySubmitted' : 'summary.editor.contentUpdated');
-      this.#offerCopy(complain, reason, edit.content);
-    } finally {
-      window.removeEventListener('pagehide', keepAtPageEnd);
+      if (!isConflict(failure)) return this.#vm.patch({ edit });
     }
     this.#vm.patch({ edit: undefined });
     void this.#vm.loadDetail();
+  }
+
+  /** The outcome is told even to who has left the page meanwhile. */
+  async #send(taskId: number, edit: SummaryEdit, isForPeople: boolean): Promise<void> {
+    const complain = beginDeed('summary.editor.saveFailed');
+    try {
+      await store(taskId, edit, isForPeople);
+      toast.success(t('summary.editor.saveSuccess'));
+    } catch (failure) {
+      const isDraft = edit.target === 'draft';
+      const reason = t(isDraft ? 'summary.editor.draftAlreadySubmitted' : 'summary.editor.contentUpdated');
+      if (isConflict(failure)) this.#offerCopy(complain, reason, edit.content);
+      else complain(failure);
+      throw failure;
+    }
   }
 
   #keep(edit: SummaryEdit): void {
@@ -109,6 +117,8 @@ export class EditingVM implements UnfinishedWork {
     complain(reason, { tone: 'warning', duration: 0, action });
   }
 }
+
+const isConflict = (failure: unknown) => failure instanceof SummaryFailure && failure.status === HTTP_CONFLICT;
 
 function store(taskId: number, { target, content, baseResultId }: SummaryEdit, isForPeople: boolean): Promise<void> {
   if (target === 'draft') return personalDraftSummary(taskId, content);
