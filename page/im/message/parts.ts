@@ -63,7 +63,7 @@ function splitMentions(text: string, { entities = [], uids = [], all, ais }: Men
 }
 
 /** In order, within the text and without overlaps: the entities come from the sender. */
-function validSpans(text: string, entities: MentionEntity[]): MentionEntity[] {
+export function validSpans(text: string, entities: readonly MentionEntity[]): MentionEntity[] {
   const inText = entities.filter(({ offset, length }) => offset >= 0 && length > 0 && offset + length <= text.length);
   const spans: MentionEntity[] = [];
   let end = 0;

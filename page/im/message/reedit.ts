@@ -47,8 +47,9 @@ export function rebaseMentionEntitiesForBlock(
   blockLength: number,
 ): Mention | undefined {
   if (!mention?.entities?.length) return mention;
+  const blockEnd = blockStart + blockLength;
   const entities = mention.entities
-    .map((entity) => ({ ...entity, offset: entity.offset - blockStart }))
-    .filter(({ offset, length }) => offset >= 0 && length > 0 && offset + length <= blockLength);
+    .filter(({ offset, length }) => offset >= blockStart && length > 0 && offset + length <= blockEnd)
+    .map((entity) => ({ ...entity, offset: entity.offset - blockStart }));
   return { ...mention, uids: [], entities };
 }

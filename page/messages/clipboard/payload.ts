@@ -1,12 +1,13 @@
 // A copied rich text carries its blocks in an attribute of its HTML, so that our own composer can rebuild it.
 
+import { readMessageMention } from '@/im/message/mentions';
+import { rebaseMentionEntitiesForBlock } from '@/im/message/reedit';
 import type { MentionEntity } from '@/imClient/contents';
 import { finiteNumberOf } from '@/imClient/contents';
 import { parseForeignJson } from '@/imClient/foreignJson';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 import { optionalTextOf, recordOf, recordsOf } from '../payload';
 import { locateBlocks, RichTextBlockType, type RichTextContent } from '../text/richTextContent';
-import { blockMentionEntities } from '../text/richTextMentions';
 
 export const ZUNO_RICHTEXT_CLIPBOARD_ATTR = 'data-zuno-richtext';
 
@@ -36,12 +37,13 @@ export interface RichTextClipboardPayload {
 }
 
 export function buildZunoRichTextClipboardPayload(content: RichTextContent): RichTextClipboardPayload {
+  const mention = readMessageMention(content);
   const blocks = locateBlocks(content.content).flatMap(({ block, offset }): RichTextClipboardBlock[] => {
     const { type, text = '', url, width, height, size, name, mime } = block;
     if (type === RichTextBlockType.image && url) return [{ type, url, width, height, size, name, mime }];
     if (type === RichTextBlockType.file) return [{ type, name }];
     if (type !== RichTextBlockType.text && !text) return [];
-    return [textBlock(text, blockMentionEntities(content, text, offset))];
+    return [textBlock(text, rebaseMentionEntitiesForBlock(mention, offset, text.length)?.entities ?? [])];
   });
   return { version: 1, blocks: blocks.slice(0, MAX_BLOCKS), plain: content.plain || undefined };
 }

@@ -1,6 +1,7 @@
 import { Fragment } from 'react';
 import { getExtension } from '@/framework/format/files';
 import { linkedText, TextBlock } from '@/framework/markdown/linkedText';
+import { readMessageMention } from '@/im/message/mentions';
 import { DownloadButton, FileCard } from '../files/FileCard';
 import { resolveFileUrl } from '../files/fileUrls';
 import { MarkdownContent } from '../markdown/MarkdownContent';
@@ -30,6 +31,7 @@ interface MixedContentProps {
 
 /** The blocks of a rich text. Its texts are shown as typed, never as Markdown. */
 export function MixedContent({ content, onMentionClick, onImagePreview }: MixedContentProps) {
+  const mention = readMessageMention(content);
   const isLong = buildRichTextPlain(content.content).length > LONG_MESSAGE;
   const rest = makeTextBlock(buildRichTextPlain(content.content.slice(MAX_BLOCKS)));
   return (
@@ -42,7 +44,7 @@ export function MixedContent({ content, onMentionClick, onImagePreview }: MixedC
           return url && <MarkdownImage key={index} src={url} alt={name} {...{ width, height, onPreview }} />;
         }
         if (!text) return null;
-        const mentions = getTextBlockMentions(content, text, offset);
+        const mentions = getTextBlockMentions(mention, text, offset);
         const drawn = <MarkdownContent content={text} enableMarkdown={false} {...{ mentions, onMentionClick }} />;
         if (!isLong) return <Fragment key={index}>{drawn}</Fragment>;
         return (
