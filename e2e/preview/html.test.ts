@@ -18,6 +18,16 @@ test('a report also shows from a host that sends the policy of former versions',
   await trySandbox(page, service);
 });
 
+test('a report shows while one of its pictures is still on its way', async ({ newProfile, service }) => {
+  await postFile(service, 'slow.html', '<p>Sales</p><img src="https://stranger.test/a.png">');
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  await page.route('https://stranger.test/a.png', () => {});
+  await openFile(page, 'slow.html');
+  await reads(page, 'Rendering...');
+  await preview(page).getByText('Rendering...').waitFor({ state: 'detached' });
+  await frameOf(page).getByText('Sales').waitFor();
+});
+
 test('the page listens to its frame, and to nobody else', async ({ newProfile, service }) => {
   const policy = `<meta http-equiv="content-security-policy" content="connect-src 'none'">`;
   await postFile(service, 'strict.html', `<head>${policy}</head><script>fetch('/').catch(() => {})</script>`);

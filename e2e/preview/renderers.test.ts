@@ -1,6 +1,6 @@
 import { DAWN } from '@service/sample/attachments';
 import { ROUTES } from '@service/sample/reference';
-import type { Locator } from 'playwright-core';
+import type { Locator, Route } from 'playwright-core';
 import { expect } from 'vitest';
 import { topOf } from '../chat/steps';
 import { pdf, stream } from '../hostile/pdfPayloads';
@@ -215,4 +215,18 @@ test('a failure can be retried and sticks to no other file; an unknown type down
   await reads(page, 'Preview is not supported for this file type');
   const [download] = await Promise.all([page.waitForEvent('download'), control(page, 'Download').last().click()]);
   expect(download.suggestedFilename()).toBe('notes.docx');
+});
+
+test('a PDF that is closed while it loads leaves no error behind', async ({ newProfile, service }) => {
+  await postFile(service, 'slow.pdf', pdf('', '0 0 9 9 re f'));
+  await postFile(service, 'next.txt', 'Next');
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  for (let time = 0; time < 5; time++) {
+    const asked = new Promise<Route>((hold) => void page.route('**/slow.pdf*', hold, { times: 1 }));
+    await openFile(page, 'slow.pdf');
+    const route = await asked;
+    await openFile(page, 'next.txt');
+    await route.abort().catch(() => {});
+    await sourceOf(page).getByText('Next').waitFor();
+  }
 });

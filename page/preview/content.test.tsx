@@ -42,6 +42,22 @@ it('never shows one file’s content under another’s address, and aborts what 
   expect([[...drawn], signals.at(-1)?.aborted]).toEqual([['/a loading', '/a 3', '/b loading'], true]);
 });
 
+it('takes a portal’s page for no file but a page', async () => {
+  vi.stubGlobal('fetch', async () => new Response('<p>Sign in</p>', { headers: { 'content-type': 'text/html' } }));
+  const link = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+  const outcomes = ['a.txt', 'a.html'].map(async (name) => {
+    const { result } = renderHook(() => useFileContent({ url: '/a', name, extension: '' }));
+    await waitFor(() => expect(result.current.loading).toBe(false));
+    await renderHook(() => useFileActions({ url: '/a', name, extension: '' })).result.current.download();
+    return [result.current.error, result.current.size];
+  });
+  expect(await Promise.all(outcomes)).toEqual([
+    [expect.any(String), 0],
+    [undefined, 14],
+  ]);
+  expect(link).toHaveBeenCalledOnce();
+});
+
 it('opens web addresses only, and without a way back', () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
   for (const url of ['javascript:alert(1)', 'https://files.test/a.html']) {

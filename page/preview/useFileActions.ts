@@ -2,8 +2,12 @@ import { beginDeed } from '@/framework/controls/deed';
 import { downloadFile } from '@/framework/download/download';
 import { isSafeUrl } from '@/framework/format/security';
 import type { Bytes } from '@/framework/rest/readBounded';
+import { t } from '@/framework/text/i18n';
 import type { PreviewFile } from '@/messages/files/previewFile';
 import { useHtmlAttachmentActions } from './html/runtime/useHtmlAttachment';
+import { isPortal } from './useFileContent';
+
+const LONGEST_LOOK_MS = 5000;
 
 export interface FileActions {
   /** A download is being prepared. */
@@ -19,9 +23,25 @@ export function useFileActions(file: PreviewFile, bytes?: Bytes): FileActions {
   if (attachment.enabled) return attachment;
   return {
     pending: false,
-    download: () => downloadFile(file.url, file.name || 'file'),
+    async download() {
+      const complain = beginDeed('base.download.failed', file.name);
+      if (await leadsToPortal(file)) complain(t('base.download.failed', { values: { filename: file.name } }));
+      else await downloadFile(file.url, file.name || 'file');
+    },
     open() {
       if (isSafeUrl(file.url)) window.open(file.url, '_blank', 'noopener,noreferrer');
     },
   };
+}
+
+/** The browser would save the portal's page under the file's name. An answer that can't be read tells nothing. */
+async function leadsToPortal(file: PreviewFile): Promise<boolean> {
+  const looking = new AbortController();
+  const signal = AbortSignal.any([looking.signal, AbortSignal.timeout(LONGEST_LOOK_MS)]);
+  const isHeld = await fetch(file.url, { signal }).then(
+    (response) => isPortal(response, file),
+    () => false,
+  );
+  looking.abort();
+  return isHeld;
 }

@@ -1,5 +1,7 @@
 import { useMemo } from 'react';
+import { getExtension } from '@/framework/format/files';
 import { useOutcome } from '@/framework/requests/useOutcome';
+import { isPageType } from '@/framework/rest/http';
 import { type Bytes, readBounded, TooLargeError } from '@/framework/rest/readBounded';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { PreviewFile } from '@/messages/files/previewFile';
@@ -16,16 +18,31 @@ export interface FileContent {
   reload(): void;
 }
 
+type Named = Partial<Pick<PreviewFile, 'name' | 'extension'>>;
+
+/** Whether a sign-in portal has put its own page in place of a file. */
+export function isPortal(response: Response, { name, extension = '' }: Named): boolean {
+  return isPageType(response) && !['html', 'htm'].includes(getExtension(extension, name));
+}
+
 /** Downloads a file, unless its sender says that it is too large. */
 export function useFileContent(
-  { url, size: declared = 0 }: Pick<PreviewFile, 'url' | 'size'>,
+  { url, size: declared = 0, name, extension }: Pick<PreviewFile, 'url' | 'size'> & Named,
   enabled = true,
 ): FileContent {
   const { t } = useI18n();
   const wanted = enabled && url !== '' && !isFileTooLarge(declared);
   const download = useMemo(
-    () => (wanted ? (signal: AbortSignal) => readBounded(url, FILE_SIZE_THRESHOLD.CONTENT, { signal }) : undefined),
-    [url, wanted],
+    () =>
+      wanted
+        ? (signal: AbortSignal) =>
+            readBounded(url, FILE_SIZE_THRESHOLD.CONTENT, { signal }, async (address, init) => {
+              const response = await fetch(address, init);
+              if (isPortal(response, { name, extension })) throw new TypeError('A page came in place of the file');
+              return response;
+            })
+        : undefined,
+    [url, wanted, name, extension],
   );
   const { value: bytes, failure, loading, reload } = useOutcome(download);
   const size = Math.max(declared, failure instanceof TooLargeError ? failure.size : (bytes?.length ?? 0));

@@ -12,11 +12,11 @@ import { PdfPages } from './PdfPages';
 import { PdfSidebar, type SidebarTab } from './PdfSidebar';
 import { PdfToolbar } from './PdfToolbar';
 import { PdfVM } from './PdfVM';
+import VIEWER from './viewerWorker?worker&url';
 import 'react-pdf/dist/Page/AnnotationLayer.css';
 import 'react-pdf/dist/Page/TextLayer.css';
 import './pdf.css';
 
-const VIEWER = new URL('pdfjs-dist/build/pdf.worker.min.mjs', import.meta.url).href;
 pdfjs.GlobalWorkerOptions.workerSrc = VIEWER;
 
 /** One object for good: another would load the document again. The build copies the folders (scripts/lib/pdfFiles.js). */

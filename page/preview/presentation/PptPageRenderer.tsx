@@ -29,7 +29,8 @@ export const PptPageRenderer = memo(function PptPageRenderer(props: PptPageProps
   const { index, total, pageId, previewOnly, content, url } = props;
   const { t } = useI18n();
   const [showsCode, setShowsCode] = useState(false);
-  const fetched = useFileContent({ url });
+  const file = { url, name: `${index}.html`, extension: 'html' };
+  const fetched = useFileContent(file);
   const fetchedText = useText(fetched.bytes);
   const html = content ?? fetchedText;
   const badge = `${index}/${total}`;
@@ -66,7 +67,7 @@ export const PptPageRenderer = memo(function PptPageRenderer(props: PptPageProps
         </>
       ) : (
         <div className="vz-slide__state">
-          <ContentGate file={{ url, name: `${index}.html`, extension: 'html' }} content={fetched}>
+          <ContentGate file={file} content={fetched}>
             <RendererState type="empty" />
           </ContentGate>
         </div>
