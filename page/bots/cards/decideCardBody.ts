@@ -1,7 +1,7 @@
 import type { JsonObject } from '@/imClient/frames';
 import { type CardSenderClass, isTrustedCardSender } from '@/messages/cards/cardSender';
 import type { InteractiveCardContent } from '@/messages/cards/interactiveCardContent';
-import { hasTooManyDates } from './renderBudget';
+import { hasTooMuchText } from './renderBudget';
 import { validateCardForZuno } from './validateCard';
 
 /** For display only. */
@@ -37,7 +37,7 @@ export function decideCardBody(content: CardFields, sender: CardSenderClass): Ca
 
   const allowInteractive = profile === CARD_PROFILE_ZUNO_V2;
   const json = validateCardForZuno(card, { allowInteractive }).ok && serialize(card);
-  if (!json || hasTooManyDates(json)) return { kind: 'plain' };
+  if (!json || hasTooMuchText(json)) return { kind: 'plain' };
   const drawingKey = `${renderProfile}:${allowInteractive ? 'v2' : 'v1'}:${json}`;
   return { kind: 'card', card, interactive: sender === 'bot', renderProfile, drawingKey };
 }

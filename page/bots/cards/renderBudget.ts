@@ -1,10 +1,16 @@
+/** In letters of JSON. A report of thirty pages has as many. */
+const MAX_LENGTH = 100_000;
+const LINE_BREAK = /\\n/g;
+/** Laying out a line takes as long as so many letters. */
+const LINE_COST = 30;
 /** A date and a time for each node. */
 const MAX_DATES = 400;
 const DATE = /\{\{(?:DATE|TIME)\(/g;
 
-/** The renderer writes out every date in a card's texts, and a few thousand take it seconds. */
-export function hasTooManyDates(cardJson: string): boolean {
-  return (cardJson.match(DATE)?.length ?? 0) > MAX_DATES;
+/** Whether the texts of a card would hold up the page. The renderer writes out every date in them, which is slow. */
+export function hasTooMuchText(cardJson: string): boolean {
+  const count = (pattern: RegExp) => cardJson.match(pattern)?.length ?? 0;
+  return cardJson.length + count(LINE_BREAK) * LINE_COST > MAX_LENGTH || count(DATE) > MAX_DATES;
 }
 
 /** Bounds the work that one card can cause, in checking it and in drawing it. */

@@ -63,10 +63,15 @@ it.each([
   expect(decideCardBody({ ...form, ...change }, sender)).toMatchObject(body);
 });
 
-it('leaves a card with more dates than the renderer can write in time to its plain text', () => {
-  const dated = (count: number) => card([text({ text: '{{DATE(2020-01-01T00:00:00Z)}}'.repeat(count) })]);
-  const kinds = [400, 401].map((count) => decideCardBody({ ...form, card: dated(count) }, 'bot').kind);
-  expect(kinds).toEqual(['card', 'plain']);
+it.each([
+  ['letters', 'a', 99_000, 100_000],
+  ['lines', 'a\n', 3000, 3200],
+  ['dates', '{{DATE(2020-01-01T00:00:00Z)}}', 400, 401],
+])('leaves a card with more %s than can be drawn in time to its plain text', (_, piece, ...counts) => {
+  const kinds = counts.map((count) =>
+    decideCardBody({ ...form, card: card([text({ text: piece.repeat(count) })]) }, 'bot'),
+  );
+  expect(kinds.map(({ kind }) => kind)).toEqual(['card', 'plain']);
 });
 
 it('decides once for a content, and again when its sender becomes known', () => {
