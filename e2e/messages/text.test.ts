@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { PASTED_TEXTS } from '@/messages/markdown/reading/pastedTexts';
+import { TYPED_TEXTS } from '@/messages/markdown/reading/typedTexts';
 import { conversations, loadedTexts, log, message, rowIn, send, seqOf } from '../chat/steps';
 import { test } from '../support/journey';
 import { press, shows } from '../support/steps';
@@ -47,10 +47,9 @@ test('what is pasted is read as typed: by row, in the list of chats and in a quo
 }) => {
   const page = await openShowcase(await newProfile(SAM));
   const signsOf = (text: string) => text.replace(/\s/g, '');
-  const pasted = Object.values(PASTED_TEXTS).flat();
-  for (const content of pasted) await sayInShowcase(service, content);
-  const shown = async () => (await loadedTexts(page)).slice(-pasted.length).map(signsOf);
-  await expect.poll(shown, { timeout: 30_000 }).toEqual(pasted.map(signsOf));
+  for (const content of TYPED_TEXTS) await sayInShowcase(service, content);
+  const shown = async () => (await loadedTexts(page)).slice(-TYPED_TEXTS.length).map(signsOf);
+  await expect.poll(shown, { timeout: 30_000 }).toEqual(TYPED_TEXTS.map(signsOf));
 
   const code = 'def f():\n    a = 1\n\n    return  a';
   await sayInShowcase(service, code, { reply: { from_name: 'Sam', payload: { type: 1, content: 'a.*, b.*' } } });

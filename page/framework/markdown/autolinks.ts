@@ -22,7 +22,7 @@ function splitAutolink(link: Link, source: string): Nodes[] | undefined {
 }
 
 /** A text with its addresses as links. */
-export function linkedNodes(text: string): Nodes[] {
+function linkedNodes(text: string): Nodes[] {
   return linkifySafeUrls(text).map((part) => {
     if (part.type === 'text') return { type: 'text', value: part.content };
     return {

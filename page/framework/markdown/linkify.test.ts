@@ -12,6 +12,10 @@ it.each([
     'https://a.io/x（8xyz）「http://a.io/y」 http://a.io/z(第二版)',
     '<https://a.io/x>（8xyz）「<http://a.io/y>」 <http://a.io/z>(第二版)',
   ],
+  [
+    'http://a.io/s/1aB_ http://a.io/x～ http://a.io/y——z http://a.io/z｜b http://a.io/~li~~',
+    '<http://a.io/s/1aB_> <http://a.io/x>～ <http://a.io/y>——z <http://a.io/z>｜b <http://a.io/~li>~~',
+  ],
   ['"http://a.io/😀"', '"<http://a.io/😀>"'],
   ['http://... ftp://a.io javascript:alert(1) a@b.io', 'http://... ftp://a.io javascript:alert(1) a@b.io'],
 ])('finds the addresses of %j', (text, expected) => {

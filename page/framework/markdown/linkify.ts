@@ -3,8 +3,8 @@ import { isSafeUrl } from '../format/security';
 export type LinkifyPart = { type: 'text'; content: string } | { type: 'link'; text: string; href: string };
 
 /** Chinese is written without blanks, so its letters and marks end an address too. */
-const SAFE_URL = /(?:https?:\/\/|www\.)[^\s<>"'\p{Script=Han}，。！？；：、…“”‘’（）【】『』「」《》〈〉]+/giu;
-const TRAILING_PUNCTUATION = '.,!?;:';
+const SAFE_URL = /(?:https?:\/\/|www\.)[^\s<>"'\p{Script=Han}，。！？；：、…—～｜“”‘’（）【】『』「」《》〈〉]+/giu;
+const TRAILING_PUNCTUATION = '.,!?;:*~';
 const OPENING_BRACKETS = '([{';
 const CLOSING_BRACKETS = ')]}';
 

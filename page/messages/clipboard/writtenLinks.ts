@@ -22,7 +22,9 @@ export function writeLink({ label, url }: WrittenLink): string {
   return `[${safeLabel}](${url})`;
 }
 
-const labelOf = (source: string) => source.replace(/\\(.)/g, '$1').replaceAll('&#58;', ':').replaceAll('&amp;', '&');
+/** The words of a link as they were before `writeLink`. */
+export const labelOf = (source: string) =>
+  source.replace(/\\(.)/g, '$1').replaceAll('&#58;', ':').replaceAll('&amp;', '&');
 
 /** In the one form that a link has here, so that it can be compared and stands in brackets. */
 export function normalizeUrl(href: string): string {

@@ -13,7 +13,7 @@ import { dashesAsRulePlugin, marksPlugin, rawHtmlAsTextPlugin, SEGMENT_TAG, stre
 import { holdsWords, isPlainLine, MAY_HOLD_FORMULA, trimText } from './plainLine';
 import { ALIGNED_CLASS } from './reading/alignedBlanks';
 import { chatSteps } from './reading/chatSteps';
-import { nothingLostPlugin } from './reading/nothingLost';
+import { asMeant } from './reading/chatText';
 import { MentionClick, SegmentView } from './SegmentView';
 import { splitIntoSections } from './sections';
 import { type EmojiTable, type MentionItem, Segmenter } from './segments';
@@ -90,11 +90,10 @@ const Text = memo(function Text(props: TextProps) {
     : (math?.CHAT_STEPS ?? CHAT_STEPS);
   return (
     <Markdown
-      text={text}
+      text={allowSingleDollarMath ? text : asMeant(text)}
       markdownSteps={markdownSteps}
       allowList={ALLOW_LIST}
       htmlSteps={[
-        ...(allowSingleDollarMath ? [] : [nothingLostPlugin]),
         [marksPlugin, { mentions, emojis }],
         ...(math?.TYPESET_STEPS ?? []),
         ...(isStreaming ? [streamCursorPlugin] : []),

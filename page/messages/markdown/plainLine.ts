@@ -15,5 +15,5 @@ export const holdsWords = (text: string) =>
 
 /** One line with nothing in it that the parser would read: no mark, no list or heading, no address of any kind. */
 export function isPlainLine(text: string): boolean {
-  return !/[\n\r\\`*_~[<&$\ufdd0-\ufdd9]|^[-+#>]|^\d+[.)]|:\/\/|www\.|[\w.+-]@/i.test(text) && !ALIGNED.test(text);
+  return !/[\n\r\\`*_~[<&$\ufdd0-\ufdef]|^[-+#>]|^\d+[.)]|:\/\/|www\.|[\w.+-]@/i.test(text) && !ALIGNED.test(text);
 }

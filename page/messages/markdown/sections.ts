@@ -1,6 +1,7 @@
 import { MAY_HOLD_FORMULA } from './plainLine';
 
-const DEFINITION_OR_MARKUP = /\]:|^ {0,3}</m;
+/** A definition, markup, or a struck line, which counts only beside others */
+const NEEDS_WHOLE = /\]:|^ {0,3}<|^~~[^~]/m;
 const FENCE = /^(?:`{3,}(?!.*`)|~{3,})/;
 const MAY_GO_ON = /^(?:$|\s|[-+*]|\d)/;
 
@@ -10,7 +11,7 @@ const MAY_GO_ON = /^(?:$|\s|[-+*]|\d)/;
  */
 export function splitIntoSections(text: string): string[] {
   // References, blocks of markup and the budget of formulas reach across blank lines.
-  if (DEFINITION_OR_MARKUP.test(text) || MAY_HOLD_FORMULA.test(text)) return [text];
+  if (NEEDS_WHOLE.test(text) || MAY_HOLD_FORMULA.test(text)) return [text];
   const sections: string[] = [];
   let [start, offset] = [0, 0];
   let openFence = '';

@@ -1,6 +1,6 @@
 import type { Nodes } from 'mdast';
 
-export const HOLDS_BLOCKS = ['root', 'blockquote', 'listItem', 'footnoteDefinition'];
+const HOLDS_BLOCKS = ['root', 'blockquote', 'listItem', 'footnoteDefinition'];
 
 /** A text that takes another node's place: among blocks it is a paragraph of its own. */
 export function textIn(parent: Nodes, value: string): Nodes {

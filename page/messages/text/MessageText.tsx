@@ -6,7 +6,7 @@ import { type Part, PartType } from '@/im/message/parts';
 import { PlainTextContent } from '@/imClient/contents';
 import { MarkdownContent } from '../markdown/MarkdownContent';
 import { isTooCostlyToParse } from '../markdown/parseCost';
-import { asLetters } from '../markdown/reading/typedSigns';
+import { asLetters } from '../markdown/reading/standIns';
 import { withMasks } from './maskedText';
 import './text.css';
 

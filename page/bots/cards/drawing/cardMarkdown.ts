@@ -13,22 +13,19 @@ import type { JsonObject } from '@/imClient/frames';
 import { isTooCostlyToParse } from '@/messages/markdown/parseCost';
 import { holdsWords } from '@/messages/markdown/plainLine';
 import { chatSteps } from '@/messages/markdown/reading/chatSteps';
-import { textIn } from '@/messages/markdown/textIn';
+import { asMeant } from '@/messages/markdown/reading/chatText';
 import { recordsIn } from './recordsIn';
 
 const CARD_MARKDOWN_TAGS = ['p', 'strong', 'em', 'ul', 'ol', 'li', 'a', 'br'];
 /** Whatever could mean something in Markdown. Most texts of a card are labels and values without any. */
 const MARKUP = /[\r\n*_[<&\\`]|^\s*(?:[-+>#~]|\d+[.)](?:\s|$))/;
+const CODE = /(`[^`]+`)/;
 /** Programs format by HTML too. Its words stay, and so does "expected <string>". */
 const FORMATTING =
   /<\/?(?:a|b|big|center|code|del|div|em|font|h[1-6]|i|ins|p|s|small|span|strong|sub|sup|u)(?:\s[^<>]*)?>|<!--[\s\S]*?-->/gi;
 
-const writtenHtmlPlugin = () => (tree: Root) =>
-  replaceNodes<Nodes>(tree, (node, parent) => {
-    if (node.type !== 'html') return undefined;
-    const words = node.value.replace(/<br\s*\/?>/gi, '\n').replace(FORMATTING, '');
-    return [{ ...textIn(parent, words), position: node.position }];
-  });
+const withoutHtml = (part: string, place: number) =>
+  place % 2 === 1 ? part : part.replace(/<br\s*\/?>/gi, '\n').replace(FORMATTING, '');
 
 /** Whoever types "&lt;" into a chat wants to show it. A program has but escaped a sign. */
 const escapedSignsPlugin = () => {
@@ -48,7 +45,6 @@ const escapedSignsPlugin = () => {
 const processor = unified()
   .use(remarkParse)
   .use(chineseBoldPlugin)
-  .use(writtenHtmlPlugin)
   .use(chatSteps())
   .use(escapedSignsPlugin)
   .use(lineBreaksPlugin)
@@ -64,7 +60,8 @@ const processor = unified()
 /** Nothing for a text that shows as typed. */
 export function cardMarkdownToSafeHtml(text: string): string | undefined {
   if (!MARKUP.test(text) || !holdsWords(text) || isTooCostlyToParse(text)) return undefined;
-  return `<div class="vz-interactive-card-md">${toHtml(processor.runSync(processor.parse(text), text))}</div>`;
+  const meant = asMeant(text.split(CODE).map(withoutHtml).join(''));
+  return `<div class="vz-interactive-card-md">${toHtml(processor.runSync(processor.parse(meant), meant))}</div>`;
 }
 
 /** Together, the texts of a card may cost what one message may. */

@@ -1,7 +1,7 @@
 import type { Nodes, Root, Text } from 'mdast';
 import { startsAsAddress } from '@/framework/markdown/linkify';
 import { type Run, rangeOf, replaceNodes } from '@/framework/markdown/steps';
-import { asSigns, withBackslashes } from '../reading/typedSigns';
+import { asSigns } from '../reading/standIns';
 import { isAnchoredDisplay, mayOpenNextBlock } from './geometry';
 import { quotedJsonValuesOf } from './jsonValues';
 import { getMathContext, type MathContext, makeMathNode } from './mathContext';
@@ -25,26 +25,24 @@ function isAddress(node: Nodes, source: string): boolean {
   return !range || source[range[0]] === '<' || startsAsAddress(source.slice(...range));
 }
 
-/** An escaped dollar is none. */
-const withoutEscapedDollars = (text: string) => text.replace(/\\[!-/:-@[-`{-~]/g, '\\\\');
-
 function scanTextForMath(node: Text, context: MathContext, source: string): Nodes[] {
   const written = node.value;
-  const text = withoutEscapedDollars(withBackslashes(written));
+  const text = asSigns(written);
   const sourceOffsetOf = locateDoubleDollars(node, source);
   const isQuotedJsonValue = quotedJsonValuesOf(text);
   const nodes: Nodes[] = [];
   let emitted = 0;
 
-  for (let opener = text.indexOf('$'), next = 0; opener >= 0; opener = text.indexOf('$', next)) {
-    const dollars = text.startsWith('$$', opener) ? '$$' : '$';
+  // An escaped dollar is none: it is still hidden.
+  for (let opener = written.indexOf('$'), next = 0; opener >= 0; opener = written.indexOf('$', next)) {
+    const dollars = written.startsWith('$$', opener) ? '$$' : '$';
     const double = dollars === '$$';
     next = opener + dollars.length;
-    const closer = findCloser(text, next, dollars);
+    const closer = findCloser(written, next, dollars);
     if (closer === undefined) continue;
 
     const end = closer + dollars.length;
-    const content = asSigns(withBackslashes(written.slice(next, closer)));
+    const content = text.slice(next, closer);
     const [from, to] = double ? [sourceOffsetOf(opener), sourceOffsetOf(closer)] : [];
     const isLocated = from !== undefined && to !== undefined;
     const display = isLocated && isAnchoredDisplay(source, from, to);
@@ -80,14 +78,14 @@ function isGlued(text: string, start: number, end: number): boolean {
 
 /**
  * The source offset of a dollar of the text. The text lacks the source's indentation and quotation marks, but has the
- * same dollars in the same order, apart from those that are escaped.
+ * same dollars in the same order.
  */
 function locateDoubleDollars(node: Text, source: string): (index: number) => number | undefined {
   const range = rangeOf(node);
   if (!range || !node.value.includes('$$')) return () => undefined;
-  const dollarsOf = (text: string) => [...withoutEscapedDollars(text).matchAll(/\$/g)].map(({ index }) => index);
+  const dollarsOf = (text: string) => [...text.matchAll(/\$/g)].map(({ index }) => index);
   const written = dollarsOf(source.slice(...range));
-  const offsets = new Map(dollarsOf(withBackslashes(node.value)).map((index, place) => [index, written[place]]));
+  const offsets = new Map(dollarsOf(node.value).map((index, place) => [index, written[place]]));
   return (index) => {
     const offset = offsets.get(index);
     return offset === undefined ? undefined : range[0] + offset;

@@ -8,6 +8,7 @@ import { t } from '@/framework/text/i18n';
 import { isTooCostlyToParse } from '../parseCost';
 import { holdsWords, isPlainLine } from '../plainLine';
 import { chatSteps } from './chatSteps';
+import { asMeant } from './chatText';
 
 const processor = unified()
   .use(remarkParse)
@@ -33,7 +34,8 @@ export function readText(text: string): string {
 
 function parse(text: string): string {
   if (isTooCostlyToParse(text)) return text;
-  return linesOf(processor.runSync(processor.parse(text), text) as Root, text).trim();
+  const meant = asMeant(text);
+  return linesOf(processor.runSync(processor.parse(meant), meant) as Root, meant).trim();
 }
 
 function linesOf(node: Nodes, source: string): string {
@@ -45,6 +47,9 @@ function linesOf(node: Nodes, source: string): string {
     case 'image':
     case 'imageReference':
       return node.alt || t('base.message.digest.image');
+    // "We are ~~not~~ shipping" would say the opposite without them.
+    case 'delete':
+      return `~~${inner('')}~~`;
     case 'footnoteReference':
       return `[${node.label}]`;
     case 'listItem':

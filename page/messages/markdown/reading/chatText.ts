@@ -1,0 +1,118 @@
+// What a chat reads differently from a document. People paste commands, paths and patterns between their sentences, so a
+// sign is a mark of Markdown only where its writer must have meant one. All others are hidden from the parser, which
+// does the rest: where either could be meant, the text shows as typed.
+import { isCode, readRow, readWords } from './chatWords';
+import { asLetters } from './standIns';
+
+/** A text as the parser is to read it. */
+export function asMeant(text: string): string {
+  // "~~See you~~" is said softly. Nobody sends what is struck as a whole.
+  if (/^~~[^~]+~~$/.test(text)) return asLetters(text);
+  return readBlocks(withoutLooseNotes(text).split(/\r\n?|\n/));
+}
+
+const FENCE = /^[ \t]*(?:(?:[-*]|\d+[.)])[ \t]+)?(`{3,}(?=[^`]*$)|~{3,}(?=\w*$))/;
+const QUOTED = /^[ \t]*>(?!>>)/;
+/** "> so" and "> 1. so", but not ">_<", "> 90%" or ">>> import os" */
+const QUOTATION = /^[ \t]*>[^\p{L}\p{N}]*(?:\d+[.)] .*)?\p{L}/u;
+const ITEM = /^[ \t]*(?:[-*]|\d{1,9}[.)])(?:[ \t]+|$)/;
+/** "- so" and "1. so", but not "- 5", "* = so", "01. so", "2024. 5. 1." or "+ 1" */
+const FIRST_ITEM = /^[ \t]*(?:[-*]|(?!0)\d{1,9}[.)])[ \t](?!=).*[a-z`\u0080-\uffff]/i;
+/** "# So" and "## so", but not "# of people" and, for an administrator, "# apt update" */
+const HEADING = /^(?!# [a-z]+ [a-z])#{1,6}[ \t]+(?=.*[\p{L}\p{N}])/u;
+const RULE = /^(?:---|\*\*\*|___)$/;
+const TABLE_RULE = /^(?=.*\|)[-:| \t]+$/;
+
+/** "ufw disable", "0 3 * * * run", "[mysqld]", "Host: a" and "# so" */
+const COMMAND = /^(?:[a-z$@/]|[\d*/]+ )[ -~]*[^.!?]$|^\[.+\]$|^[\w-]+: |^# /;
+/** "ports:" and a comment's start, and what is moved in below them */
+const CODE_START = /^[ \t]|^[\w.-]+:$|^\/\*/;
+
+const isIndented = (line: string) => /^[ \t]/.test(line);
+const isText = (line: string) =>
+  line.trim() !== '' && ![FENCE, QUOTED, ITEM, HEADING, RULE].some((block) => block.test(line.trimStart()));
+
+/** Of several lines, one with a word is enough. */
+function isQuotation(lines: readonly string[], at: number): boolean {
+  const end = lines.findIndex((line, place) => place >= at && !QUOTED.test(line));
+  const quoted = lines.slice(at, end < 0 ? undefined : end);
+  return quoted.length > 1 ? /\p{L}/u.test(quoted.join('')) : QUOTATION.test(quoted[0] ?? '');
+}
+
+function readBlocks(lines: readonly string[]): string {
+  const read: string[] = [];
+  let isInList = false;
+  let at = 0;
+  /** The next line, and those below it as long as they belong to it. */
+  const take = (belongs: (line: string) => boolean = () => false) => {
+    const start = at++;
+    while (at < lines.length && belongs(lines[at] ?? '')) at++;
+    return lines.slice(start, at);
+  };
+  /** The parser would take the next line along. */
+  const endBlock = () => {
+    if (isText(lines[at] ?? '')) read.push('');
+  };
+
+  while (at < lines.length) {
+    const [line = '', next = ''] = lines.slice(at, at + 2);
+    const before = lines[at - 1]?.trimEnd() ?? '';
+    const indent = /^[ \t]*/.exec(line)?.[0] ?? '';
+    const fence = FENCE.exec(line)?.[1] ?? '';
+    // "* optional" alone is a note, and "+ so" beside "- so" a difference.
+    const isSign = (lines.length === 1 && line.startsWith('*')) || before.startsWith('+') || next.startsWith('+');
+    const startsList = FIRST_ITEM.test(line) && !isSign && !(indent && CODE_START.test(before));
+    const isItem: boolean = isInList ? ITEM.test(line) : startsList;
+    // "# so" right below a line, or right above code, is a comment.
+    const isComment = line.startsWith('# ') && (before !== '' || COMMAND.test(next) || isCode(next));
+
+    // A line belongs to the list above it only if it is written so.
+    if (isInList && !indent && !isItem && line) {
+      isInList = false;
+      endBlock();
+    }
+
+    if (!line.trim()) {
+      take();
+      read.push('');
+    } else if (fence.startsWith('`') || (fence && next)) {
+      const [opening = '', ...code] = take((each) => each.trim() !== fence);
+      read.push(opening, ...code.map((each) => asLetters(each)), ...take());
+    } else if (isQuotation(lines, at)) {
+      const quoted = take((each) => QUOTED.test(each)).map((each) => each.replace(/^[ \t]*> ?/, ''));
+      read.push(readBlocks(quoted).replace(/^/gm, `${indent}> `));
+      endBlock();
+    } else if (line.includes('|') && TABLE_RULE.test(next)) {
+      read.push(...take((each) => each.includes('|')).map(readRow));
+      endBlock();
+    } else if (RULE.test(line)) {
+      take();
+      read.push('', '---');
+    } else if (HEADING.test(line) && !isComment) {
+      read.push(...take().map((each) => each.replace(/[^#\s].*/, readWords)));
+    } else if (indent && !isInList && !isItem) {
+      // Whoever moves lines in without a list has pasted them. Below "So:" and a blank line they are a block of code.
+      const isBlock = /^(?: {4}|\t)[!-~]/.test(line) && !before && /[:：]$/.test(lines[at - 2] ?? '');
+      read.push(...take(isIndented).map((each) => asLetters(isBlock ? each : asLetters(each, /^[ \t]+/))));
+    } else {
+      isInList ||= isItem;
+      const mark = isItem ? (ITEM.exec(line)?.[0] ?? '') : '';
+      const words = take((each) => isText(each) && isInList === isIndented(each)).join('\n');
+      read.push(mark + readWords(words.slice(mark.length)));
+    }
+  }
+  return read.join('\n');
+}
+
+/** "[^1]: so" and "[plan]: https://a.io" */
+const NOTE = /^[ \t]*(\[[^\]\n]+\]):[ \t]*(?=(.*))/gm;
+const labelOf = (written: string) => written.replace(/\s+/g, ' ').toLowerCase();
+
+/** What nobody cites would be shown nowhere, as "[Li]: ok" and "[ERROR]: see https://a.io". */
+function withoutLooseNotes(text: string): string {
+  if (!text.includes(']:')) return text;
+  const cited = new Set(text.match(/(?<!^[ \t]*)\[[^[\]]+\]|\[[^[\]]+\](?!:)/gm)?.map(labelOf));
+  return text.replace(NOTE, (all, label: string, note: string) =>
+    cited.has(labelOf(label)) && (label.startsWith('[^') || /^<?https?:/.test(note)) ? all : asLetters(all, /\[/g),
+  );
+}

@@ -1,0 +1,102 @@
+// Which signs in a line are marks of Markdown. Whatever is none is hidden from the parser.
+import { leavesPage } from '@/framework/format/security';
+import { withPlainScheme } from '@/framework/markdown/linkify';
+import { labelOf } from '../../clipboard/writtenLinks';
+import { asLetters } from './standIns';
+
+/** A backslash that hides a mark, and is no part of "C:\_tmp", "^\d+\*$" or "¯\_(ツ)_/¯" */
+const ESCAPE = /(?<=^|[\s\p{L}\p{N}“*_~\\])\\([*_~`[\]#>$<!]|\|(?=\s))/gu;
+
+const SIGNS_OF_CODE = [
+  /[;{(]$/, // int a = *b;
+  /(?:^|\s)\/[/*]/, // // Returns `a`
+  /(?:^|[\w)\]"']\s?[-+*]?)=\s*[\w"'$[{*/]/, // a = *b
+  /\w[_=(]``/, // log(`a`)
+  /["']:\s/, // {"a": "*b*"}
+  /\b(?:SELECT|FROM|WHERE|INSERT|LIKE|KEYS)\s|^select ``/, // SELECT `a` FROM `b`
+  /(?:^|\s)(?:ls|rm|dir|grep|git \w+|-\w+)[\s=]["']?[*_`]/, // ls *a*, -name '*a*'
+];
+
+/** Words between backticks don't make a line code. */
+export function isCode(line: string): boolean {
+  const sentence = line.replace(/`[^`]+(?:`|$)/g, '``').replace(/\]\([^)]*\)|https?:\S+/g, 'x');
+  const hasBackslash = sentence.replace(ESCAPE, '').replace(/\S\\$/, '').includes('\\');
+  return hasBackslash || SIGNS_OF_CODE.some((sign) => sign.test(sentence));
+}
+
+/** Behind a blank, or a sign that something can follow */
+const START = /(?:^|[\s("“（：，、>|[]|\*\*)$/;
+/** A word, which a bracket, an emoji or the like may open */
+const WORD = /^(?![\s./)）、，。]).{0,3}[\p{L}\p{N}]/u;
+
+/** Marks around words, and whether they are there to format these. */
+const FORMATS: readonly [marks: RegExp, isMeant: (words: string, before: string, after: string) => boolean][] = [
+  // "**so** much" and "这**很**重要", but not "2**8", "src/**/a" or "李**、王**"
+  [
+    /\*{2,}/g,
+    (words, before) => WORD.test(words) && /\S$/.test(words) && !(/[a-z\d]$/i.test(before) && /^[ -~]/.test(words)),
+  ],
+  // "so *very* good" and "(_draft_)", but not "a*b*c", "*.js, *.ts" or "snake_case"
+  [
+    /(?<!\*)\*(?!\*)|\b_+|_+\b/g,
+    (words, before, after) => START.test(before) && WORD.test(words) && !/^(?:[\p{L}\p{N}(]|\.\w)/u.test(after),
+  ],
+  // "on ~~Monday~~ Tuesday" and "原价~~99~~", but not "好的~~谢谢~~"
+  [/~{2,}/g, (words, before) => !words.includes('\n') && (START.test(before) || /(?:价|原..?)$/.test(before))],
+];
+
+/** Hides the marks that format nothing. */
+function readFormats(text: string, [marks, isMeant]: (typeof FORMATS)[number]): string {
+  const found = [...text.matchAll(marks)];
+  const meant = new Set<number>();
+  for (const [place, { 0: mark, index: start }] of found.entries()) {
+    const [partner, end = 0] = [found[place + 1]?.[0], found[place + 1]?.index];
+    if (meant.has(start) || partner !== mark || mark.length > 3 || mark === '__') continue;
+    const [from, to] = [start + mark.length, end + mark.length];
+    if (isMeant(text.slice(from, end), text.slice(Math.max(0, start - 3), start), text.slice(to, to + 2))) {
+      meant.add(start).add(end);
+    }
+  }
+  return text.replace(marks, (mark, at) => (meant.has(at) ? mark : asLetters(mark)));
+}
+
+const CODE = /(?<!`)(`+)(?!`)[\s\S]+?(?<!`)\1(?!`)/g;
+const FORMULA = /\$\$[^$]+\$\$|(?<!\\)\$(?! )(?=[^$\n]*[\\^_])[^$\n]+\$/g;
+/** The words of a link, where its writer escaped some of them */
+const LABEL = /(?<=\[)(?=[^[\]]*[\\&])(?:\\.|[^\\[\]])+(?=\]\(https?:)/g;
+
+/** A paragraph, as the parser is to read it. */
+export function readWords(text: string): string {
+  const words = hideCode(text.replace(LABEL, (label) => asLetters(labelOf(label))));
+  return readMarks(words.split('\n').map(readLine).join('\n'));
+}
+
+/** In the row of a table, "<br>" and "\|" are marks too. */
+export const readRow = (row: string) =>
+  row
+    .split(/(<br\s*\/?>)/i)
+    .map((part, place) => (place % 2 === 1 ? part : readMarks(hideCode(part))))
+    .join('');
+
+const hideCode = (text: string) =>
+  [CODE, FORMULA].reduce((read, code) => read.replace(code, (all) => asLetters(all, /[*_~[\]<&]|\\(?!\|)/g)), text);
+
+function readLine(line: string): string {
+  // A mark that begins a block, where none is meant
+  const words = asLetters(line, /^[ \t]*(?:(?:[-+*]|#+|\d+[.)])(?=\s|$)|[>=]+|[-*_\s]+$)/);
+  // In code, only "**" can still be a mark.
+  if (isCode(line)) return asLetters(words, /[\\`~]|(?<!\*)\*(?!\*)|(?<!_)_(?!_)/g);
+  return words.replace(ESCAPE, (_, sign) => asLetters(sign));
+}
+
+function readMarks(words: string): string {
+  const text = words
+    // Brackets make a link only around an address that can be opened.
+    .replace(/(!\[[^\]]*)?\](\(\s*<?)([^\s)]*)/g, (all, image, opening, url) =>
+      image ? all : (leavesPage(url) ? ']' : asLetters(']')) + opening + withPlainScheme(url),
+    )
+    // Written so, a dollar begins no formula.
+    .replace(/&(?:#36|dollar);/g, () => asLetters('$'));
+  // "<https://a.io>" is a link, but not "Li <li@a.io>" or "a < b".
+  return FORMATS.reduce(readFormats, asLetters(text, /<(?!(?:https?:\/\/|mailto:)[^\s<>]+>)|&|\\(?![\n|])/g));
+}
