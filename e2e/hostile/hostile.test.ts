@@ -18,11 +18,10 @@ import {
   NESTED_HTML,
   pdfBomb,
   SVG_BOMB,
-  sticker,
   TEXTS,
   workbookBomb,
 } from './payloads';
-import { boSends, isAtEase, LONG_JOURNEY_MS, WIDE } from './steps';
+import { answersAtOnce, boSends, honestSticker, isAtEase, LONG_JOURNEY_MS, plays, postStickers, WIDE } from './steps';
 
 const LONG_WORD = "'a'.repeat(1e6)";
 
@@ -83,17 +82,15 @@ test('a large photo shows, and one that the page would have to decode itself is 
   await isAtEase(page);
 });
 
-test('a sticker plays, and one that would take minutes does not', async ({ newProfile, service }) => {
-  const stickers = { 'rich.json': { parts: 300 }, 'shown.json': { corners: 20_000, shows: 5000 } };
-  for (const [name, parts] of Object.entries(stickers)) {
-    const { path } = await postFile(service, name, sticker(parts));
-    await service.message(boSends({ type: 12, url: `${service.origin}/${path}`, format: 'json' }));
-  }
-  const page = await openReference(await newProfile({ user: 'ann' }));
-  await log(page).locator('.vz-sticker-broken').waitFor();
-  const drawing = log(page).locator('.vz-sticker-media svg');
-  const before = await drawing.innerHTML();
-  await expect.poll(() => drawing.innerHTML()).not.toBe(before);
+test('stickers that never end are broken, and the honest one beside them plays on', {
+  timeout: LONG_JOURNEY_MS,
+}, async ({ newProfile, service }) => {
+  await postStickers(service);
+  const page = await openReference(await newProfile({ user: 'ann', viewport: { width: 1200, height: 1200 } }));
+  await answersAtOnce(page);
+  await plays(honestSticker(page));
+  await expect.poll(() => log(page).locator('.vz-sticker-broken').count(), { timeout: 60_000 }).toBe(3);
+  await plays(honestSticker(page));
   await isAtEase(page);
 });
 

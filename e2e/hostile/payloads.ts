@@ -41,34 +41,30 @@ export function blankJpeg(side: number): Uint8Array {
   return Buffer.concat([Buffer.from(head), Buffer.alloc(Math.ceil(side / 8) ** 2 / 4 + 1), Buffer.from([0xff, 0xd9])]);
 }
 
-const still = (k: unknown) => ({ a: 0, k });
-
-/** A spinning drawing with a polygon of so many corners for each of its parts, which shows so many times. */
-export function sticker({ parts = 1, corners = 4, shows = 1 }): string {
-  const v = Array.from({ length: corners }, (_, place) => [
-    100 + 90 * Math.cos(place * 2),
-    100 + 90 * Math.sin(place * 3),
-  ]);
-  const path = { ty: 'sh', ks: still({ i: v.map(() => [0, 0]), o: v.map(() => [0, 0]), v, c: true }) };
-  const place = { o: still(100), r: still(0), p: still([0, 0]), a: still([0, 0]), s: still([100, 100]) };
-  const turn = {
-    a: 1,
-    k: [
-      { t: 0, s: [0], i: { x: [1], y: [1] }, o: { x: [0], y: [0] } },
-      { t: 60, s: [360] },
-    ],
-  };
-  const part = {
-    ty: 'gr',
-    it: [path, { ty: 'fl', c: still([1, 0, 0]), o: still(100) }, { ty: 'tr', ...place, r: turn }],
-  };
-  const layer = { ks: place, ip: 0, op: 60, st: 0, sr: 1, bm: 0 };
-  return JSON.stringify({
-    ...{ v: '5.7.4', fr: 60, ip: 0, op: 60, w: 200, h: 200 },
-    assets: [{ id: 'a', layers: [{ ty: 4, ...layer, shapes: Array(parts).fill(part) }] }],
-    layers: Array(shows).fill({ ty: 0, refId: 'a', w: 200, h: 200, ...layer }),
-  });
+function sticker(layer: object, assets: object[] = []): string {
+  const layers = [{ ip: 0, op: 60, ks: {}, ...layer }];
+  return JSON.stringify({ v: '5.7.4', fr: 60, ip: 0, op: 60, w: 100, h: 100, assets, layers });
 }
+
+/** A square that turns. */
+export const HONEST_STICKER = sticker({
+  ...{ ty: 1, sw: 60, sh: 60, sc: '#ff0000' },
+  ks: { r: { a: 1, k: [0, 60].map((t) => ({ t, s: [t] })) } },
+});
+
+const hugePicture = {
+  id: 'a',
+  w: 9,
+  h: 9,
+  p: `data:image/png;base64,${Buffer.from(blankPng(20_000)).toString('base64')}`,
+  e: 1,
+};
+
+export const STICKERS = {
+  endless: sticker({ ty: 3, ks: { r: { a: 0, k: 0, x: 'for (;;);' } } }),
+  huge: sticker({ ty: 2, refId: 'a' }, [hugePicture]),
+  wordy: sticker({ ty: 5, t: { d: { k: [{ t: 0, s: { s: 20, f: 'a', t: 'x'.repeat(7e6) } }] }, a: [] } }),
+};
 
 function pngChunk(name: string, data: Buffer): Buffer {
   const body = Buffer.concat([Buffer.from(name), data]);

@@ -1,15 +1,13 @@
 // Whatever has hung the window is not drawn again by the next start, where nobody has asked for it.
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { log, open, row } from '../chat/steps';
+import { open, row } from '../chat/steps';
 import { mail, mails, reader } from '../mail/mailSteps';
-import { postFile } from '../preview/steps';
 import { frontWindow, startSignedIn } from '../shell/steps';
 import type { DesktopProgram } from '../support/DesktopProgram';
 import { test } from '../support/desktop';
 import { mainWindow, menu } from '../support/steps';
-import { sticker } from './payloads';
-import { boSends, LONG_JOURNEY_MS } from './steps';
+import { answersAtOnce, honestSticker, LONG_JOURNEY_MS, plays, postStickers } from './steps';
 
 const LUNCH = 'Lunch at half past twelve?';
 
@@ -101,20 +99,16 @@ test('a mail that hangs the window opens by itself no more, until it was read', 
   await reader(third, newest).getByText('since the update').waitFor();
 });
 
-test('a sticker that hangs the window is a broken one from then on, and those beside it play', {
+test('no sticker needs to be remembered: the next start shows their chat and answers', {
   timeout: LONG_JOURNEY_MS,
 }, async ({ desktop, service }) => {
-  for (const parts of [1, 9, 2]) {
-    const { path } = await postFile(service, `${parts}.json`, sticker({ parts }));
-    await service.message(boSends({ type: 12, url: `${service.origin}/${path}`, format: 'json' }));
-  }
+  await postStickers(service);
   const first = await restartAtRecent(desktop);
-  await hangAt(first, '', '.vz-sticker-media g:nth-of-type(9)');
-  await clickAndHang(first, row(first, 'Reference'));
+  await open(first, 'Reference');
   await desktop.kill();
 
   const second = await desktop.start();
-  await row(second, 'Reference').click();
-  await log(second).locator('.vz-sticker-broken').waitFor();
-  await expect.poll(() => log(second).locator('.vz-sticker-media svg').count()).toBe(2);
+  await open(second, 'Reference');
+  await answersAtOnce(second);
+  await plays(honestSticker(second));
 });

@@ -1,8 +1,11 @@
 import { readFile } from 'node:fs/promises';
-import type { Browser, Page } from 'playwright-core';
+import type { Browser, Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { JsonObject } from '@/imClient/frames';
-import { open } from '../chat/steps';
+import { log, open } from '../chat/steps';
+import { postFile } from '../preview/steps';
+import type { Service } from '../support/profile';
+import { HONEST_STICKER, STICKERS } from './payloads';
 
 /** An idle machine takes a tenth of a second, and the faults that these tests are for took half a minute. */
 const LONGEST_ANSWER_MS = 8000;
@@ -15,7 +18,8 @@ export async function isAtEase(page: Page, chat = 'Bo Berg'): Promise<void> {
   const before = performance.now();
   await open(page, chat);
   expect(performance.now() - before).toBeLessThan(LONGEST_ANSWER_MS);
-  expect(await memoryOf(page.context().browser())).toBeLessThan(MAX_MEMORY);
+  // What a worker held is given back some seconds after its end.
+  await expect.poll(() => memoryOf(page.context().browser())).toBeLessThan(MAX_MEMORY);
 }
 
 /** Of the largest process that draws a page or a frame. */
@@ -38,3 +42,40 @@ export const boSends = (payload: object) => ({
   channel_type: 2,
   payload: payload as JsonObject,
 });
+
+/** The honest one comes last, where the chat opens. */
+export async function postStickers(service: Service): Promise<void> {
+  const files = [];
+  for (const content of [...Object.values(STICKERS), HONEST_STICKER]) {
+    files.push(await postFile(service, 'sticker.json', content));
+  }
+  for (const { path } of files) {
+    await service.message(boSends({ type: 12, url: `${service.origin}/${path}`, format: 'json' }));
+  }
+}
+
+/** The quickest of several clicks, since any may wait for the machine. */
+export async function answersAtOnce(page: Page): Promise<void> {
+  const times: number[] = [];
+  for (const chat of ['Bo Berg', 'Reference', 'Bo Berg', 'Reference']) {
+    const before = performance.now();
+    await open(page, chat);
+    times.push(performance.now() - before);
+  }
+  expect(Math.min(...times)).toBeLessThan(1000);
+}
+
+const pictureOf = (sticker: Locator) => sticker.evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL());
+
+export async function isDrawn(sticker: Locator): Promise<void> {
+  const empty = await sticker.evaluate(() => document.createElement('canvas').toDataURL());
+  await expect.poll(() => pictureOf(sticker), { timeout: 20_000 }).not.toBe(empty);
+}
+
+export async function plays(sticker: Locator): Promise<void> {
+  await isDrawn(sticker);
+  const before = await pictureOf(sticker);
+  await expect.poll(() => pictureOf(sticker)).not.toBe(before);
+}
+
+export const honestSticker = (page: Page) => log(page).locator('canvas').last();

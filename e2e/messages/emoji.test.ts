@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { field, log, message } from '../chat/steps';
+import { isDrawn, plays } from '../hostile/steps';
 import { test } from '../support/journey';
 import { button, press, shows } from '../support/steps';
 import { openShowcase, postToShowcase, scrollBackTo } from './showcaseSteps';
@@ -93,6 +94,10 @@ test('stickers are listed after a failure, uploaded, sent, collected and deleted
 
 test('an animated sticker is drawn by the player', async ({ newProfile }) => {
   const page = await openShowcase(await newProfile({ user: 'sam' }));
-  const stage = log(page).getByRole('img', { name: '[Sticker]' }).locator('span');
-  await (await scrollBackTo(page, stage)).locator('svg path[d]').first().waitFor({ state: 'attached' });
+  await plays(await scrollBackTo(page, log(page).getByRole('img', { name: '[Sticker]' }).locator('canvas')));
+});
+
+test('with reduced motion an animated sticker stands still, but shows', async ({ newProfile }) => {
+  const page = await openShowcase(await newProfile({ user: 'sam', reducedMotion: 'reduce' }));
+  await isDrawn(await scrollBackTo(page, log(page).getByRole('img', { name: '[Sticker]' }).locator('canvas')));
 });

@@ -25,7 +25,7 @@ export function heavyCodeFetched(page: Page): Promise<string[]> {
       .getEntriesByType('resource')
       .flatMap(
         ({ name }) =>
-          /\/assets\/(mathSteps|highlight|Lightbox|amrPlayer|stickerPlayer)-[^/]*\.js$/.exec(name)?.[1] ?? [],
+          /\/assets\/(mathSteps|highlight|Lightbox|amrPlayer|stickerWorker)-[^/]*\.js$/.exec(name)?.[1] ?? [],
       ),
   );
 }

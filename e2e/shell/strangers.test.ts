@@ -4,6 +4,7 @@ import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
 import type { Page } from 'playwright-core';
 import { expect, vi } from 'vitest';
 import { buildProgram } from '../../scripts/lib/build.js';
+import { plays } from '../hostile/steps';
 import { card, flow, scrollBackTo } from '../messages/showcaseSteps';
 import { test } from '../support/desktop';
 import { loginForm } from '../support/steps';
@@ -61,7 +62,7 @@ test("the policy lets the page's own players, typesetter and clipboard work", as
   await page.getByRole('tab', { name: 'Recent' }).click();
   await page.getByTitle('Showcase', { exact: true }).first().click();
 
-  await scrollBackTo(page, flow(page).getByRole('img', { name: '[Sticker]' }).locator('svg path'));
+  await plays(await scrollBackTo(page, flow(page).getByRole('img', { name: '[Sticker]' }).locator('canvas')));
   await (await scrollBackTo(page, flow(page).getByRole('button', { name: 'Copy code' }))).click();
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toContain('hooks');
   await scrollBackTo(page, flow(page).locator('.katex'));

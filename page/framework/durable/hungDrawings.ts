@@ -1,4 +1,4 @@
-// Mails and stickers also show unasked. One that hangs the window would do so again whenever its folder or chat is shown.
+// A mail also opens unasked. One that hangs the window would do so again whenever its folder is shown.
 import { ZERuv } from '../app/ZERuv';
 import { durableLocalStorage } from './durableStorage';
 

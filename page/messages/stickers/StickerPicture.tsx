@@ -1,14 +1,11 @@
 import { ImageOff } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
-import { lateCode } from '@/framework/late/lateCode';
-import { useLateCode } from '@/framework/late/useLateCode';
 import { Picture } from '@/framework/pictures/Picture';
 import { resolveFileUrl } from '../files/fileUrls';
+import { stickerPlayer } from './StickerPlayer';
 import { isBitmapStickerFormat } from './stickerRules';
 import './stickers.css';
-
-const player = lateCode(() => import('./stickerPlayer').then((m) => m.playSticker));
 
 interface Props {
   path: string;
@@ -27,15 +24,12 @@ export function StickerPicture({ path, format, loop = false }: Props) {
 }
 
 function Animation({ url, loop, onBroken }: { url: string; loop: boolean; onBroken(url: string): void }) {
-  const stage = useRef<HTMLSpanElement>(null);
-  const playSticker = useLateCode(player);
+  const canvas = useRef<HTMLCanvasElement>(null);
 
-  useEffect(() => {
-    if (!playSticker || !stage.current) return;
-    const playing = new AbortController();
-    playSticker(stage.current, url, loop, playing.signal).catch(() => playing.signal.aborted || onBroken(url));
-    return () => playing.abort();
-  }, [playSticker, url, loop, onBroken]);
+  useEffect(
+    () => (canvas.current ? stickerPlayer.play(canvas.current, url, loop, () => onBroken(url)) : undefined),
+    [url, loop, onBroken],
+  );
 
-  return <span ref={stage} className="vz-sticker-media" aria-hidden />;
+  return <canvas ref={canvas} className="vz-sticker-media" aria-hidden />;
 }
