@@ -42,20 +42,30 @@ it('never shows one file’s content under another’s address, and aborts what 
   expect([[...drawn], signals.at(-1)?.aborted]).toEqual([['/a loading', '/a 3', '/b loading'], true]);
 });
 
-it('takes a portal’s page for no file but a page', async () => {
+it('takes a portal’s page for no file but a page, unless a store calls the file itself one', async () => {
   vi.stubGlobal('fetch', async () => new Response('<p>Sign in</p>', { headers: { 'content-type': 'text/html' } }));
   const link = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
-  const outcomes = ['a.txt', 'a.html'].map(async (name) => {
-    const { result } = renderHook(() => useFileContent({ url: '/a', name, extension: '' }));
+  const files = [{ name: 'a.txt', size: 99 }, { name: 'a.html' }, { name: 'a.md', size: 14 }];
+  const outcomes = files.map(async (named) => {
+    const file = { url: '/a', extension: '', ...named };
+    const { result } = renderHook(() => useFileContent(file));
     await waitFor(() => expect(result.current.loading).toBe(false));
-    await renderHook(() => useFileActions({ url: '/a', name, extension: '' })).result.current.download();
+    await renderHook(() => useFileActions(file)).result.current.download();
     return [result.current.error, result.current.size];
   });
   expect(await Promise.all(outcomes)).toEqual([
-    [expect.any(String), 0],
+    [expect.any(String), 99],
+    [undefined, 14],
     [undefined, 14],
   ]);
-  expect(link).toHaveBeenCalledOnce();
+  expect(link).toHaveBeenCalledTimes(2);
+});
+
+it('names the status of a failure that comes with a page', async () => {
+  const headers = { 'content-type': 'text/html' };
+  vi.stubGlobal('fetch', async () => new Response('<p>Gone</p>', { status: 404, statusText: 'Not Found', headers }));
+  const { result } = renderHook(() => useFileContent({ url: '/a', name: 'a.txt' }));
+  await waitFor(() => expect(result.current.error).toBe('HTTP 404: Not Found'));
 });
 
 it('opens web addresses only, and without a way back', () => {

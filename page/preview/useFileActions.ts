@@ -5,7 +5,7 @@ import type { Bytes } from '@/framework/rest/readBounded';
 import { t } from '@/framework/text/i18n';
 import type { PreviewFile } from '@/messages/files/previewFile';
 import { useHtmlAttachmentActions } from './html/runtime/useHtmlAttachment';
-import { isPortal } from './useFileContent';
+import { isOtherPage } from './useFileContent';
 
 const LONGEST_LOOK_MS = 5000;
 
@@ -38,10 +38,9 @@ export function useFileActions(file: PreviewFile, bytes?: Bytes): FileActions {
 async function leadsToPortal(file: PreviewFile): Promise<boolean> {
   const looking = new AbortController();
   const signal = AbortSignal.any([looking.signal, AbortSignal.timeout(LONGEST_LOOK_MS)]);
-  const isHeld = await fetch(file.url, { signal }).then(
-    (response) => isPortal(response, file),
-    () => false,
-  );
+  const isHeld = await fetch(file.url, { signal })
+    .then(async (response) => isOtherPage(response, file) && (await response.blob()).size !== file.size)
+    .catch(() => false);
   looking.abort();
   return isHeld;
 }

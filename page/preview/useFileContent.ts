@@ -18,31 +18,31 @@ export interface FileContent {
   reload(): void;
 }
 
-type Named = Partial<Pick<PreviewFile, 'name' | 'extension'>>;
+type Source = Pick<PreviewFile, 'url' | 'size'> & Partial<Pick<PreviewFile, 'name' | 'extension'>>;
 
-/** Whether a sign-in portal has put its own page in place of a file. */
-export function isPortal(response: Response, { name, extension = '' }: Named): boolean {
+/** Whether a page comes in place of another file, as a sign-in portal sends it. Some stores take the file itself for one. */
+export function isOtherPage(response: Response, { name, extension }: Partial<PreviewFile>): boolean {
   return isPageType(response) && !['html', 'htm'].includes(getExtension(extension, name));
 }
 
+async function readFile({ url, size, name, extension }: Source, signal: AbortSignal): Promise<Bytes> {
+  let mayBePortal = false;
+  const bytes = await readBounded(url, FILE_SIZE_THRESHOLD.CONTENT, { signal }, async (address, init) => {
+    const response = await fetch(address, init);
+    mayBePortal = isOtherPage(response, { name, extension });
+    return response;
+  });
+  if (mayBePortal && bytes.length !== size) throw new TypeError('A page came in place of the file');
+  return bytes;
+}
+
 /** Downloads a file, unless its sender says that it is too large. */
-export function useFileContent(
-  { url, size: declared = 0, name, extension }: Pick<PreviewFile, 'url' | 'size'> & Named,
-  enabled = true,
-): FileContent {
+export function useFileContent({ url, size: declared = 0, name, extension }: Source, enabled = true): FileContent {
   const { t } = useI18n();
   const wanted = enabled && url !== '' && !isFileTooLarge(declared);
   const download = useMemo(
-    () =>
-      wanted
-        ? (signal: AbortSignal) =>
-            readBounded(url, FILE_SIZE_THRESHOLD.CONTENT, { signal }, async (address, init) => {
-              const response = await fetch(address, init);
-              if (isPortal(response, { name, extension })) throw new TypeError('A page came in place of the file');
-              return response;
-            })
-        : undefined,
-    [url, wanted, name, extension],
+    () => (wanted ? (signal: AbortSignal) => readFile({ url, size: declared, name, extension }, signal) : undefined),
+    [url, wanted, declared, name, extension],
   );
   const { value: bytes, failure, loading, reload } = useOutcome(download);
   const size = Math.max(declared, failure instanceof TooLargeError ? failure.size : (bytes?.length ?? 0));

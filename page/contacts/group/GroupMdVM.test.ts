@@ -42,7 +42,10 @@ it('keeps a text whose save fails after its editor has closed, and only that', a
   }
 });
 
-it('has nothing to save once the editor before it has got through', async () => {
+it.each([
+  ['nothing', 'Be kind'],
+  ['only what was typed since', 'Be kind and calm'],
+])('has %s to save once the editor before it has got through', async (_, typed) => {
   const vm = await open();
   vm.setContent('Be kind');
   let answer = () => {};
@@ -58,9 +61,12 @@ it('has nothing to save once the editor before it has got through', async () => 
   const next = new GroupMdVM(new Channel('launch', 2));
   next.didMount();
   await vi.waitFor(() => expect(next.isUnfinished()).toBe(true));
+  next.setContent(typed);
   answer();
   await saving;
-  await vi.waitFor(() => expect(next.isUnfinished()).toBe(false));
+  expect(next.isUnfinished()).toBe(typed !== 'Be kind');
+  await next.save();
+  expect(stored).toBe(typed);
   next.didUnMount();
 });
 

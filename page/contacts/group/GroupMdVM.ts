@@ -79,7 +79,11 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
 
   override didMount(): void {
     // The page before this one may have closed while it was saving.
-    this.#stopListening = inputSaved.add((kept) => kept !== this.#kept && kept.key === this.#kept.key && this.renew());
+    this.#stopListening = inputSaved.add((kept, saved) => {
+      if (kept === this.#kept || kept.key !== this.#kept.key) return;
+      this.#set({ originalContent: String(saved) });
+      this.renew();
+    });
     void this.load();
   }
 
@@ -97,9 +101,7 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
     void this.#latest.run(
       () => storedIn(this.#channel),
       // Somebody else's change can wait until a typed text is saved, and is noticed then.
-      (stored) =>
-        [this.originalContent, stored.originalContent].includes(this.content) &&
-        this.#set({ ...stored, content: stored.originalContent }),
+      (stored) => this.content === this.originalContent && this.#set({ ...stored, content: stored.originalContent }),
       () => {},
     );
   }

@@ -48,13 +48,13 @@ export class EditingVM implements UnfinishedWork {
     }
     const { detail, personalResult } = state;
     const isOwnReport = target !== 'result' || isByPerson(state);
-    const stored = (isOwnReport ? personalResult?.content : detail?.result?.content) ?? '';
+    const content = (isOwnReport ? personalResult?.content : detail?.result?.content) ?? '';
     const baseResultId = (isOwnReport ? personalResult?.id : detail?.result_id) ?? 0;
-    // A text that came too late stands over the newer one now, of which the user has been told.
     const kept = this.#kept.read();
-    const content = kept?.target === target ? kept.content : stored;
     this.#vm.patch({
-      edit: { target, baseResultId, initialContent: stored, content, isSaving: false },
+      // What came too late keeps its base, so that it can't replace the newer text unseen.
+      edit:
+        kept?.target === target ? kept : { target, baseResultId, initialContent: content, content, isSaving: false },
       personalExpanded: true,
       versionPanelOpen: false,
       versionPreview: undefined,
