@@ -16,7 +16,7 @@ interface PictureProps extends Omit<ComponentProps<'img'>, 'loading' | 'onError'
   lazy?: boolean;
   /** Shows until the picture does. */
   placeholder?: string;
-  /** Small drawings that repeat nothing count as pictures too: for avatars and icons. */
+  /** Plain drawings count as pictures too: for avatars and icons. */
   vectors?: boolean;
   /** The picture can't be loaded, or must not be drawn here. */
   onError?(refusal?: Refusal): void;

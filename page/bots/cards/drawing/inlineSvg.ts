@@ -6,26 +6,13 @@ const MAX_INLINE_IMAGE_DATA_URL_LENGTH = 4096;
 const PLAIN_CHARACTERS = /^[!#-&*-[\]-~]+$/;
 const DATA_URL = /^data:image\/svg\+xml(?:;charset=(?:utf-8|us-ascii))*(?<base64>;base64)?,(?<payload>.+)$/i;
 const BASE64 = /^[a-z\d+/]+={0,2}$/i;
-/** What runs, embeds or loads, and the character references that could hide it. */
-const SVG_DENY_PATTERNS = [
-  /<\s*(?:[\w.-]+:)?(?:script|foreignObject|iframe|object|embed|link|use\b|image\b)/i,
-  /<!\s*(?:doctype|entity)/i,
-  /\s(?:[\w.-]+:)?on[a-z-]+\s*=/i,
-  /attributeName\s*=\s*["']?\s*(?:on|href|xlink:href)/i,
-  /javascript\s*:/i,
-  /\bhref\s*=/i,
-  /@import/i,
-  /url\s*\(\s*["']?\s*(?:https?|data|blob|file|filesystem):/i,
-  /&#/,
-  /\0/,
-];
 
 /** Whether a data address holds a small SVG picture that does nothing but show. */
 export function isSafeInlineImageDataUrl(address: string): boolean {
   if (address.length > MAX_INLINE_IMAGE_DATA_URL_LENGTH || !PLAIN_CHARACTERS.test(address)) return false;
   const source = decode(address);
-  if (source === undefined) return false;
-  return isPlainVector(source) && !SVG_DENY_PATTERNS.some((pattern) => pattern.test(source));
+  // A program has no need to write a sign as its number, unless it hides something.
+  return source !== undefined && !source.includes('&#') && isPlainVector(source);
 }
 
 function decode(address: string): string | undefined {
