@@ -20,6 +20,7 @@ it.each([
       svg('<g transform="matrix(1 0 0 -1 6 15)"/>', 'width="1em" height="1em" viewBox="0,0 24 24"'),
     ],
   ],
+  ['charts', [svg('<path stroke-dasharray="4 2" d="M9 9h90"/><text dominant-baseline="central">5</text>')]],
   ['letters', [svg(`${letters('2026 年', '9')}<text style="font-size: 12px">🚀</text>`)]],
 ])('takes %s', (_, sources) => {
   expect(sources.filter((source) => !isPlainVector(source))).toEqual([]);
@@ -32,7 +33,7 @@ it.each([
     'styles that do',
     ['<g style="fill:red;filter:blur(1px)"/>', '<style>@import "a";</style>', '<style>g{fil\\74 er:blur(1px)}</style>'],
   ],
-  ['dashes', ['<path stroke-dasharray=".1"/>', '<path style="stroke-dasharray:.1"/>']],
+  ['dashes without end', ['<path stroke-dasharray=".001" d="M0 0h99"/>', '<path style="stroke-dasharray:9"/>']],
   ['enlargement', ['<g transform="scale(9)"/>', '<g transform="matrix(9 0 0 9 0 0)"/>', '<svg viewBox="0 0 24 24"/>']],
   ['way far outside', [`<path d="M0 0${'h9999'.repeat(11)}"/>`, '<rect width="1e9"/>', '<circle r="9in"/>']],
   ['more than a few layers and emoji', ['<g opacity=".9"/>'.repeat(7), letters('🚀'.repeat(7), '9')]],

@@ -9,9 +9,9 @@ const FIGURES = `[viewBox="0 0 56 56"] > g > svg[width="35"][viewBox="0 0 24 24"
 
 type Kind = readonly [names: RegExp, values: RegExp];
 
-/** As attributes and in styles: no dashes, no address outside, and no font in which every letter is an emoji. */
+/** As attributes and in styles: no address outside, and no font in which every letter is an emoji. */
 const LOOKS: Kind = [
-  /^(?:color|display|clip-rule|text-anchor|enable-background|font-(?:family|size|style|weight)|(?:fill|stop|stroke(?!-dash))[\w-]*)$/,
+  /^(?:color|display|visibility|clip-rule|text-anchor|dominant-baseline|pointer-events|(?:shape|text)-rendering|enable-background|font-(?:family|size|style|weight)|(?:fill|stop|stroke(?!-dasharray))[\w-]*)$/,
   /^(?!.*moji)(?:[\w\s.,#%'"-]|(?:url|rgba?|hsla?|color-mix)\([\w\s.,#%-]*\))*$/is,
 ];
 const ATTRIBUTES: readonly Kind[] = [
@@ -19,6 +19,7 @@ const ATTRIBUTES: readonly Kind[] = [
   [/^(?:opacity|offset|gradient\w+)$/, /^/],
   [/^(?:width|height|r|[cdfr]?[xy][12]?)$/, /^-?[\d.]+(?:px|em|%)?$/],
   [/^(?:d|points)$/, /^[\d\s.,a-z+-]*$/i],
+  [/^stroke-dasharray$/, /^[\d\s.,]+$/],
   // Moved, turned and mirrored, but never enlarged
   [/^transform$/, /^(?:(?:translate|rotate)\([^()]*\)|scale\(-?1[\s,]-?1\)|matrix\(-?1 0 0 -?1 [^()]*\)|\s)*$/],
   [/^viewBox$/, /^(?:-?\d+(?:\.\d+)?(?:, ?| )){3}\d+(?:\.\d+)?$/],
@@ -32,6 +33,7 @@ const MAX_LENGTH = 8192;
 const MIN_SIDE = 12;
 /** All coordinates together, in sides of the picture. A curve that leads far outside takes long. */
 const MAX_WAY = 1000;
+const MAX_DASHES = 30_000;
 /** Layers and emoji. Each takes some 20 ms in a card. */
 const MAX_SLOW = 6;
 
@@ -77,11 +79,13 @@ function isSoonDrawn(root: Element): boolean {
   const side = Math.min(...[root, ...root.querySelectorAll('svg')].map(sideOf));
   const places = source.match(/(?<= (?:d|points|transform|width|height|r|[cdfr]?[xy][12]?)=")[^"]+/g) ?? [];
   const way = numbersIn(places.join(' ')).reduce((total, number) => total + number, 0);
+  const dashes = source.match(/(?<=stroke-dasharray=")[^"]+/g) ?? [];
   const letterSizes = [...source.matchAll(/font-size\s*[:=]["\s]*([\d.]+(?=px)|[^\s"';}]+)/gi)];
   const slow = source.match(/ opacity=|\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/gu) ?? [];
   return (
     side >= MIN_SIDE &&
     way <= MAX_WAY * side &&
+    way <= MAX_DASHES * Math.min(...numbersIn(dashes.join(' '))) &&
     letterSizes.every(([, size]) => Number(size) <= side) &&
     slow.length <= MAX_SLOW
   );
