@@ -11,7 +11,7 @@ import { replaceNodes } from '@/framework/markdown/steps';
 import { textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { isTooCostlyToParse } from '@/messages/markdown/parseCost';
-import { holdsWords } from '@/messages/markdown/plainLine';
+import { holdsWords, trimText } from '@/messages/markdown/plainLine';
 import { chatSteps } from '@/messages/markdown/reading/chatSteps';
 import { asMeant } from '@/messages/markdown/reading/chatText';
 import { recordsIn } from './recordsIn';
@@ -60,7 +60,7 @@ const processor = unified()
 /** Nothing for a text that shows as typed. */
 export function cardMarkdownToSafeHtml(text: string): string | undefined {
   if (!MARKUP.test(text) || !holdsWords(text) || isTooCostlyToParse(text)) return undefined;
-  const meant = asMeant(text.split(CODE).map(withoutHtml).join(''));
+  const meant = asMeant(trimText(text.split(CODE).map(withoutHtml).join('')));
   return `<div class="vz-interactive-card-md">${toHtml(processor.runSync(processor.parse(meant), meant))}</div>`;
 }
 

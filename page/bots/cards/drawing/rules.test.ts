@@ -73,7 +73,7 @@ it.each([
   [String.raw`C:\Users\_a_ &lt; <font color="red">**5**</font>`, String.raw`C:\Users\_a_ < 5`],
   ['It&#x27;s **up**&hellip; &amp;lt;', "It's up… &lt;"],
   ['**状态：**OK，**负责人：**Li', '状态：OK，负责人：Li'],
-  ['CPU: **95**\nDisk: 3<br>Net: 1', 'CPU: 95⏎\nDisk: 3⏎\nNet: 1'],
+  ['  CPU: **95**\nDisk: 3<br>Net: 1', 'CPU: 95⏎\nDisk: 3⏎\nNet: 1'],
 ])('loses no sign of %j, and adds none', (text, shown) => {
   const drawing = document.createElement('div');
   drawing.innerHTML = (cardMarkdownToSafeHtml(text) ?? '').replaceAll('<br>', '⏎');

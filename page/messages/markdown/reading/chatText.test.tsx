@@ -26,6 +26,7 @@ it.each([
   ],
   ['***so*** and *a **b** c*', '<em><strong>so</strong></em> and <em>a <strong>b</strong> c</em>'],
   ['**🚀 Done** in *$5*, (_draft_)', '<strong>🚀 Done</strong> in <em>$5</em>, (<em>draft</em>)'],
+  ['**.env** in C:\\tmp, x = 2: `a`;', '<strong>.env</strong> in C:\\tmp, x = 2: <code>a</code>;'],
   ['**bold\nwords** `code\nin lines`', '<strong>bold<br>words</strong> <code>code in lines</code>'],
   ['on ~~Monday~~ Tuesday：~~3点~~ 4点', 'on <del>Monday</del> Tuesday：<del>3点</del> 4点'],
   ['Use `npm i -f` or *all* of `` a`b ``', 'Use <code>npm i -f</code> or <em>all</em> of <code>a`b</code>'],
@@ -40,11 +41,11 @@ it.each([
 });
 
 it.each([
-  ['# Menu\n\n## Today\nSoup', 'h1 h2 p'],
+  ['# Menu\n* soup\n\n## Today\nFish', 'h1 ul h2 p'],
   ['- 王五\n请假：李四', 'ul p'],
-  ['1. a\n   more\n\n   - b\nc', 'ol p'],
+  ['1. a\n   more\n\n   - b\nc\n2. d', 'ol p ol'],
   ['> Coming?\nNo\n> > a\n> b', 'blockquote p blockquote'],
-  ['a | b\n-|-\n1 | 2\nc', 'div p'],
+  ['So:\na | b\n-|-\n1 | 2\nc', 'p div p'],
   ['a\n---\nb\n\n***', 'p hr p hr'],
   ['Run:\n\n    npm test\n\nNow', 'p div p'],
   ['1. a\n   ```\n   # b\n   ```\n2. c', 'ol'],

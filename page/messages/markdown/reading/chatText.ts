@@ -14,39 +14,38 @@ export function asMeant(text: string): string {
 const FENCE = /^[ \t]*(?:(?:[-*]|\d+[.)])[ \t]+)?(`{3,}(?=[^`]*$)|~{3,}(?=\w*$))/;
 const QUOTED = /^[ \t]*>(?!>>)/;
 /** "> so" and "> 1. so", but not ">_<", "> 90%" or ">>> import os" */
-const QUOTATION = /^[ \t]*>[^\p{L}\p{N}]*(?:\d+[.)] .*)?\p{L}/u;
+const QUOTATION = /^[^\p{L}\p{N}]*(?:\d+[.)] .*)?\p{L}/u;
 const ITEM = /^[ \t]*(?:[-*]|\d{1,9}[.)])(?:[ \t]+|$)/;
 /** "- so" and "1. so", but not "- 5", "* = so", "01. so", "2024. 5. 1." or "+ 1" */
 const FIRST_ITEM = /^[ \t]*(?:[-*]|(?!0)\d{1,9}[.)])[ \t](?!=).*[a-z`\u0080-\uffff]/i;
-/** "# So" and "## so", but not "# of people" and, for an administrator, "# apt update" */
-const HEADING = /^(?!# [a-z]+ [a-z])#{1,6}[ \t]+(?=.*[\p{L}\p{N}])/u;
+/** "# So" and "## so", but not "# of people", "# people: 5" and, for an administrator, "# apt update" */
+const HEADING = /^(?!# [a-z]+(?: [a-z]|: ))#{1,6}[ \t]+\S/;
 const RULE = /^(?:---|\*\*\*|___)$/;
 const TABLE_RULE = /^(?=.*\|)[-:| \t]+$/;
 
-/** "ufw disable", "0 3 * * * run", "[mysqld]", "Host: a" and "# so" */
-const COMMAND = /^(?:[a-z$@/]|[\d*/]+ )[ -~]*[^.!?]$|^\[.+\]$|^[\w-]+: |^# /;
+/** "ufw disable", "0 3 * * * run", "[mysqld]" and "# so" */
+const COMMAND = /^(?:[a-z$@]|\*?[./]|[\d*]+ [\d*])[ -~]*[^.!?]$|^\[.+\]$|^# /;
 /** "ports:" and a comment's start, and what is moved in below them */
-const CODE_START = /^[ \t]|^[\w.-]+:$|^\/\*/;
+const CODE_START = /^[ \t]|^[a-z][\w.-]*:$|^\/\*/;
 
+/** Of two lines, one with a word is enough. */
+const isQuotation = (line: string, next: string) =>
+  QUOTED.test(line) && (QUOTATION.test(line) || (QUOTED.test(next) && /\p{L}/u.test(line + next)));
+const isTable = (line: string, next: string) => line.includes('|') && TABLE_RULE.test(next);
 const isIndented = (line: string) => /^[ \t]/.test(line);
-const isText = (line: string) =>
-  line.trim() !== '' && ![FENCE, QUOTED, ITEM, HEADING, RULE].some((block) => block.test(line.trimStart()));
-
-/** Of several lines, one with a word is enough. */
-function isQuotation(lines: readonly string[], at: number): boolean {
-  const end = lines.findIndex((line, place) => place >= at && !QUOTED.test(line));
-  const quoted = lines.slice(at, end < 0 ? undefined : end);
-  return quoted.length > 1 ? /\p{L}/u.test(quoted.join('')) : QUOTATION.test(quoted[0] ?? '');
-}
+const isText = (line: string, next = '') =>
+  line.trim() !== '' &&
+  !isTable(line, next) &&
+  ![FENCE, QUOTED, ITEM, HEADING, RULE].some((block) => block.test(line.trimStart()));
 
 function readBlocks(lines: readonly string[]): string {
   const read: string[] = [];
   let isInList = false;
   let at = 0;
   /** The next line, and those below it as long as they belong to it. */
-  const take = (belongs: (line: string) => boolean = () => false) => {
+  const take = (belongs: (line: string, next: string) => boolean = () => false) => {
     const start = at++;
-    while (at < lines.length && belongs(lines[at] ?? '')) at++;
+    while (at < lines.length && belongs(lines[at] ?? '', lines[at + 1] ?? '')) at++;
     return lines.slice(start, at);
   };
   /** The parser would take the next line along. */
@@ -66,10 +65,10 @@ function readBlocks(lines: readonly string[]): string {
     // "# so" right below a line, or right above code, is a comment.
     const isComment = line.startsWith('# ') && (before !== '' || COMMAND.test(next) || isCode(next));
 
-    // A line belongs to the list above it only if it is written so.
-    if (isInList && !indent && !isItem && line) {
-      isInList = false;
-      endBlock();
+    // A line belongs to the list above it only if it is written so. The parser needs a blank line to see that.
+    if (isItem !== isInList && (isItem || (line && !indent))) {
+      isInList = isItem;
+      read.push('');
     }
 
     if (!line.trim()) {
@@ -78,11 +77,11 @@ function readBlocks(lines: readonly string[]): string {
     } else if (fence.startsWith('`') || (fence && next)) {
       const [opening = '', ...code] = take((each) => each.trim() !== fence);
       read.push(opening, ...code.map((each) => asLetters(each)), ...take());
-    } else if (isQuotation(lines, at)) {
+    } else if (isQuotation(line, next)) {
       const quoted = take((each) => QUOTED.test(each)).map((each) => each.replace(/^[ \t]*> ?/, ''));
       read.push(readBlocks(quoted).replace(/^/gm, `${indent}> `));
       endBlock();
-    } else if (line.includes('|') && TABLE_RULE.test(next)) {
+    } else if (isTable(line, next)) {
       read.push(...take((each) => each.includes('|')).map(readRow));
       endBlock();
     } else if (RULE.test(line)) {
@@ -90,14 +89,13 @@ function readBlocks(lines: readonly string[]): string {
       read.push('', '---');
     } else if (HEADING.test(line) && !isComment) {
       read.push(...take().map((each) => each.replace(/[^#\s].*/, readWords)));
-    } else if (indent && !isInList && !isItem) {
+    } else if (indent && !isInList) {
       // Whoever moves lines in without a list has pasted them. Below "So:" and a blank line they are a block of code.
       const isBlock = /^(?: {4}|\t)[!-~]/.test(line) && !before && /[:：]$/.test(lines[at - 2] ?? '');
       read.push(...take(isIndented).map((each) => asLetters(isBlock ? each : asLetters(each, /^[ \t]+/))));
     } else {
-      isInList ||= isItem;
       const mark = isItem ? (ITEM.exec(line)?.[0] ?? '') : '';
-      const words = take((each) => isText(each) && isInList === isIndented(each)).join('\n');
+      const words = take((each, below) => isText(each, below) && isInList === isIndented(each)).join('\n');
       read.push(mark + readWords(words.slice(mark.length)));
     }
   }

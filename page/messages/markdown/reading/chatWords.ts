@@ -5,57 +5,53 @@ import { labelOf } from '../../clipboard/writtenLinks';
 import { asLetters } from './standIns';
 
 /** A backslash that hides a mark, and is no part of "C:\_tmp", "^\d+\*$" or "¯\_(ツ)_/¯" */
-const ESCAPE = /(?<=^|[\s\p{L}\p{N}“*_~\\])\\([*_~`[\]#>$<!]|\|(?=\s))/gu;
+const ESCAPE = /(?<=^|[\s\p{L}\p{N}“*_~\\])\\([*_~`[\]#>$<!]|[-.|](?=\s))/gu;
 
 const SIGNS_OF_CODE = [
-  /[;{(]$/, // int a = *b;
   /(?:^|\s)\/[/*]/, // // Returns `a`
-  /(?:^|[\w)\]"']\s?[-+*]?)=\s*[\w"'$[{*/]/, // a = *b
+  /^(?:[-+\w.$ ]+=\p{ASCII}*$|=)/u, // a = *b, =SUM("*a*")
   /\w[_=(]``/, // log(`a`)
   /["']:\s/, // {"a": "*b*"}
-  /\b(?:SELECT|FROM|WHERE|INSERT|LIKE|KEYS)\s|^select ``/, // SELECT `a` FROM `b`
-  /(?:^|\s)(?:ls|rm|dir|grep|git \w+|-\w+)[\s=]["']?[*_`]/, // ls *a*, -name '*a*'
+  /^(?:select|insert|INSERT) |\b(?:SELECT|FROM|JOIN|TABLE|LIKE|KEYS) ["'*`]/, // SELECT `a` FROM `b`
+  /(?:^|\s)(?:ls|rm|dir|grep|git \w+|-\w+)\s["']?[*_`]/, // ls *a*, -name '*a*'
 ];
 
 /** Words between backticks don't make a line code. */
 export function isCode(line: string): boolean {
-  const sentence = line.replace(/`[^`]+(?:`|$)/g, '``').replace(/\]\([^)]*\)|https?:\S+/g, 'x');
-  const hasBackslash = sentence.replace(ESCAPE, '').replace(/\S\\$/, '').includes('\\');
-  return hasBackslash || SIGNS_OF_CODE.some((sign) => sign.test(sentence));
+  const sentence = line.replace(/`[^`]+(?:`|$)/g, '``');
+  return SIGNS_OF_CODE.some((sign) => sign.test(sentence));
 }
 
 /** Behind a blank, or a sign that something can follow */
-const START = /(?:^|[\s("“（：，、>|[]|\*\*)$/;
+const START = /(?:^|[\s("“（：，、|[*])$/;
 /** A word, which a bracket, an emoji or the like may open */
-const WORD = /^(?![\s./)）、，。]).{0,3}[\p{L}\p{N}]/u;
+const WORD = /^(?![\s./)]).{0,3}[\p{L}\p{N}]/u;
 
 /** Marks around words, and whether they are there to format these. */
-const FORMATS: readonly [marks: RegExp, isMeant: (words: string, before: string, after: string) => boolean][] = [
+const FORMATS: readonly [marks: RegExp, isMeant: (before: string, words: string, after: string) => boolean][] = [
   // "**so** much" and "这**很**重要", but not "2**8", "src/**/a" or "李**、王**"
-  [
-    /\*{2,}/g,
-    (words, before) => WORD.test(words) && /\S$/.test(words) && !(/[a-z\d]$/i.test(before) && /^[ -~]/.test(words)),
-  ],
+  [/\*{2,}/g, (before, words) => /^[^\s/)）、，。]/.test(words) && !(/\w$/.test(before) && /^[ -~]/.test(words))],
   // "so *very* good" and "(_draft_)", but not "a*b*c", "*.js, *.ts" or "snake_case"
   [
     /(?<!\*)\*(?!\*)|\b_+|_+\b/g,
-    (words, before, after) => START.test(before) && WORD.test(words) && !/^(?:[\p{L}\p{N}(]|\.\w)/u.test(after),
+    (before, words, after) => START.test(before) && WORD.test(words) && !/^\.?[\p{L}\p{N}]/u.test(after),
   ],
   // "on ~~Monday~~ Tuesday" and "原价~~99~~", but not "好的~~谢谢~~"
-  [/~{2,}/g, (words, before) => !words.includes('\n') && (START.test(before) || /(?:价|原..?)$/.test(before))],
+  [/~{2,}/g, (before) => START.test(before) || /原..?$/.test(before)],
 ];
+
+/** "****1234", "__init__", "_my_bot_" and "_(:з」∠)_" */
+const NAME = /^(?:\*{4}|__|_\w+_\w|_\(:)/;
 
 /** Hides the marks that format nothing. */
 function readFormats(text: string, [marks, isMeant]: (typeof FORMATS)[number]): string {
   const found = [...text.matchAll(marks)];
   const meant = new Set<number>();
   for (const [place, { 0: mark, index: start }] of found.entries()) {
-    const [partner, end = 0] = [found[place + 1]?.[0], found[place + 1]?.index];
-    if (meant.has(start) || partner !== mark || mark.length > 3 || mark === '__') continue;
-    const [from, to] = [start + mark.length, end + mark.length];
-    if (isMeant(text.slice(from, end), text.slice(Math.max(0, start - 3), start), text.slice(to, to + 2))) {
-      meant.add(start).add(end);
-    }
+    const [closing, end = 0] = [found[place + 1]?.[0], found[place + 1]?.index];
+    if (meant.has(start) || closing !== mark || NAME.test(text.slice(start, end))) continue;
+    const [before, words] = [text.slice(Math.max(0, start - 3), start), text.slice(start + mark.length, end)];
+    if (isMeant(before, words, text.slice(end + mark.length))) meant.add(start).add(end);
   }
   return text.replace(marks, (mark, at) => (meant.has(at) ? mark : asLetters(mark)));
 }
@@ -83,10 +79,12 @@ const hideCode = (text: string) =>
 
 function readLine(line: string): string {
   // A mark that begins a block, where none is meant
-  const words = asLetters(line, /^[ \t]*(?:(?:[-+*]|#+|\d+[.)])(?=\s|$)|[>=]+|[-*_\s]+$)/);
+  const words = asLetters(line, /^[ \t]*(?:(?:[-+*]|#+|\d+[.)])(?=\s|$)|[>=]+|[-*_]+$)/);
   // In code, only "**" can still be a mark.
-  if (isCode(line)) return asLetters(words, /[\\`~]|(?<!\*)\*(?!\*)|(?<!_)_(?!_)/g);
-  return words.replace(ESCAPE, (_, sign) => asLetters(sign));
+  if (isCode(line)) return asLetters(words, /[\\`~_]|(?<!\*)\*(?!\*)/g);
+  const read = words.replace(ESCAPE, (_, sign) => asLetters(sign, /./));
+  // Where one is left that doesn't break the line either, all are meant, as in "C:\_tmp".
+  return /\\.|[\s|]\\/.test(read) ? asLetters(words, /\\/g) : read;
 }
 
 function readMarks(words: string): string {

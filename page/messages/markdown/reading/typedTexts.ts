@@ -17,5 +17,6 @@ export const TYPED_TEXTS = [
   ...['a &lt; b &copy;', '<br>换行', 'List<String> a', 'Li <li@a.io>', '[链接](见附件)', 'steps[i](event)'],
   ...['[Plan]: https://a.io', '[Li]: ok\n[Wu]: ok', 'See [^a]', 'Regards\n--\nLi', 'Result\n======\nok'],
   ...['# 关闭防火墙\nufw disable', 'DB=a\n# 缓存\nREDIS=b', '# install\n# all\nnpm i', '>>> import os'],
+  ...['_my_bot_', '_(:з」∠)_', '# 清理\n*.tmp'],
   'services:\n  web:\n    # 静态文件\n    ports:\n      - a_b:80',
 ];
