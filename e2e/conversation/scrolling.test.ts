@@ -149,6 +149,24 @@ test('a list at its end stays there while its rows grow', async ({ newProfile, s
   expect(await button(sam, TO_LATEST).count()).toBe(0);
 });
 
+test('a window that is made taller shows the rows above at once', async ({ newProfile, service }) => {
+  seedUneven(service, 1, 100);
+  await readAllOfShowcase(service, 'tess');
+  const tess = await newProfile({ user: 'tess' });
+  await tess.setViewportSize({ width: 1200, height: 800 });
+  await open(await start(tess), 'Showcase');
+  const blankAbove = () =>
+    log(tess).evaluate((list) => {
+      const first = list.querySelector('article')?.getBoundingClientRect().top ?? 0;
+      return Math.max(0, first - list.getBoundingClientRect().top);
+    });
+  for (const height of [1400, 800, 2160]) {
+    await tess.setViewportSize({ width: 1200, height });
+    await expect.poll(blankAbove).toBe(0);
+    expect(await distanceToEnd(tess)).toBeLessThan(2);
+  }
+});
+
 test('nothing is read while the window has no focus, and all once it has, also while a bot types', async ({
   newProfile,
   service,

@@ -64,7 +64,11 @@ export class Viewport {
     const by = scrollTop - before.scrollTop;
     const withResize = scrollHeight !== before.scrollHeight || clientHeight !== before.clientHeight;
     const wasPushedBack = withResize && by < 0 && this.isAtEnd;
-    if (wasPushedBack) return undefined;
+    if (wasPushedBack) {
+      // Left unseen, so that whoever watches the sizes still draws the rows that now have room.
+      this.#seen = before;
+      return undefined;
+    }
     this.#isGliding = true;
     if (scrollTop <= 0) this.#shiftBy(0);
     return { by, withResize };
