@@ -1,14 +1,10 @@
 import { cardPayload, formCard, inKilnLook } from '@service/bots/pilotCards';
-import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { log, open } from '../chat/steps';
 import { scrollBackTo } from '../messages/showcaseSteps';
 import { test } from '../support/journey';
-import { press, shows } from '../support/steps';
+import { isLostWithPage, press, shows } from '../support/steps';
 import { askPilot, buttonIn, cardWith, IVY, openChat, pilotWrites, submissions } from './steps';
-
-const isLostWithPage = (page: Page) =>
-  page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
 
 test('a form keeps what was typed through all that happens around it, and is sent once', async ({
   newProfile,

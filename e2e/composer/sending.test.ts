@@ -2,7 +2,7 @@ import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
 import { duringOutage, field, holdRequests, log, open, row, send, start } from '../chat/steps';
 import { test } from '../support/journey';
-import { press, shows } from '../support/steps';
+import { isLostWithPage, shows } from '../support/steps';
 import {
   attach,
   expectStored,
@@ -142,14 +142,15 @@ test('what fails after the user has left waits in its own chat', async ({ newPro
   await sam.getByRole('status', { name: 'Sending' }).waitFor();
 
   await row(sam, 'Tess Vale').click();
-  await press(sam, 'Switch anyway');
   await sam.getByRole('textbox', { name: 'Send to Tess Vale' }).fill('meanwhile');
+  expect(await isLostWithPage(sam)).toBe(true);
   release();
   await sam
     .getByRole('alert')
     .getByText(/^Image "a\.png"/)
     .waitFor();
   expect(await lines(sam)).toEqual(['meanwhile']);
+  expect(await isLostWithPage(sam)).toBe(true);
 
   await open(sam, 'Showcase');
   await replyBar(sam).getByText(QUESTION).waitFor();

@@ -142,7 +142,7 @@ test('a draft that the service never got outlives a reload and an expired sessio
   await expect.poll(() => field(ann).innerText()).toBe('from the phone');
 });
 
-test('a file that wasn’t sent comes back after an expired session, to the space it was meant for', async ({
+test('files that weren’t sent come back after an expired session, to the space they were meant for', async ({
   newProfile,
   service,
 }) => {
@@ -152,6 +152,10 @@ test('a file that wasn’t sent comes back after an expired session, to the spac
   await attach(ann, PDF);
   await field(ann).press('Enter');
   await log(ann).getByText('Not sent.').waitFor();
+  await service.fault({ path: 'file/upload/credentials', delayMs: 30_000 });
+  await attach(ann, { ...PDF, name: 'next.pdf' });
+  await field(ann).press('Enter');
+  await ann.getByRole('status', { name: 'Sending' }).waitFor();
   await chooseInSwitcher(ann, 'Blue Lab');
   await row(ann, 'Design').waitFor({ state: 'detached' });
   await service.im('kick', 'ann');
@@ -162,7 +166,8 @@ test('a file that wasn’t sent comes back after an expired session, to the spac
   await field(ann).waitFor();
   await chooseInSwitcher(ann, 'Acme');
   await open(ann, '陈晨');
-  await ann.getByRole('list', { name: 'Attachments' }).getByText(PDF.name).waitFor();
+  const attached = ann.getByRole('list', { name: 'Attachments' });
+  for (const name of [PDF.name, 'next.pdf']) await attached.getByText(name).waitFor();
 });
 
 test.for(['attached', 'unfinished', 'unsent'])(

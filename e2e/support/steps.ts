@@ -42,6 +42,9 @@ export async function logOut(page: Page): Promise<void> {
   await press(page, 'Log out');
 }
 
+export const isLostWithPage = (page: Page) =>
+  page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
+
 export function storages(page: Page): Promise<Record<'local' | 'session', Record<string, string>>> {
   return page.evaluate(() => ({ local: { ...localStorage }, session: { ...sessionStorage } }));
 }

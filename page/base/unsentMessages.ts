@@ -1,4 +1,4 @@
-import { storeOpenDrafts } from '@/conversation/drafts/Drafts';
+import { sentFiles, storeOpenDrafts } from '@/conversation/drafts/Drafts';
 import { eraseKeptDrafts, keptDraftKeys } from '@/conversation/drafts/keptDrafts';
 import { adoptEarlierDrafts, hasDraftsHereOnly } from '@/conversation/drafts/ownDrafts';
 import { composeRecoveryKey } from '@/conversation/recovery/composeKey';
@@ -47,6 +47,7 @@ export function keepUnsentMessages(): void {
         }),
       ),
   });
+  wholePage.hold(sentFiles);
   wholePage.hold({ name: 'base.leaving.messages', isUnfinished: () => store.hasMessages, outlives: 'page' });
   wholePage.hold({
     name: 'base.leaving.window',

@@ -48,20 +48,17 @@ export class ConversationView implements ConversationHandle {
   readonly menus = new Menus(this);
   /** The host's properties as they were drawn last. */
   props: ConversationProps;
-  /** Attachments, and what is still being prepared for sending. */
-  readonly #unsentFiles: UnfinishedWork = {
+  /** What was sent needs only the page, and is guarded with it (`sentFiles`). */
+  readonly #attachments: UnfinishedWork = {
     name: 'base.leaving.files',
-    isUnfinished: () =>
-      this.getPendingAttachments().length > 0 || Boolean(this.composer.live?.pendingPreEnqueueCount()),
+    isUnfinished: () => this.getPendingAttachments().length > 0,
     ask: (leave) => ({
       title: t('base.chatPage.unsentAttachmentTitle'),
       content: t('base.chatPage.unsentAttachmentContent'),
       okText: t('base.chatPage.continueSwitch'),
       onOk: leave,
     }),
-    // What is on its way goes out even without the view, but not without the page.
-    keep: (loss) =>
-      keepFiles(this.key, loss === 'page' ? (this.composer.live?.unsentFiles() ?? []) : this.getPendingAttachments()),
+    keep: () => keepFiles(this.key, this.getPendingAttachments()),
   };
   readonly #consumedComposeIds = new Set<string>();
   #isMounted = false;
@@ -86,7 +83,7 @@ export class ConversationView implements ConversationHandle {
     const stopListening = subscribeBus('vz:exit-multiple-mode', () => endSelection(vm));
     const stopKeepingReply = keepReply(this.key, vm);
     const stopWatchingDraft = this.drafts.watch();
-    const releaseFiles = place.hold(this.#unsentFiles);
+    const releaseFiles = place.hold(this.#attachments);
     const leaveMainRole = this.props.isAuxiliary ? undefined : takeMainRole(vm.channel);
     this.#isMounted = true;
     return () => {

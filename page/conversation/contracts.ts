@@ -131,8 +131,8 @@ export interface ChatComposerContext {
   /** Unchecked; files that the user chose go through `addPendingAttachments`. */
   addAttachment(files: readonly File[], source?: AttachmentSource): Promise<void>;
   getAttachmentFiles(): File[];
-  /** Those, and before them the files of attempts that have not reached the IM client. */
-  unsentFiles(): File[];
+  /** Those of attempts with parts that have not reached the IM client. */
+  sendingFiles(): File[];
   /** The draft text, with mention markers. */
   text(): string;
   focus(): void;

@@ -183,9 +183,8 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     return [...inline, ...this.attachments.top].map(({ file }) => file);
   }
 
-  unsentFiles(): File[] {
-    const inAttempts = this.sending.flatMap(({ attachments }) => attachments);
-    return [...inAttempts.map(({ file }) => file), ...this.getAttachmentFiles()];
+  sendingFiles(): File[] {
+    return this.sending.flatMap(({ attachments }) => attachments.map(({ file }) => file));
   }
 
   /** A large video is worth waiting for. Should the user leave meanwhile, nothing goes out and the text is a draft. */

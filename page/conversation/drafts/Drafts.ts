@@ -1,7 +1,9 @@
+import type { UnfinishedWork } from '@/framework/leaving/places';
 import { debounce } from '@/framework/timing/debounce';
 import { throttle } from '@/framework/timing/throttle';
 import type { ComposerLink } from '../ComposerLink';
 import type { ChatComposerContext, ChatComposerHost } from '../contracts';
+import { keepFiles } from '../recovery/keptFiles';
 import { composeRecoveryStore } from '../recovery/recoveryStore';
 import type { ExtraRecord } from './ExtraRecord';
 
@@ -20,6 +22,19 @@ interface PageDraft {
 }
 
 const pageDrafts = new Map<string, PageDraft>();
+
+/** Files that go out, or come back to their chat, without its view but not without the page. */
+export const sentFiles: UnfinishedWork = {
+  name: 'base.leaving.files',
+  isUnfinished: () => [...pageDrafts.keys()].some((key) => sentFilesOf(key).length > 0),
+  keep: () => Promise.all([...pageDrafts.keys()].map((key) => keepFiles(key, sentFilesOf(key)))),
+};
+
+function sentFilesOf(key: string): File[] {
+  const waiting = composeRecoveryStore.list(key).flatMap((rest) => [...rest.inlineAttachments, ...rest.topAttachments]);
+  const composers = [...(pageDrafts.get(key)?.composers ?? [])];
+  return [...waiting.map(({ file }) => file), ...composers.flatMap((composer) => composer.sendingFiles())];
+}
 
 /** Those of the views that stand. */
 const openDrafts = new Set<Drafts>();
