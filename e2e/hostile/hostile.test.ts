@@ -21,7 +21,17 @@ import {
   TEXTS,
   workbookBomb,
 } from './payloads';
-import { answersAtOnce, boSends, honestSticker, isAtEase, LONG_JOURNEY_MS, plays, postStickers, WIDE } from './steps';
+import {
+  answersAtOnce,
+  boSends,
+  honestSticker,
+  isAtEase,
+  LONG_JOURNEY_MS,
+  picturesAfterStall,
+  plays,
+  postStickers,
+  WIDE,
+} from './steps';
 
 const LONG_WORD = "'a'.repeat(1e6)";
 
@@ -91,6 +101,7 @@ test('stickers that never end are broken, and the honest one beside them plays o
   await plays(honestSticker(page));
   await expect.poll(() => log(page).locator('.vz-sticker-broken').count(), { timeout: 60_000 }).toBe(3);
   await plays(honestSticker(page));
+  expect(await picturesAfterStall(page)).toBeLessThan(20);
   await isAtEase(page);
 });
 

@@ -79,3 +79,19 @@ export async function plays(sticker: Locator): Promise<void> {
 }
 
 export const honestSticker = (page: Page) => log(page).locator('canvas').last();
+
+/** Of stickers, which would fill the memory if they piled up while the page is busy. */
+export const picturesAfterStall = (page: Page) =>
+  page.evaluate(async () => {
+    let count = 0;
+    const { prototype } = ImageBitmapRenderingContext;
+    const take = prototype.transferFromImageBitmap;
+    prototype.transferFromImageBitmap = function (picture) {
+      count++;
+      take.call(this, picture);
+    };
+    const start = performance.now();
+    while (performance.now() - start < 1000);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    return count;
+  });

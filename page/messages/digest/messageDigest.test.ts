@@ -17,6 +17,7 @@ it.each([
   ['Run `npm test`:\n```json\n{}\n```', 'Run npm test:\n{}'],
   ['>_<', '>_<'],
   ['See [the plan](https://a.io), *Li*\n- a\n- **b**', 'See the plan, Li\n- a\n- b'],
+  ['- [x] done\n- [ ] open', '- [x] done\n- [ ] open'],
   ['We are ~~not~~ shipping', 'We are ~~not~~ shipping'],
   ['sum(*), avg(*) in __init__.py', 'sum(*), avg(*) in __init__.py'],
   ['> ', '> '],

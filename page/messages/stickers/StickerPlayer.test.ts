@@ -85,7 +85,7 @@ it('ends a worker that hangs, finds out over which file, and lets the others pla
   await seconds(0);
   expect(living()).toEqual([`a ${ENDLESS}`]);
   await seconds(5);
-  expect(living()).toEqual(['a', ENDLESS, 'b']);
+  expect(living()).toEqual(['a', 'b', ENDLESS]);
   await seconds(5);
   play(ENDLESS);
   play('c');
@@ -96,16 +96,16 @@ it('ends a worker that hangs, finds out over which file, and lets the others pla
   ]);
 });
 
-it('tries few at once, first what has played before', async () => {
+it('tries one after the other, first what has played before', async () => {
   const { play, broken, living } = setUp();
   const files = [1, 2, 3].map((number) => `${ENDLESS} ${number}`);
   play('a');
   await seconds(0);
   for (const file of files) play(file);
   await seconds(5);
-  expect(living()).toEqual(['a', ...files.slice(0, 2)]);
-  await seconds(10);
-  expect([living(), broken]).toEqual([['a'], files]);
+  expect(living()).toEqual(['a', files[2]]);
+  await seconds(15);
+  expect([living(), broken]).toEqual([['a'], files.toReversed()]);
 });
 
 it('blames no file for a script that is missing, or for a page that sleeps', async () => {

@@ -6,7 +6,6 @@ interface Sticker {
   readonly id: number;
   readonly url: string;
   readonly loop: boolean;
-  readonly since: number;
   readonly canvas: HTMLCanvasElement;
   readonly onBroken: () => void;
   file?: Bytes;
@@ -26,8 +25,6 @@ interface Drawer {
 const TICK_MS = 1000;
 const LONGEST_SILENCE = 4;
 const LONGEST_UNUSED = 60;
-/** Until it is ended, a worker may take 1.6 GB. */
-const MAX_TRIALS = 2;
 
 const startWorker = () => new Worker(new URL('./stickerWorker.ts', import.meta.url), { type: 'module' });
 
@@ -54,7 +51,7 @@ export class StickerPlayer {
   /** Draws the animation at the address, until the answered function is called. */
   play(canvas: HTMLCanvasElement, url: string, loop: boolean, onBroken: () => void): () => void {
     const id = ++this.#lastId;
-    const sticker: Sticker = { id, url, loop, since: Date.now(), canvas, onBroken, isVisible: false, hasPlayed: false };
+    const sticker: Sticker = { id, url, loop, canvas, onBroken, isVisible: false, hasPlayed: false };
     this.#stickers.set(id, sticker);
     const leaving = new AbortController();
     const update = () => this.#update(sticker);
@@ -88,21 +85,21 @@ export class StickerPlayer {
   }
 
   #begin(sticker: Sticker, file: Bytes): void {
-    const { url, loop, since } = sticker;
+    const { url, loop } = sticker;
     if (this.#broken.has(url)) {
       sticker.onBroken();
       return;
     }
     if (this.#suspects.has(url)) {
+      // One at a time, since a worker may take 2 GB until it is ended.
       const isTried = ({ drawer, hasPlayed }: Sticker) => drawer && drawer !== this.#shared && !hasPlayed;
-      // The next tick tries again.
-      if ([...this.#stickers.values()].filter(isTried).length >= MAX_TRIALS) return;
+      if ([...this.#stickers.values()].some(isTried)) return;
       sticker.drawer = this.#open();
     } else {
       sticker.drawer = this.#shared ??= this.#open();
     }
     sticker.hasPlayed = false;
-    this.#tell(sticker, { ...stateOf(sticker), file, loop, since });
+    this.#tell(sticker, { ...stateOf(sticker), file, loop });
   }
 
   #tell({ drawer }: Sticker, order: Order): void {
@@ -129,10 +126,15 @@ export class StickerPlayer {
     if (report === 'awake') return;
     const sticker = this.#stickers.get(report.id);
     if (sticker?.drawer !== drawer) return;
-    if (report.picture) {
-      sticker.canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(report.picture);
-      sticker.hasPlayed = true;
-    } else sticker.onBroken();
+    if (!report.picture) {
+      sticker.onBroken();
+      return;
+    }
+    sticker.canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(report.picture);
+    this.#update(sticker);
+    if (sticker.hasPlayed) return;
+    sticker.hasPlayed = true;
+    this.#beginAll();
   }
 
   #tick(): void {
@@ -145,9 +147,9 @@ export class StickerPlayer {
     if (this.#shared && this.#unused > LONGEST_UNUSED) this.#end(this.#shared);
   }
 
-  /** What has played before is hardly to blame, and goes first. */
+  /** What has played before is hardly to blame, and goes first. The oldest may have kept all later ones waiting. */
   #beginAll(): void {
-    const waiting = [...this.#stickers.values()].filter(({ drawer }) => !drawer);
+    const waiting = [...this.#stickers.values()].filter(({ drawer }) => !drawer).reverse();
     for (const sticker of waiting.sort((a, b) => Number(b.hasPlayed) - Number(a.hasPlayed))) this.#update(sticker);
   }
 

@@ -4,22 +4,23 @@ import { recordOf } from '../payload';
 
 interface State {
   id: number;
+  /** Whether the next picture is wanted. */
   plays: boolean;
   width: number;
   height: number;
 }
 
-/** `since` is in milliseconds since 1970, so that another worker can go on. */
-type Beginning = State & { file: Bytes; loop: boolean; since: number };
+type Beginning = State & { file: Bytes; loop: boolean };
 
 export type Order = 'answer' | Beginning | State | { id: number; isOver: true };
 
 /** Without a picture, the file is no animation. */
 export type Report = 'awake' | { id: number; picture?: ImageBitmap };
 
-interface Sticker extends Pick<Beginning, 'id' | 'plays' | 'loop' | 'since'> {
+interface Sticker extends Pick<Beginning, 'id' | 'plays' | 'loop'> {
   player: DotLottie;
   canvas: OffscreenCanvas;
+  since?: number;
   restsUntil: number;
 }
 
@@ -55,21 +56,17 @@ self.onmessage = ({ data }: MessageEvent<Order>) => {
   }
 };
 
-function begin({ file, width, height, ...order }: Beginning): void {
+function begin({ id, file, loop, width, height }: Beginning): void {
   const data = new TextDecoder().decode(file);
   if (!isAnimation(data)) {
-    report({ id: order.id });
+    report({ id });
     return;
   }
   const canvas = new OffscreenCanvas(width, height);
   const player = new DotLottie({ canvas, data });
-  const sticker: Sticker = { ...order, player, canvas, restsUntil: 0 };
-  stickers.set(order.id, sticker);
-  player.addEventListener('load', () => {
-    void show(sticker);
-    goOn();
-  });
-  player.addEventListener('render', () => void show(sticker));
+  const sticker: Sticker = { id, loop, player, canvas, plays: false, restsUntil: 0 };
+  stickers.set(id, sticker);
+  for (const event of ['load', 'render'] as const) player.addEventListener(event, () => void show(sticker));
   player.addEventListener('loadError', ({ error }) => reportError(error));
 }
 
@@ -95,26 +92,28 @@ function change({ id, plays, width, height }: State): void {
 }
 
 /** Safari's engine crashes sooner or later if a worker draws on a canvas of the page. */
-async function show({ id, canvas }: Sticker): Promise<void> {
-  const picture = await createImageBitmap(canvas);
-  report({ id, picture }, [picture]);
+async function show(sticker: Sticker): Promise<void> {
+  // Until the page asks for the next one. While it is busy, pictures would pile up by the gigabyte.
+  sticker.plays = false;
+  const picture = await createImageBitmap(sticker.canvas);
+  report({ id: sticker.id, picture }, [picture]);
 }
 
 function goOn(): void {
   cancelAnimationFrame(nextFrame);
-  const playing = [...stickers.values()].filter(({ plays }) => plays);
-  if (playing.length === 0) return;
   nextFrame = requestAnimationFrame(() => {
+    const playing = [...stickers.values()].filter(({ plays }) => plays);
     for (const sticker of playing) if (sticker.restsUntil < performance.now()) draw(sticker);
-    goOn();
+    if (playing.length > 0) goOn();
   });
 }
 
 function draw(sticker: Sticker): void {
-  const { player, loop, since } = sticker;
+  const { player, loop } = sticker;
   if (!player.isLoaded) return;
   const start = performance.now();
-  const rounds = (Date.now() - since) / 1000 / player.duration;
+  sticker.since ??= start;
+  const rounds = (start - sticker.since) / 1000 / player.duration;
   player.setFrame(Math.min((loop ? rounds % 1 : rounds) * player.totalFrames, player.totalFrames - 1));
   if (!loop && rounds >= 1) sticker.plays = false;
   if ((player.buffer?.buffer.byteLength ?? 0) > MAX_MEMORY) throw new RangeError('The stickers take too much memory');

@@ -54,8 +54,12 @@ it.each([
   expect([...draw(content).children].map(({ localName }) => localName).join(' ')).toBe(tags);
 });
 
-it('keeps a list tight that holds a quotation', () => {
-  expect(htmlOf('- a\n  > b\n- c')).toBe('<ul><li>a<blockquote><p>b</p></blockquote></li><li>c</li></ul>');
+it.each([
+  ['- a\n  > b\n- c', '<ul><li>a<blockquote><p>b</p></blockquote></li><li>c</li></ul>'],
+  ['- 设计组\n  - 小李\n  请假：小赵', '<ul><li><p>设计组</p><ul><li>小李</li></ul><p>请假：小赵</p></li></ul>'],
+  ['0. a\n1. b', '<ol start="0"><li value="0">a</li><li value="1">b</li></ol>'],
+])('gives each item of %j what is written below it', (content, html) => {
+  expect(htmlOf(content)).toBe(html);
 });
 
 it('breaks a line in a table’s cell, where nobody can type one, and shows all cells', () => {
@@ -70,6 +74,7 @@ it('breaks a line in a table’s cell, where nobody can type one, and shows all 
 it('keeps the blanks of code and columns, and leaves prose alone', () => {
   const alignedIn = (content: string) => [...draw(content).querySelectorAll('span')].map((line) => line.textContent);
   expect(alignedIn('  def f():\n    a = 1\n\n    return  a')).toEqual(['  def f():', '    a = 1', '    return  a']);
+  expect(alignedIn('- run: |\n    npm ci\n  if: a')).toEqual(['  npm ci']);
   expect(alignedIn('name    age\nbob     5')).toEqual(['name    age', 'bob     5']);
   expect(alignedIn('One.  Two, **three** four\nfive')).toEqual([]);
 });

@@ -17,7 +17,7 @@ const QUOTED = /^[ \t]*>(?!>>)/;
 const QUOTATION = /^[^\p{L}\p{N}]*(?:\d+[.)] .*)?\p{L}/u;
 const ITEM = /^[ \t]*(?:[-*]|\d{1,9}[.)])(?:[ \t]+|$)/;
 /** "- so" and "1. so", but not "- 5", "* = so", "01. so", "2024. 5. 1." or "+ 1" */
-const FIRST_ITEM = /^[ \t]*(?:[-*]|(?!0)\d{1,9}[.)])[ \t](?!=).*[a-z`\u0080-\uffff]/i;
+const FIRST_ITEM = /^[ \t]*(?:[-*]|(?!0\d)\d{1,9}[.)])[ \t](?!=).*[a-z`\u0080-\uffff]/i;
 /** "# So" and "## so", but not "# of people", "# people: 5" and, for an administrator, "# apt update" */
 const HEADING = /^(?!# [a-z]+(?: [a-z]|: ))#{1,6}[ \t]+\S/;
 const RULE = /^(?:---|\*\*\*|___)$/;
@@ -32,7 +32,8 @@ const CODE_START = /^[ \t]|^[a-z][\w.-]*:$|^\/\*/;
 const isQuotation = (line: string, next: string) =>
   QUOTED.test(line) && (QUOTATION.test(line) || (QUOTED.test(next) && /\p{L}/u.test(line + next)));
 const isTable = (line: string, next: string) => line.includes('|') && TABLE_RULE.test(next);
-const isIndented = (line: string) => /^[ \t]/.test(line);
+const indentOf = (line: string) => /^[ \t]*/.exec(line)?.[0].length ?? 0;
+const isIndented = (line: string) => indentOf(line) > 0;
 const isText = (line: string, next = '') =>
   line.trim() !== '' &&
   !isTable(line, next) &&
@@ -95,8 +96,16 @@ function readBlocks(lines: readonly string[]): string {
       read.push(...take(isIndented).map((each) => asLetters(isBlock ? each : asLetters(each, /^[ \t]+/))));
     } else {
       const mark = isItem ? (ITEM.exec(line)?.[0] ?? '') : '';
-      const words = take((each, below) => isText(each, below) && isInList === isIndented(each)).join('\n');
-      read.push(mark + readWords(words.slice(mark.length)));
+      const edge = isItem ? indent.length : 0;
+      const [first = '', ...more] = take(
+        (each, below) => isText(each, below) && (isInList ? indentOf(each) > edge : !isIndented(each)),
+      );
+      // What is moved in further than the words of its item was pasted so.
+      const width = mark.length || indent.length;
+      const words = more.map((each) => each.slice(0, width) + asLetters(each.slice(width), /^[ \t]{2,}/));
+      read.push(mark + readWords([first.slice(mark.length), ...words].join('\n')));
+      // "  - 小李⏎  请假：小赵"
+      if (isItem && isIndented(lines[at] ?? '')) endBlock();
     }
   }
   return read.join('\n');

@@ -53,7 +53,7 @@ function linesOf(node: Nodes, source: string): string {
     case 'footnoteReference':
       return `[${node.label}]`;
     case 'listItem':
-      return (/^\S+\s/.exec(source.slice(...(rangeOf(node) ?? [0, 0])))?.[0] ?? '') + inner('\n');
+      return (/^\S+\s(?:\[[ x]\]\s)?/i.exec(source.slice(...(rangeOf(node) ?? [0, 0])))?.[0] ?? '') + inner('\n');
     case 'tableRow':
       return inner(' | ');
     case 'root':
