@@ -57,7 +57,7 @@ function readBlocks(lines: readonly string[]): string {
   while (at < lines.length) {
     const [line = '', next = ''] = lines.slice(at, at + 2);
     const before = lines[at - 1]?.trimEnd() ?? '';
-    const indent = /^[ \t]*/.exec(line)?.[0] ?? '';
+    const indent = line.slice(0, indentOf(line));
     const fence = FENCE.exec(line)?.[1] ?? '';
     // "* optional" alone is a note, and "+ so" beside "- so" a difference.
     const isSign = (lines.length === 1 && line.startsWith('*')) || before.startsWith('+') || next.startsWith('+');
@@ -113,13 +113,14 @@ function readBlocks(lines: readonly string[]): string {
 
 /** "[^1]: so" and "[plan]: https://a.io" */
 const NOTE = /^[ \t]*(\[[^\]\n]+\]):[ \t]*(?=(.*))/gm;
-const labelOf = (written: string) => written.replace(/\s+/g, ' ').toLowerCase();
+/** The parser tells labels apart by their letters alone. */
+const asLabel = (written: string) => written.replace(/\s+/g, ' ').toLowerCase();
 
 /** What nobody cites would be shown nowhere, as "[Li]: ok" and "[ERROR]: see https://a.io". */
 function withoutLooseNotes(text: string): string {
   if (!text.includes(']:')) return text;
-  const cited = new Set(text.match(/(?<!^[ \t]*)\[[^[\]]+\]|\[[^[\]]+\](?!:)/gm)?.map(labelOf));
+  const cited = new Set(text.match(/(?<!^[ \t]*)\[[^[\]]+\]|\[[^[\]]+\](?!:)/gm)?.map(asLabel));
   return text.replace(NOTE, (all, label: string, note: string) =>
-    cited.has(labelOf(label)) && (label.startsWith('[^') || /^<?https?:/.test(note)) ? all : asLetters(all, /\[/g),
+    cited.has(asLabel(label)) && (label.startsWith('[^') || /^<?https?:/.test(note)) ? all : asLetters(all, /\[/g),
   );
 }
