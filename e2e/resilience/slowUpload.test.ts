@@ -37,8 +37,10 @@ test('a file arrives however long it takes, and is given up when its line is dea
   await page.clock.install();
   await open(await start(page), 'Launch');
   await slowDown(page);
+  const begun = page.waitForRequest('**/file/store/**');
   await attach(page, FILE);
   await page.keyboard.press('Enter');
+  await begun;
   const sent = log(page).locator('[data-message-seq]').filter({ hasText: FILE.name });
   expect(await passTime(page, () => sent.isVisible())).toBeGreaterThan(LIMIT_MS);
 

@@ -73,7 +73,7 @@ test('a small file shows its progress and arrives whole', async ({ newProfile, s
   expect(await receivedHash(service)).toBe(video.hash);
 });
 
-test('a large file resumes after a cut and a reload, and is never sent twice', async ({ newProfile, service }) => {
+test('a large file resumes after a failure and a reload, and is never sent twice', async ({ newProfile, service }) => {
   const page = await newProfile({ user: 'ann' });
   const video = await makeVideo(20 * MIB);
   const workers: string[] = [];
@@ -82,7 +82,7 @@ test('a large file resumes after a cut and a reload, and is never sent twice', a
   page.on('console', (message) => warnings.push(message.text()));
   const puts = async () => (await service.requests('file/store/part')).map(({ path }) => path.at(-1)).sort();
 
-  await page.route('**/file/store/part/2?*', (route) => route.abort('connectionreset'));
+  await page.route('**/file/store/part/2?*', (route) => route.fulfill({ status: 500 }));
   expect(await send(page, video.path, /failed/)).toEqual([
     'processing 0',
     'processing 10',
@@ -105,14 +105,15 @@ test('a large file resumes after a cut and a reload, and is never sent twice', a
   expect(await receivedHash(service)).toBe(video.hash);
 });
 
-test('a retry works after the upload code failed to load, and without the worker', async ({ newProfile, service }) => {
+test('a large file arrives though its code fails to load at first, and without the worker', async ({
+  newProfile,
+  service,
+}) => {
   const page = await newProfile({ user: 'ann' });
   const video = await makeVideo(17 * MIB);
   await page.route('**/assets/sha256Worker*', (route) => route.abort());
   await page.route('**/assets/multipartUpload*', (route) => route.abort(), { times: 1 });
 
-  await send(page, video.path, /failed/);
-  await page.getByRole('button', { name: 'Retry' }).click();
-  await page.getByText('stored as 131').waitFor();
+  expect(await send(page, video.path, /stored as 131/)).not.toContainEqual(expect.stringContaining('failed'));
   expect(await receivedHash(service)).toBe(video.hash);
 });

@@ -29,8 +29,5 @@ field?.addEventListener('change', () => {
   const content = Object.assign(new FileContent(), { file: field.files?.[0], extension: 'mp4' });
   void chatManager.send(content, new Channel('design', 2));
 });
-document.querySelector('button')?.addEventListener('click', () => {
-  for (const task of taskManager.taskMap.values()) void task.restart();
-});
 taskManager.addListener(({ status, progress }) => log(`${status} ${progress}`));
-chatManager.addMessageStatusListener(({ messageSeq }) => log(`stored as ${messageSeq}`));
+chatManager.addMessageStatusListener(({ messageSeq }) => messageSeq && log(`stored as ${messageSeq}`));

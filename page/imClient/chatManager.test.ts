@@ -34,8 +34,9 @@ function setUp() {
   chatManager.addMessageListener((message) => heard.push(message));
   chatManager.addMessageStatusListener((ack) => acks.push(ack));
   const say = (text: string, channel = group) => chatManager.send(new PlainTextContent(text), channel);
-  async function upload() {
-    const content = new Picture();
+  async function upload(name = '', size = 1) {
+    const file = Object.defineProperty(new File([], name), 'size', { value: size });
+    const content = Object.assign(new Picture(), { file, url: name });
     const tasks: HandDrivenTask[] = [];
     config.provider.messageUploadTaskCallback = (message) => (tasks[0] ??= new HandDrivenTask(message));
     const message = await chatManager.send(content, group);
@@ -195,14 +196,37 @@ describe('uploads', () => {
     expect(textsOn(second).at(-1)).toBe('this is the plan');
   });
 
+  it('arrive in their order however long they take, and only a large one lets others pass', async () => {
+    const { connect, say, upload, clock } = setUp();
+    const socket = connect();
+    const video = await upload('video', 8 * 2 ** 20 + 1);
+    const [first, second] = [await upload('first', 8 * 2 ** 20), await upload('second')];
+    await say('caption');
+    second.task.become('success');
+    clock.advance(29_000);
+    const third = await upload('third');
+    await say('later');
+    third.task.become('success');
+    expect(textsOn(socket)).toEqual([]);
+    clock.advance(1000);
+    expect(textsOn(socket)).toEqual(['caption']);
+    clock.advance(29_000);
+    expect(textsOn(socket)).toEqual(['caption', 'later']);
+    first.task.become('success');
+    video.task.become('success');
+    expect(textsOn(socket)).toEqual(['caption', 'later', 'first', 'second', 'third', 'video']);
+  });
+
   it('make way when they fail, and wait again after a restart', async () => {
-    const { connect, say, upload, chatManager } = setUp();
+    const { im, connect, say, upload, chatManager, acks } = setUp();
     const socket = connect();
     const { content, message, task } = await upload();
     const state = () => [message.status, chatManager.sendingClientSeqs.has(message.clientSeq)];
     await say('caption');
     task.become('failed');
     expect(state()).toEqual(['failed', false]);
+    expect(acks).toMatchObject([{ clientMsgNo: message.clientMsgNo, messageSeq: 0 }]);
+    expect(im.conversationManager.findConversation(group)?.lastMessage).toBe(message);
     task.restart();
     expect(state()).toEqual(['waiting', true]);
     content.url = 'second-try.png';

@@ -135,7 +135,10 @@ export class ChatManager {
 
   /** Tells the listeners why a restored message had failed. */
   reportFailure(message: Message, reasonCode: number): void {
-    this.#settle(message, reasonCode);
+    const { conversations } = this.#parts;
+    const last = conversations.findConversation(message.channel)?.lastMessage;
+    if (!last || last.timestamp <= message.timestamp) conversations.noteStatus(message);
+    this.#tellStatus(message, reasonCode);
   }
 
   /** For an unsent message that the user deleted: stops its upload and sends it no more. */
@@ -184,8 +187,7 @@ export class ChatManager {
   #followTask({ message, status }: MessageTask): void {
     if (status === TaskStatus.failed || status === TaskStatus.cancelled) {
       if (!this.#outbox.take(message.clientMsgNo)) return;
-      message.setStatus(MessageStatus.failed);
-      this.#parts.conversations.noteStatus(message);
+      this.#settle(message, MessageReasonCode.reasonUnknown);
       this.#outbox.flush();
       return;
     }
@@ -226,14 +228,27 @@ export class ChatManager {
     }
     this.#parts.tasks.remove(clientMsgNo);
     this.#settle(message, reasonCode);
+    if (message.content instanceof UploadContent) this.#moveFailedFilesDown(message.channel);
     this.#outbox.flush();
     return true;
+  }
+
+  /** The photos of a batch enter the chat one by one, and the last ones must not cover up that an earlier one has failed. */
+  #moveFailedFilesDown(channel: Channel): void {
+    for (const { status, message } of this.#parts.tasks.taskMap.values()) {
+      if (status === TaskStatus.failed && channel.isEqual(message.channel)) {
+        this.#settle(message, MessageReasonCode.reasonUnknown);
+      }
+    }
   }
 
   #settle(message: Message, reasonCode: number): void {
     message.setStatus(reasonCode === MessageReasonCode.reasonSuccess ? MessageStatus.normal : MessageStatus.failed);
     this.#parts.conversations.noteStatus(message);
-    const { clientSeq, clientMsgNo, messageID, messageSeq } = message;
+    this.#tellStatus(message, reasonCode);
+  }
+
+  #tellStatus({ clientSeq, clientMsgNo, messageID, messageSeq }: Message, reasonCode: number): void {
     this.#statusListeners.emit({ clientSeq, clientMsgNo, messageID, messageSeq, reasonCode });
   }
 }

@@ -14,6 +14,7 @@ import {
   lastSeqOf,
   type Message,
   type MessageExtra,
+  MessageStatus,
   setConversationUnread,
 } from './records';
 import { addStreamChunks } from './streams';
@@ -159,9 +160,11 @@ export class ConversationManager {
       if (message.messageSeq > 0) this.noteMessage(message);
       return;
     }
+    // What has failed moves to the end of the chat, whatever was written since.
+    const isLast = !conversation.lastMessage || message.status === MessageStatus.failed;
     if (this.isCleared(message)) forgetMessages(conversation, (last) => last === message);
     else if (message.messageSeq > 0) endWithStored(conversation, message, this.#isHere);
-    else if (!conversation.lastMessage && this.#isHere(message)) endWithUnsent(conversation, message);
+    else if (isLast && this.#isHere(message)) endWithUnsent(conversation, message);
     this.#listeners.emit(conversation, ConversationAction.update);
   }
 

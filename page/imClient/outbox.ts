@@ -1,10 +1,13 @@
 import type { Cancel, Clock } from './clock';
+import { UploadContent } from './contents';
 import { MessageReasonCode, type SendFrame } from './frames';
 import type { Message } from './records';
 
 const ACK_WITHIN_MS = 60_000;
-/** Nobody waits longer for a file than this, except an answer to it. */
+/** No text waits longer for a file than this, except an answer to it. */
 export const UPLOAD_GOES_FIRST_FOR_MS = 30_000;
+/** Other files don't wait longer for one above this size either: no photo waits for the end of a video. */
+export const LARGE_FILE_BYTES = 8 * 1024 * 1024;
 /** A backlog goes out as its acknowledgements come in, not in one long task. */
 const MAX_IN_FLIGHT = 128;
 
@@ -12,7 +15,7 @@ interface Entry {
   message: Message;
   /** False while the upload is under way. */
   ready: boolean;
-  /** It has been under way for so long that others go first. */
+  /** A file that has been here for so long that others go first. */
   isLong?: boolean;
   cancelTimer?: Cancel;
 }
@@ -25,8 +28,8 @@ interface OutboxEvents {
 
 /**
  * Own messages from `send` until their acknowledgement. Those of one channel leave in the order in which they
- * came, but for a file that takes long, and again in that order after each reconnect; the server knows a repeat by its
- * client message number.
+ * came, but for what passes a file that takes long, and again in that order after each reconnect; the server knows a
+ * repeat by its client message number.
  */
 export class Outbox {
   readonly #clock: Clock;
@@ -49,17 +52,18 @@ export class Outbox {
     if (this.clientSeqs.has(message.clientSeq)) return;
     this.#overdue.delete(message.clientMsgNo);
     const entry: Entry = { message, ready: false };
-    entry.cancelTimer = this.#clock.after(UPLOAD_GOES_FIRST_FOR_MS, () => {
-      entry.isLong = true;
-      this.flush();
-    });
+    if (message.content instanceof UploadContent) {
+      entry.cancelTimer = this.#clock.after(UPLOAD_GOES_FIRST_FOR_MS, () => {
+        entry.isLong = true;
+        this.flush();
+      });
+    }
     this.#waiting.set(message.clientMsgNo, entry);
     this.clientSeqs.add(message.clientSeq);
   }
 
   release(message: Message): void {
     const entry = this.#waiting.get(message.clientMsgNo);
-    entry?.cancelTimer?.();
     if (entry) entry.ready = true;
     this.flush();
   }
@@ -91,8 +95,10 @@ export class Outbox {
   }
 
   flush(): void {
+    /** By channel key; the second ones only for files. */
     const heldUp = new Set<string>();
-    /** Long uploads and the answers to them, which let all else pass. */
+    const filesHeldUp = new Set<string>();
+    /** Files that take long and the answers to them, which let texts pass. */
     const passed = new Set<string>();
     for (const entry of this.#waiting.values()) {
       if (this.#connectedAs === undefined || this.#inFlight.size >= MAX_IN_FLIGHT) return;
@@ -100,9 +106,15 @@ export class Outbox {
       const channelKey = channel.getChannelKey();
       // The acknowledgement that is still to come says how the quoted message is named.
       const quoted = content.reply?.clientMsgNo ?? '';
-      if ((entry.isLong && !entry.ready) || passed.has(quoted)) passed.add(clientMsgNo);
-      else if (entry.ready && !heldUp.has(channelKey) && !this.#inFlight.has(quoted)) this.#write(entry);
-      else heldUp.add(channelKey);
+      const file = content instanceof UploadContent ? content.file : undefined;
+      const mayGo = entry.ready && !heldUp.has(channelKey) && !(file && filesHeldUp.has(channelKey));
+      if (passed.has(quoted)) passed.add(clientMsgNo);
+      else if (mayGo && !this.#inFlight.has(quoted)) this.#write(entry);
+      else if (!entry.isLong) heldUp.add(channelKey);
+      else {
+        passed.add(clientMsgNo);
+        if (file && file.size <= LARGE_FILE_BYTES) filesHeldUp.add(channelKey);
+      }
     }
   }
 
@@ -120,6 +132,7 @@ export class Outbox {
       this.#giveUp(message, MessageReasonCode.reasonPayloadDecodeError);
       return;
     }
+    entry.cancelTimer?.();
     this.#waiting.delete(message.clientMsgNo);
     this.#inFlight.set(message.clientMsgNo, entry);
     entry.cancelTimer = this.#clock.after(ACK_WITHIN_MS, () => this.#timeOut(message));

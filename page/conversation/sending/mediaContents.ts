@@ -5,6 +5,7 @@ import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { pageSourceScope } from '@/im/sources/sourceScope';
 import { getUploadCredentials, MissingCredentialsError, uploadFile } from '@/im/upload/mediaUploadTask';
+import { isUnanswered } from '@/im/upload/untilAnswered';
 import type { Upload } from '@/im/upload/upload';
 import type { ChannelRef } from '@/imClient/channelIds';
 import { FileContent } from '@/messages/files/fileContent';
@@ -20,7 +21,10 @@ type Kind = 'image' | 'file';
 export async function prepareMediaContent(file: File, channel: ChannelRef): Promise<ImageContent | FileContent> {
   const size = isImageFile(file) ? await readLocalImageSize(file) : undefined;
   const upload = uploadOf(file, channel);
-  await getUploadCredentials(upload, pageSourceScope).catch((error) => refuse(size ? 'image' : 'file', file, error));
+  await getUploadCredentials(upload, pageSourceScope).catch((error) => {
+    // Without an answer it can as well wait in the chat, where its upload outlasts the outage.
+    if (!isUnanswered(error)) refuse(size ? 'image' : 'file', file, error);
+  });
   if (!size) return new FileContent(file, file.name || 'unknown', upload.extension, file.size);
 
   const preview = await readImagePreview(file);

@@ -80,6 +80,50 @@ describe('a direct upload', () => {
   });
 });
 
+describe('a lost line', () => {
+  it.each([
+    ['no answer', { drop: true }],
+    ["a proxy's word", { status: 502 }],
+  ])('is no refusal: %s is outlasted for half a minute', async (_, fault) => {
+    const { clock, task, reports } = await setUp(10);
+    await service().fault({ path: 'file/upload/credentials', ...fault, times: 2 });
+    await service().fault({ path: 'file/store', ...fault, times: 3 });
+    await task.start();
+    expect([task.status, clock.waits]).toEqual(['success', [1000, 2000, 4000, 8000, 8000]]);
+    expect(reports).not.toContain('failed 0');
+
+    await service().fault({ path: 'file/upload/credentials', ...fault });
+    await task.start();
+    expect([task.status, clock.time]).toEqual(['failed', 23_000 + 31_000]);
+  });
+
+  it('is met only by the uploads under way, and costs no time while the browser is offline', async () => {
+    const [page, browser] = [new EventTarget(), { onLine: false }];
+    vi.stubGlobal('window', page);
+    vi.stubGlobal('navigator', browser);
+    let tries = 0;
+    const send: Fetch = async (url, init) => {
+      tries++;
+      if (!browser.onLine) throw new TypeError('Failed to fetch');
+      return fetch(url, init);
+    };
+    const { ann, clock } = await setUp(10, send);
+    const photos = Array.from({ length: 6 }, () => makeTask(ann, 10).task);
+    const ends = photos.map((photo) => photo.start());
+    await vi.waitFor(() => expect(clock.waits).toHaveLength(4));
+    photos[0]?.cancel();
+    await vi.waitFor(() => expect(clock.waits).toHaveLength(5));
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    expect(tries).toBe(5);
+
+    browser.onLine = true;
+    page.dispatchEvent(new Event('online'));
+    await Promise.all(ends);
+    expect(photos.map(({ status }) => status)).toEqual(['cancelled', ...Array(5).fill('success')]);
+    expect(clock.waits).toHaveLength(5);
+  });
+});
+
 describe('a multipart upload', () => {
   it('signs each attempt anew, waits longer each time and reports 100 only at the end', async () => {
     const { ann, clock, content, task, reports } = await setUp(THRESHOLD + 1);
@@ -90,6 +134,20 @@ describe('a multipart upload', () => {
     expect(reports.slice(-3)).toEqual(['processing 99', 'processing 100', 'success 100']);
     expect(await download(content.url)).toBe(sha256(largeBytes));
     expect(ann.localStorage.keys()).toEqual([]);
+  });
+
+  it('takes the file as stored when only the last answer was lost', async () => {
+    const lost: string[] = [];
+    const { content, task } = await setUp(THRESHOLD + 1, async (url, init) => {
+      const response = await fetch(url, init);
+      if (lost.length > 0 || !url.endsWith('/complete')) return response;
+      lost.push(url);
+      throw new TypeError('Failed to fetch');
+    });
+    await task.start();
+    const outer = (await steps()).filter((step) => step === 'init' || step === 'complete');
+    expect([task.status, ...outer]).toEqual(['success', 'init', 'complete', 'init']);
+    expect(await download(content.url)).toBe(sha256(largeBytes));
   });
 
   it('starts afresh when its stored id has run out, but keeps the id through any other failure', async () => {

@@ -1,9 +1,11 @@
 import { lateCode } from '@/framework/late/lateCode';
 import { apiPath } from '@/framework/rest/apiPath';
+import { HttpError } from '@/framework/rest/http';
 import { UploadContent } from '@/imClient/contents';
 import { MessageTask, TaskStatus } from '@/imClient/messageTask';
 import type { Message } from '@/imClient/records';
 import { sendUpload } from './sendUpload';
+import { untilAnswered } from './untilAnswered';
 import { describeFile, MIB, objectPath, putTimeout, type Upload, type UploadScope } from './upload';
 import { sendInTurn } from './uploadTurns';
 
@@ -42,7 +44,8 @@ export class MediaMessageUploadTask extends MessageTask {
 
     report(TaskStatus.processing, 0);
     try {
-      await this.#store(signal, (percent) => report(TaskStatus.processing, percent));
+      // What is sent again after a lost line counts only from where it was.
+      await this.#store(signal, (percent) => report(TaskStatus.processing, Math.max(percent, this.progress)));
       report(TaskStatus.success, 100);
     } catch (failure) {
       if (!signal.aborted) console.warn('[upload] failed', failure);
@@ -79,13 +82,17 @@ export class MediaMessageUploadTask extends MessageTask {
 const multipart = lateCode(() => import('./multipartUpload').then((m) => m.uploadFileMultipart));
 
 async function uploadMultipart(upload: Upload, scope: UploadScope): Promise<string> {
-  const uploadFileMultipart = await multipart.load();
+  const load = () =>
+    multipart.load().catch(() => {
+      throw new HttpError('The code could not be loaded', { code: 'ERR_NETWORK' });
+    });
+  const uploadFileMultipart = await untilAnswered(upload, scope, load);
   return uploadFileMultipart(upload, scope);
 }
 
 /** The whole file in one request to a presigned address. */
 export function uploadFile(upload: Upload, scope: UploadScope): Promise<string> {
-  return sendInTurn(upload.file, () => putFile(upload, scope));
+  return sendInTurn(upload, scope, () => putFile(upload, scope));
 }
 
 async function putFile(upload: Upload, scope: UploadScope): Promise<string> {

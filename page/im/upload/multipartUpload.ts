@@ -1,18 +1,16 @@
 /** A large file goes up in parts, under its digest: a second try sends only what the service doesn't hold yet. */
 
-import { HttpError } from '@/framework/rest/http';
-import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import { readStoredJson, type SafeStorage } from '@/framework/session/safeStorage';
 import { textOf } from '@/imClient/contents';
 import { isJsonObject } from '@/imClient/frames';
-import { wait } from '../services/wait';
 import { listOf } from '../sources/sourceRecords';
 import { computeFileSha256 } from './fileSha256';
 import { sendUpload } from './sendUpload';
+import { refusalOf, untilAnswered } from './untilAnswered';
 import { describeFile, MIB, objectPath, putTimeout, type Upload, type UploadScope } from './upload';
 import { LARGE_AT_ONCE, sendInTurn } from './uploadTurns';
 
-const PART_RETRIES = 3;
+const PART_TRIES = 3;
 const DEFAULT_PART_SIZE = 16 * MIB;
 const RESUME_KEY_PREFIX = 'pm:mp:';
 const STEP_TIMEOUT_MS = 30_000;
@@ -71,7 +69,7 @@ class MultipartUpload {
   }
 
   async run(): Promise<string> {
-    const answer = await this.#openOrResume();
+    const answer = await untilAnswered(this.#upload, this.#scope, () => this.#openOrResume());
     const { downloadUrl } = answer.existed ? answer : await this.#transfer(answer);
     clearResume(this.#scope.localStorage, this.#path);
     this.#upload.onProgress(100);
@@ -94,7 +92,7 @@ class MultipartUpload {
     return this.#post('init', { ...describeFile(this.#upload.file), path: this.#path, hash: this.#hash, uploadId });
   }
 
-  async #transfer(answer: InitAnswer): Promise<{ downloadUrl?: string }> {
+  async #transfer(answer: InitAnswer): Promise<InitAnswer> {
     const { objectKey, uploadId } = answer;
     if (!objectKey || !uploadId) throw new Error('分片 init 响应缺 objectKey/uploadId');
     saveResume(this.#scope.localStorage, this.#path, uploadId);
@@ -106,7 +104,17 @@ class MultipartUpload {
       if (!etag) throw new Error(`分片 ${partNumber} 缺 ETag，无法完成合并`);
       return { partNumber, etag };
     });
-    return this.#post('complete', { ...session, parts: receipts }, COMPLETE_TIMEOUT_MS);
+    return this.#complete({ ...session, parts: receipts });
+  }
+
+  /** If only the answer was lost, the file is stored and a repeat would be refused. The service tells when it is asked again. */
+  #complete(request: object): Promise<InitAnswer> {
+    let isRepeated = false;
+    return untilAnswered(this.#upload, this.#scope, async () => {
+      const known = isRepeated ? await this.#openOrResume() : undefined;
+      isRepeated = true;
+      return known?.existed ? known : this.#post<InitAnswer>('complete', request, COMPLETE_TIMEOUT_MS);
+    });
   }
 
   /** After a failure no further part begins. Those under way may finish, so that a retry needn't send them. */
@@ -118,7 +126,8 @@ class MultipartUpload {
 
     const work = async () => {
       for (let part = queue.shift(); part && failures.length === 0; part = queue.shift()) {
-        part.etag = await this.#uploadPartWithRetry(part, session);
+        // Each attempt is signed anew: the last signature may have run out.
+        part.etag = await sendInTurn(this.#upload, this.#scope, () => this.#uploadPart(part, session), PART_TRIES);
         storedBytes += part.bytes.size;
         onProgress(Math.min(99, Math.round(HASHED_PERCENT + ((100 - HASHED_PERCENT) * storedBytes) / file.size)));
       }
@@ -127,19 +136,6 @@ class MultipartUpload {
     if (failures.length > 0) throw failures[0];
   }
 
-  async #uploadPartWithRetry(part: Part, session: Session): Promise<string> {
-    for (let attempt = 1; ; attempt++) {
-      try {
-        return await sendInTurn(this.#upload.file, () => this.#uploadPart(part, session));
-      } catch (failure) {
-        if (attempt === PART_RETRIES) throw failure;
-        // A cancelled upload ends here, because the wait rejects.
-        await wait(this.#scope.clock, 1000 * 2 ** (attempt - 1), this.#upload.signal);
-      }
-    }
-  }
-
-  /** Each attempt is signed anew: the last signature may have run out. */
   async #uploadPart({ partNumber, bytes }: Part, session: Session): Promise<string> {
     const { file, signal } = this.#upload;
     const body = { ...session, parts: [{ partNumber, size: bytes.size }] };
@@ -157,7 +153,7 @@ class MultipartUpload {
       responseType: 'text',
       signal,
     }).catch((failure) => {
-      const status = statusOf(failure);
+      const status = refusalOf(failure);
       throw status ? new Error(`分片 ${partNumber} 上传失败：HTTP ${status}`, { cause: failure }) : failure;
     });
     const etag = reply.headers.get('etag');
@@ -180,11 +176,6 @@ function splitIntoParts(file: File, answer: InitAnswer): Part[] {
     const bytes = file.slice(index * partSize, partNumber === partCount ? file.size : partNumber * partSize);
     return { partNumber, bytes, stored: etags.has(partNumber), etag: etags.get(partNumber) };
   });
-}
-
-function statusOf(failure: unknown): number | undefined {
-  const error = failure instanceof ApiFailure ? failure.error : failure;
-  return error instanceof HttpError ? error.response?.status : undefined;
 }
 
 /** The service has no code for an upload id that has run out; it says so in its message. */

@@ -1,4 +1,6 @@
-import { MIB } from './upload';
+import { LARGE_FILE_BYTES } from '@/imClient/outbox';
+import { untilAnswered } from './untilAnswered';
+import type { Upload, UploadScope } from './upload';
 
 /**
  * A browser opens six connections to a host, for all its windows together, and whatever else the user does needs some
@@ -6,7 +8,6 @@ import { MIB } from './upload';
  */
 const TURNS = ['small', '1', '2', '3'].map((name) => `zuno.upload:${name}`);
 const LARGE_TURNS = TURNS.slice(1);
-const LARGE_SIZE = 8 * MIB;
 
 export const LARGE_AT_ONCE = LARGE_TURNS.length;
 
@@ -20,19 +21,27 @@ const pageLocks = {
   },
 };
 
-/** Sends a file or a part of it, first come, first served. `send` also asks for whatever would run out in a wait. */
-export function sendInTurn<Result>({ size }: File, send: () => Promise<Result>): Promise<Result> {
+/**
+ * Sends a file or a part of it, first come, first served. `send` also asks for whatever would run out in a wait. The turn
+ * is kept until there is an answer, so that only the uploads under way meet a lost line, and the others wait.
+ */
+export function sendInTurn<Result>(
+  upload: Upload,
+  scope: UploadScope,
+  send: () => Promise<Result>,
+  tries?: number,
+): Promise<Result> {
   const locks = globalThis.navigator?.locks ?? pageLocks;
   const begun = new AbortController();
   return new Promise((resolve) => {
     const begin = async () => {
       if (begun.signal.aborted) return;
       begun.abort();
-      const sent = send();
+      const sent = untilAnswered(upload, scope, send, tries);
       resolve(sent);
       await sent.catch(() => {});
     };
-    for (const turn of size > LARGE_SIZE ? LARGE_TURNS : TURNS) {
+    for (const turn of upload.file.size > LARGE_FILE_BYTES ? LARGE_TURNS : TURNS) {
       // It fails for the turns that aren't needed any more, and where the browser forbids all storage.
       locks.request(turn, { signal: begun.signal }, begin).catch(begin);
     }

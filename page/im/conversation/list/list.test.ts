@@ -121,6 +121,21 @@ it('keeps the typing row last, and leaves the list alone while older messages ar
   expect(drawn(vm)).toBe('day 1 unsent');
 });
 
+it('keeps what has failed behind all that was written with it, also in the next view', async () => {
+  const window = createFakeWindow({ stored: 1 });
+  const { vm, say, close } = await window.open();
+  const [refused, ...others] = [await say('refused'), await say('second'), await say('third')];
+  window.socket().acknowledge(refused, 0, 11);
+  for (const message of others) {
+    const { message_seq } = window.store({ from_uid: 'ann', client_msg_no: message.clientMsgNo });
+    window.socket().acknowledge(message, message_seq);
+  }
+  expect(drawn(vm)).toBe('day 1 2 3 unsent');
+  close();
+  await window.reconnect();
+  expect(drawn((await window.open()).vm)).toBe('day 1 2 3 unsent');
+});
+
 it('masks words that came in after the page, and sends what was written', async () => {
   const window = createFakeWindow();
   window.store({ payload: { type: 1, content: 'xabcx' } });

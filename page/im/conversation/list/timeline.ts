@@ -249,13 +249,13 @@ export class Timeline {
     this.layout.rebuild();
   }
 
-  /** What the user has written after it stays there, though the server hasn't numbered that yet. */
+  /** What the user has written after it stays there, though the server hasn't numbered that yet, and so does what has failed. */
   #keepBehind(message: MessageWrap): void {
     const place = this.loaded.list.lastIndexOf(message);
     if (place < 0) return;
     let { order } = message;
     for (const later of this.loaded.list.slice(place + 1)) {
-      if (later.status === MessageStatus.waiting) later.order = order = Math.max(later.order, order + 1);
+      if (later.messageSeq <= 0) later.order = order = Math.max(later.order, order + 1);
     }
   }
 

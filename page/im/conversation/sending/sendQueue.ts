@@ -80,7 +80,8 @@ class SendQueue extends Map<string, MessageWrap[]> {
   #follow({ clientMsgNo, reasonCode }: SendAck): void {
     const message = this.find(clientMsgNo);
     if (reasonCode === MessageReasonCode.reasonSuccess) this.remove(clientMsgNo);
-    else if (message) message.reasonCode = reasonCode;
+    // Unless a conversation is open and gives it a place, it comes last in the next one.
+    else if (message) Object.assign(message, { reasonCode, order: 0 });
   }
 }
 

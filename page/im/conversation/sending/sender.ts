@@ -1,5 +1,5 @@
 import { isConversationDisbanded } from '@/imClient/cache/groupDisband';
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { CHANNEL_TYPE_PERSON, channelKeyOf } from '@/imClient/channelIds';
 import type { MessageContent } from '@/imClient/contents';
 import { MessageReasonCode } from '@/imClient/frames';
 import type { Channel, Message, SendAck, Subscriber } from '@/imClient/records';
@@ -19,10 +19,13 @@ import { sendQueueOf } from './sendQueue';
 export class Sender {
   readonly #host: ConversationHost;
   readonly #timeline: Timeline;
+  /** Here from the start, since it has to hear of an acknowledgement first. */
+  readonly #queue: ReturnType<typeof sendQueueOf>;
 
   constructor(host: ConversationHost, timeline: Timeline) {
     this.#host = host;
     this.#timeline = timeline;
+    this.#queue = sendQueueOf(host.env.im);
   }
 
   /** The message enters the list like any other, through the IM client's listeners. */
@@ -49,7 +52,7 @@ export class Sender {
     const { channel, env } = this.#host;
     const queued = new MessageWrap(message, env);
     if (channel.isEqual(message.channel)) this.#timeline.fillOrder(queued);
-    sendQueueOf(env.im).add(queued);
+    this.#queue.add(queued);
   }
 
   /**
@@ -64,8 +67,10 @@ export class Sender {
     if (!message || (!isStored && message.messageSeq > 0)) return undefined;
     message.reasonCode = reasonCode;
     this.#timeline.settle(message);
-    const queued = sendQueueOf(this.#host.env.im).find(clientMsgNo);
-    if (queued) queued.order = message.order;
+    // Those behind it may have moved as well.
+    for (const queued of this.#queue.get(channelKeyOf(message.channel)) ?? []) {
+      queued.order = this.#timeline.find((store) => store.byKey.get(messageKeyOf(queued)))?.order ?? queued.order;
+    }
     return isStored ? message : undefined;
   }
 
@@ -76,7 +81,7 @@ export class Sender {
   withdraw(message: Message): void {
     const { im } = this.#host.env;
     if (!message.send) return;
-    sendQueueOf(im).remove(message.clientMsgNo);
+    this.#queue.remove(message.clientMsgNo);
     im.chatManager.discard(message);
   }
 
