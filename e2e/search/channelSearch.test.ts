@@ -169,12 +169,12 @@ test('markup is shown as text, what is recalled is not found, and the search can
   newProfile,
   service,
 }) => {
-  const content = '<img src=x onerror=alert(1)> zebra';
+  const content = '<img src=x onerror=alert(1)> **zebra** plan';
   const launch = { channel_id: 'launch', channel_type: 2 };
   const sent = await service.message({ from: 'bo', ...launch, payload: { type: 1, content } });
   const page = await openSearchIn(await newProfile({ user: 'ann' }), 'Launch');
   await keywordField(page).fill('zebra');
-  await hits(page).getByText(content, { exact: true }).waitFor();
+  await hits(page).getByText(content.replaceAll('*', ''), { exact: true }).waitFor();
 
   const recall = new URLSearchParams({ ...launch, ...sent } as never);
   await service.call(await service.signIn('bo'), 'POST', `message/revoke?${recall}`);

@@ -63,7 +63,7 @@ const ALLOW_LIST = allowAttributes(BASE_ALLOW_LIST, {
 });
 
 const ELEMENTS: Components = {
-  img: ({ src, alt }) => <MarkdownImage src={src} alt={alt} />,
+  img: ({ src, alt, title }) => <MarkdownImage src={src} alt={alt} title={title || alt} />,
   [SEGMENT_TAG]: ({ node }) => node?.data?.segment && <SegmentView segment={node.data.segment} />,
 };
 

@@ -10,6 +10,7 @@ import { PictureFileLink } from '../images/PictureFile';
 interface MarkdownImageProps {
   src?: string;
   alt?: string;
+  title?: string;
   /** Where they are known, the picture's place is kept while it loads. */
   width?: number;
   height?: number;
@@ -18,7 +19,7 @@ interface MarkdownImageProps {
 }
 
 /** A picture inside a text. */
-export function MarkdownImage({ src = '', alt = '', width, height, onPreview }: MarkdownImageProps) {
+export function MarkdownImage({ src = '', alt = '', title, width, height, onPreview }: MarkdownImageProps) {
   const { t } = useI18n();
   const [viewing, setViewing] = useState(false);
   const [refusal, setRefusal] = useState<{ address: string; reason: Refusal }>();
@@ -37,7 +38,7 @@ export function MarkdownImage({ src = '', alt = '', width, height, onPreview }: 
   const size = width && height && width > 0 && height > 0 ? { '--width': width, '--ratio': width / height } : undefined;
   return (
     <>
-      <button type="button" className="vz-markdown__image" aria-label={name} onClick={open}>
+      <button type="button" className="vz-markdown__image" aria-label={name} title={title} onClick={open}>
         <Picture
           key={tries}
           src={address}

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import { textReader } from '@/messages/digest/textReader';
 import { mapCombinedHit } from './mapHits';
 
 const assets = { image: (path: string) => `image:${path}`, file: (path: string) => `file:${path}` };
@@ -11,7 +12,19 @@ const entities = [
   { uid: 'bo', offset: 0, length: 0 },
 ];
 
+beforeAll(textReader.load);
+
 test.each([
+  [
+    'message',
+    { snippet: '**<mark>Rel</mark>ease** `plan`\n这**<MARK>很</MARK>重要**吗' },
+    { text: '<mark>Rel</mark>ease plan\n这<mark>很</mark>重要吗' },
+  ],
+  [
+    'message',
+    { snippet: '**a** [b](https://a.io/<mark>c</mark>)' },
+    { text: '**a** [b](https://a.io/<mark>c</mark>)' },
+  ],
   [
     'message',
     { message_seq: 42, sender_id: 'bo', snippet: '&lt; [A\\_b](https://a.io/x)', message_kind: 'poll' },

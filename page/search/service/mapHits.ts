@@ -3,6 +3,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { decodeMention, finiteNumberOf, textOf } from '@/imClient/contents';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 import { withLinkWords } from '@/messages/clipboard/writtenLinks';
+import { textReader } from '@/messages/digest/textReader';
 import { amountOf, idOf, numberOf, recordOf, recordsOf } from '@/messages/payload';
 import { decodeBlock } from '@/messages/text/richTextContent';
 import { monthLabel, toSeconds } from './searchDates';
@@ -33,7 +34,7 @@ const serviceAssets: SearchAssetResolver = {
 
 export function mapMessageHit(hit: JsonObject, context: MappingContext, assets = serviceAssets): SearchItem {
   const common = commonFields(hit, context, assets);
-  const snippet = filledText(withLinkWords(textOf(hit.snippet)));
+  const snippet = filledText(readFound(withLinkWords(textOf(hit.snippet))));
   const kind = hit.message_kind;
   if (kind === 'image' || kind === 'video') {
     const media = mediaFields(hit, assets);
@@ -46,6 +47,16 @@ export function mapMessageHit(hit: JsonObject, context: MappingContext, assets =
   const message = { ...common, text: matchReason ?? '', matchReason, richText };
   if (kind === 'forward') return { ...message, kind: 'merge_forward', forward: forwardOf(hit) };
   return { ...message, kind: kind === 'quote' ? 'quote' : 'text' };
+}
+
+/** What was found in a message, as the list of chats would show it. To the reader, the service's tags are letters. */
+function readFound(found: string): string {
+  const tags = { '<mark>': '\ufdee', '</mark>': '\ufdef' };
+  const written = found.replace(/<\/?mark>/gi, (tag) => tags[tag.toLowerCase() as keyof typeof tags]);
+  const read = textReader.current?.(written) ?? written;
+  // One that was found by the address of its link stays as it was written.
+  if (read.split('\ufdee').length < written.split('\ufdee').length) return found;
+  return read.replaceAll('\ufdee', '<mark>').replaceAll('\ufdef', '</mark>');
 }
 
 export function mapFileHit(hit: JsonObject, context: MappingContext, assets = serviceAssets): SearchItem {

@@ -1,5 +1,6 @@
-import { render } from '@testing-library/react';
+import { render, waitFor } from '@testing-library/react';
 import { expect, it } from 'vitest';
+import { createRandom } from '@/im/conversation/testing/seededRandom';
 import { MarkdownContent } from '../MarkdownContent';
 import { readText } from './readText';
 import { TYPED_TEXTS } from './typedTexts';
@@ -28,6 +29,7 @@ it.each([
   ['**🚀 Done** in *$5*, (_draft_)', '<strong>🚀 Done</strong> in <em>$5</em>, (<em>draft</em>)'],
   ['**.env** in C:\\tmp, x = 2: `a`;', '<strong>.env</strong> in C:\\tmp, x = 2: <code>a</code>;'],
   ['**bold\nwords** `code\nin lines`', '<strong>bold<br>words</strong> <code>code in lines</code>'],
+  ['**$20** with A_B, or **$79**', '<strong>$20</strong> with A_B, or <strong>$79</strong>'],
   ['on ~~Monday~~ Tuesday：~~3点~~ 4点', 'on <del>Monday</del> Tuesday：<del>3点</del> 4点'],
   ['Use `npm i -f` or *all* of `` a`b ``', 'Use <code>npm i -f</code> or <em>all</em> of <code>a`b</code>'],
   ['[a\nb](HTTPS://a.io "c") <https://a.io>', '<a>a<br>b</a> <a>https://a.io</a>'],
@@ -57,9 +59,22 @@ it.each([
 it.each([
   ['- a\n  > b\n- c', '<ul><li>a<blockquote><p>b</p></blockquote></li><li>c</li></ul>'],
   ['- 设计组\n  - 小李\n  请假：小赵', '<ul><li><p>设计组</p><ul><li>小李</li></ul><p>请假：小赵</p></li></ul>'],
+  ['3. May a\n3. May b', '<ol start="3"><li value="3">May a</li><li value="3">May b</li></ol>'],
   ['0. a\n1. b', '<ol start="0"><li value="0">a</li><li value="1">b</li></ol>'],
+  ['- [a]: b\n- [c]: https://a.io', '<ul><li>[a]: b</li><li>[c]: <a>https://a.io</a></li></ul>'],
 ])('gives each item of %j what is written below it', (content, html) => {
   expect(htmlOf(content)).toBe(html);
+});
+
+it.each([
+  ['```npm i\nls\n```', '', 'npm i\nls\n'],
+  ['- ~~~{"a": 1,\n  "b": 2}\n  ~~~', '', '{"a": 1,\n"b": 2}\n'],
+  ['```a\nb```\n*c*', 'a', 'b\n'],
+  ['```ls\n```', '', 'ls\n'],
+  ['``` c++ \n*a\n```', 'c++', '*a\n'],
+])('takes only a word behind the fence of %j for a language', (content, language, code) => {
+  const [head, text] = draw(content).querySelectorAll<HTMLElement>('.vz-code > *');
+  expect([head?.dataset.language, text?.textContent]).toEqual([language, code]);
 });
 
 it('breaks a line in a table’s cell, where nobody can type one, and shows all cells', () => {
@@ -77,4 +92,31 @@ it('keeps the blanks of code and columns, and leaves prose alone', () => {
   expect(alignedIn('- run: |\n    npm ci\n  if: a')).toEqual(['  npm ci']);
   expect(alignedIn('name    age\nbob     5')).toEqual(['name    age', 'bob     5']);
   expect(alignedIn('One.  Two, **three** four\nfive')).toEqual([]);
+});
+
+it('shows each letter of a text, whatever stands around it', { timeout: 120_000 }, async () => {
+  const { container } = render(<MarkdownContent content="$x^2$" />);
+  await waitFor(() => expect(container.querySelector('.katex')).not.toBeNull(), { timeout: 60_000 });
+
+  const { below, pick } = createRandom(1);
+  const marks = '* ** _ ~~ ~~~ ` ``` $ $$ [ ] ]( ]: [^ ( ) < > ! \\ # | |-|- - 1. 3. + = : " & ^ { } / https://a.io';
+  const blanks = [' ', ' ', '\n', '\n', '\n\n', '\n- ', '\n> ', '\n```', '\n~~~', '    ', '\t'];
+  const pieces = [...marks.split(' '), ...blanks];
+  const words = ['one', 'two', 'six', 'ten', '你好', '谢谢', 'été'];
+  const textOf = (length: number) => Array.from({ length }, () => pick(below(3) ? pieces : words)).join('');
+  const texts = Array.from({ length: 2000 }, () => textOf(2 + below(12)));
+
+  const messages = render(texts.map((text) => <MarkdownContent key={text} content={text} />)).container.children;
+  for (const [place, text] of texts.entries()) {
+    // Addresses, their titles and the language of code can be seen too, but are no text of the page.
+    const beside = ['href', 'src', 'title', 'data-language'].flatMap((name) =>
+      [...(messages[place]?.querySelectorAll(`[${name}]`) ?? [])].map((each) =>
+        decodeURI(each.getAttribute(name) ?? ''),
+      ),
+    );
+    for (const shown of [messages[place]?.textContent, readText(text)]) {
+      const seen = [shown, ...beside].join(' ');
+      expect([text, text.match(/\p{L}+/gu)?.filter((letters) => !seen.includes(letters)) ?? []]).toEqual([text, []]);
+    }
+  }
 });

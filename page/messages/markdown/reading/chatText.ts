@@ -11,7 +11,9 @@ export function asMeant(text: string): string {
   return readBlocks(withoutLooseNotes(text).split(/\r\n?|\n/));
 }
 
-const FENCE = /^[ \t]*(?:(?:[-*]|\d+[.)])[ \t]+)?(`{3,}(?=[^`]*$)|~{3,}(?=\w*$))/;
+const FENCE = /^([ \t]*(?:(?:[-*]|\d+[.)])[ \t]+)?)(`{3,}(?=[^`]*$)|~{3,}(?=[^~]*$))[ \t]*(.*)/s;
+/** One word. The parser would take the whole line behind a fence for one, and show no more of it than that. */
+const LANGUAGE = /^[\w+#.-]*\s*$/;
 const QUOTED = /^[ \t]*>(?!>>)/;
 /** "> so" and "> 1. so", but not ">_<", "> 90%" or ">>> import os" */
 const QUOTATION = /^[^\p{L}\p{N}]*(?:\d+[.)] .*)?\p{L}/u;
@@ -31,7 +33,9 @@ const CODE_START = /^[ \t]|^[a-z][\w.-]*:$|^\/\*/;
 /** Of two lines, one with a word is enough. */
 const isQuotation = (line: string, next: string) =>
   QUOTED.test(line) && (QUOTATION.test(line) || (QUOTED.test(next) && /\p{L}/u.test(line + next)));
-const isTable = (line: string, next: string) => line.includes('|') && TABLE_RULE.test(next);
+/** A mark that the parser finds first would take the row with it. */
+const isRow = (line: string) => line.includes('|') && !QUOTED.test(line) && !/~~~|```(?=[^`]*$)/.test(line);
+const isTable = (line: string, next: string) => isRow(line) && TABLE_RULE.test(next);
 const indentOf = (line: string) => /^[ \t]*/.exec(line)?.[0].length ?? 0;
 const isIndented = (line: string) => indentOf(line) > 0;
 const isText = (line: string, next = '') =>
@@ -41,6 +45,7 @@ const isText = (line: string, next = '') =>
 
 function readBlocks(lines: readonly string[]): string {
   const read: string[] = [];
+  const lastFence = lines.findLastIndex((line) => line.trim() === '~~~');
   let isInList = false;
   let at = 0;
   /** The next line, and those below it as long as they belong to it. */
@@ -58,7 +63,7 @@ function readBlocks(lines: readonly string[]): string {
     const [line = '', next = ''] = lines.slice(at, at + 2);
     const before = lines[at - 1]?.trimEnd() ?? '';
     const indent = line.slice(0, indentOf(line));
-    const fence = FENCE.exec(line)?.[1] ?? '';
+    const [, margin = '', fence = '', label = ''] = FENCE.exec(line) ?? [];
     // "* optional" alone is a note, and "+ so" beside "- so" a difference.
     const isSign = (lines.length === 1 && line.startsWith('*')) || before.startsWith('+') || next.startsWith('+');
     const startsList = FIRST_ITEM.test(line) && !isSign && !(indent && CODE_START.test(before));
@@ -75,21 +80,28 @@ function readBlocks(lines: readonly string[]): string {
     if (!line.trim()) {
       take();
       read.push('');
-    } else if (fence.startsWith('`') || (fence && next)) {
-      const [opening = '', ...code] = take((each) => each.trim() !== fence);
-      read.push(opening, ...code.map((each) => asLetters(each)), ...take());
+    } else if (fence.startsWith('`') || (fence && next && (LANGUAGE.test(label) || at < lastFence))) {
+      // People paste their code right between the fences.
+      const [, ...code] = take((each) => !each.trimEnd().endsWith(fence));
+      const [end] = take();
+      if (end && end.trim() !== fence) code.push(end.trimEnd().slice(0, -fence.length));
+      const language = LANGUAGE.test(label) && code.join('').trim() ? label : '';
+      const edge = margin.replace(/\S/g, ' ');
+      if (!language && label) code.unshift(edge + label);
+      read.push(margin + fence + language, ...code.map((each) => asLetters(each)));
+      if (end) read.push(edge + fence);
     } else if (isQuotation(line, next)) {
       const quoted = take((each) => QUOTED.test(each)).map((each) => each.replace(/^[ \t]*> ?/, ''));
       read.push(readBlocks(quoted).replace(/^/gm, `${indent}> `));
       endBlock();
     } else if (isTable(line, next)) {
-      read.push(...take((each) => each.includes('|')).map(readRow));
+      read.push(...take(isRow).map(readRow));
       endBlock();
     } else if (RULE.test(line)) {
       take();
       read.push('', '---');
     } else if (HEADING.test(line) && !isComment) {
-      read.push(...take().map((each) => each.replace(/[^#\s].*/, readWords)));
+      read.push(...take().map((each) => each.replace(/[^#\s].*/s, readWords)));
     } else if (indent && !isInList) {
       // Whoever moves lines in without a list has pasted them. Below "So:" and a blank line they are a block of code.
       const isBlock = /^(?: {4}|\t)[!-~]/.test(line) && !before && /[:：]$/.test(lines[at - 2] ?? '');
@@ -111,16 +123,17 @@ function readBlocks(lines: readonly string[]): string {
   return read.join('\n');
 }
 
-/** "[^1]: so" and "[plan]: https://a.io" */
-const NOTE = /^[ \t]*(\[[^\]\n]+\]):[ \t]*(?=(.*))/gm;
+/** "[^1]: so" and "[plan]: https://a.io", which the parser also finds behind the marks of lists and quotations */
+const NOTE = /^((?:[-*+> \t]|\d+[.)])*)(\[[^\]\n]+\]):[ \t]*(?=(\S*))/gm;
 /** The parser tells labels apart by their letters alone. */
 const asLabel = (written: string) => written.replace(/\s+/g, ' ').toLowerCase();
 
-/** What nobody cites would be shown nowhere, as "[Li]: ok" and "[ERROR]: see https://a.io". */
+/** What nobody cites would be shown nowhere, as "[Li]: ok", "- [PR]: https://a.io" and "[ERROR]: see https://a.io". */
 function withoutLooseNotes(text: string): string {
   if (!text.includes(']:')) return text;
-  const cited = new Set(text.match(/(?<!^[ \t]*)\[[^[\]]+\]|\[[^[\]]+\](?!:)/gm)?.map(asLabel));
-  return text.replace(NOTE, (all, label: string, note: string) =>
-    cited.has(asLabel(label)) && (label.startsWith('[^') || /^<?https?:/.test(note)) ? all : asLetters(all, /\[/g),
-  );
+  const cited = new Set(text.match(/\[[^[\]]+\](?!:)/g)?.map(asLabel));
+  return text.replace(NOTE, (all, marks: string, label: string, note: string) => {
+    const isNote = !marks.trim() && cited.has(asLabel(label)) && (label.startsWith('[^') || /^<?https?:/.test(note));
+    return isNote ? all : asLetters(all, /\[/g);
+  });
 }

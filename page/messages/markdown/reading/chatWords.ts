@@ -11,9 +11,11 @@ const SIGNS_OF_CODE = [
   /(?:^|\s)\/[/*]/, // // Returns `a`
   /^(?:[-+\w.$ ]+=\p{ASCII}*$|=)/u, // a = *b, =SUM("*a*")
   /\w[_=(]``/, // log(`a`)
-  /["']:\s/, // {"a": "*b*"}
+  /["'](?::\s|\{)/, // {"a": "*b*"}, awk '{print \$2}'
   /^(?:select|insert|INSERT) |\b(?:SELECT|FROM|JOIN|TABLE|LIKE|KEYS) ["'*`]/, // SELECT `a` FROM `b`
-  /(?:^|\s)(?:ls|rm|dir|grep|git \w+|-\w+)\s["']?[*_`]/, // ls *a*, -name '*a*'
+  /(?:^|\s)(?:ls|rm|mv|cp|dir|grep|git \w+|-\w+)\s["']?[*_`]/, // ls *a*, -name '*a*'
+  /^(?!.*``)[a-z].* --?[a-z][\w-]*[ =]/, // find . -name \*.log
+  /[^\s*]\* (?:\*[^\s*]|\| |~?\/\w|\S+\/$)/, // zip a *b* *c*, copy *b* /c, cat *a* | sort
 ];
 
 /** Words between backticks don't make a line code. */
@@ -25,7 +27,7 @@ export function isCode(line: string): boolean {
 /** Behind a blank, or a sign that something can follow */
 const START = /(?:^|[\s("“（：，、|[*])$/;
 /** A word, which a bracket, an emoji or the like may open */
-const WORD = /^(?![\s./)]).{0,3}[\p{L}\p{N}]/u;
+const WORD = /^(?![\s.,/)´]).{0,3}[\p{L}\p{N}]/u;
 
 /** Marks around words, and whether they are there to format these. */
 const FORMATS: readonly [marks: RegExp, isMeant: (before: string, words: string, after: string) => boolean][] = [
@@ -57,7 +59,7 @@ function readFormats(text: string, [marks, isMeant]: (typeof FORMATS)[number]): 
 }
 
 const CODE = /(?<!`)(`+)(?!`)[\s\S]+?(?<!`)\1(?!`)/g;
-const FORMULA = /\$\$[^$]+\$\$|(?<!\\)\$(?! )(?=[^$\n]*[\\^_])[^$\n]+\$/g;
+const FORMULA = /\$\$[^$]+\$\$|(?<!\\)\$(?! )(?=[^$\n]*[\\^_])[^$\n]+\$(?!\w)/g;
 /** The words of a link, where its writer escaped some of them */
 const LABEL = /(?<=\[)(?=[^[\]]*[\\&])(?:\\.|[^\\[\]])+(?=\]\(https?:)/g;
 
@@ -79,7 +81,7 @@ const hideCode = (text: string) =>
 
 function readLine(line: string): string {
   // A mark that begins a block, where none is meant
-  const words = asLetters(line, /^[ \t]*(?:(?:[-+*]|#+|\d+[.)])(?=\s|$)|[>=]+|[-*_]+$)/);
+  const words = asLetters(line, /^[ \t]*(?:(?:[-+*]|#+|\d+[.)])(?=\s|$)|[>=]+|[-*_]+$|~{3,}|`{3,}(?!`|.*```))/);
   // In code, only "**" can still be a mark.
   if (isCode(line)) return asLetters(words, /[\\`~_]|(?<!\*)\*(?!\*)/g);
   const read = words.replace(ESCAPE, (_, sign) => asLetters(sign, /./));
@@ -89,10 +91,11 @@ function readLine(line: string): string {
 
 function readMarks(words: string): string {
   const text = words
-    // Brackets make a link only around an address that can be opened.
-    .replace(/(!\[[^\]]*)?\](\(\s*<?)([^\s)]*)/g, (all, image, opening, url) =>
-      image ? all : (leavesPage(url) ? ']' : asLetters(']')) + opening + withPlainScheme(url),
-    )
+    // Brackets make a link only around an address that can be opened, and a picture also around a path of the service.
+    .replace(/(!\[[^[\]]*)?\](\(\s*<?)([^\s)\]]*)/g, (_, picture = '', opening, url) => {
+      const isMeant = picture ? /^(?:https?:|data:|[^:]*\/)/i.test(url) : leavesPage(url);
+      return picture + (isMeant ? ']' : asLetters(']')) + opening + withPlainScheme(url);
+    })
     // Written so, a dollar begins no formula.
     .replace(/&(?:#36|dollar);/g, () => asLetters('$'));
   // "<https://a.io>" is a link, but not "Li <li@a.io>" or "a < b".

@@ -6,7 +6,7 @@ import { chineseBoldPlugin } from '@/framework/markdown/chineseBold';
 import { rangeOf } from '@/framework/markdown/steps';
 import { t } from '@/framework/text/i18n';
 import { isTooCostlyToParse } from '../parseCost';
-import { holdsWords, isPlainLine } from '../plainLine';
+import { holdsWords, isPlainLine, trimText } from '../plainLine';
 import { chatSteps } from './chatSteps';
 import { asMeant } from './chatText';
 
@@ -34,7 +34,7 @@ export function readText(text: string): string {
 
 function parse(text: string): string {
   if (isTooCostlyToParse(text)) return text;
-  const meant = asMeant(text);
+  const meant = asMeant(trimText(text));
   return linesOf(processor.runSync(processor.parse(meant), meant) as Root, meant).trim();
 }
 
@@ -53,7 +53,7 @@ function linesOf(node: Nodes, source: string): string {
     case 'footnoteReference':
       return `[${node.label}]`;
     case 'listItem':
-      return (/^\S+\s(?:\[[ x]\]\s)?/i.exec(source.slice(...(rangeOf(node) ?? [0, 0])))?.[0] ?? '') + inner('\n');
+      return (/^\S+(?:$|\s(?:\[[ x]\]\s)?)/i.exec(source.slice(...(rangeOf(node) ?? [0, 0])))?.[0] ?? '') + inner('\n');
     case 'tableRow':
       return inner(' | ');
     case 'root':
