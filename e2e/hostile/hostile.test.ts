@@ -13,6 +13,7 @@ import {
   blankJpeg,
   blankPng,
   CROWDS,
+  ENDLESS_RUNS,
   FILES,
   HUGE_TEXTS,
   NESTED_HTML,
@@ -160,6 +161,18 @@ test('no text holds up the chat in which it stands', async ({ newProfile, servic
   const page = await openReference(await newProfile({ user: 'ann' }));
   await isAtEase(page);
 });
+
+test.for(Object.entries(ENDLESS_RUNS))(
+  'a click is answered at once beside endless %s',
+  {
+    timeout: LONG_JOURNEY_MS,
+  },
+  async ([, content], { newProfile, service }) => {
+    await service.message(boSends({ type: 1, content }));
+    const page = await openReference(await newProfile({ user: 'ann' }));
+    await answersAtOnce(page);
+  },
+);
 
 test('no name and no number of parts holds it up either', { timeout: LONG_JOURNEY_MS }, async ({
   newProfile,

@@ -103,6 +103,7 @@ export const FILES: Record<string, string> = {
   'deep.json': '['.repeat(4 * MIB) + ']'.repeat(4 * MIB),
   'wide.csv': ','.repeat(12 * MIB),
   'line.txt': 'x'.repeat(15 * MIB),
+  'flags.md': '🇦🇧'.repeat(50_000),
   'tokens.js': '`${'.repeat(60_000),
   'nested.md': `${'> '.repeat(40_000)}a\n\n${'[a]('.repeat(40_000)}\n\n${'*a_'.repeat(40_000)}`,
   'loop.html': '<p>Loop</p><script>for (;;);</script>',
@@ -113,6 +114,12 @@ export const TEXTS = ['[', '![', '*a', '<!', '> ', '$a', '|a', 'http://a.', '\u0
 );
 /** At each word the parser looks back for the bracket. */
 TEXTS.push(`[${'h^'.repeat(24_000)}`);
+
+export const ENDLESS_RUNS = {
+  flags: '🇦🇧'.repeat(5000),
+  'Arabic letters': 'ع'.repeat(40_000),
+  backticks: `${'`'.repeat(2e5)}\n${'`'.repeat(8e5)}!`,
+};
 
 /** Messages of such a size still pass the server. */
 export const HUGE_TEXTS = ['\u0301', 'x', 'a\n', 'word '].map((piece) => piece.repeat(MIB / 2 / piece.length));

@@ -54,15 +54,15 @@ export async function postStickers(service: Service): Promise<void> {
   }
 }
 
-/** The quickest of several clicks, since any may wait for the machine. */
+/** Both ways, the quickest of several clicks, since any may wait for the machine. */
 export async function answersAtOnce(page: Page): Promise<void> {
-  const times: number[] = [];
-  for (const chat of ['Bo Berg', 'Reference', 'Bo Berg', 'Reference']) {
+  const quickest = new Map<string, number>();
+  for (const chat of ['Bo Berg', 'Reference', 'Bo Berg', 'Reference', 'Bo Berg', 'Reference']) {
     const before = performance.now();
     await open(page, chat);
-    times.push(performance.now() - before);
+    quickest.set(chat, Math.min(performance.now() - before, quickest.get(chat) ?? Number.POSITIVE_INFINITY));
   }
-  expect(Math.min(...times)).toBeLessThan(1000);
+  expect(Math.max(...quickest.values())).toBeLessThan(1000);
 }
 
 const pictureOf = (sticker: Locator) => sticker.evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL());

@@ -1,4 +1,5 @@
 // What the gateway answers is checked before the page relies on it. The texts of these errors are never shown.
+import { nameOf } from '@/imClient/contents';
 import { isJsonObject } from '@/imClient/frames';
 import type {
   AgentMailbox,
@@ -57,13 +58,16 @@ export function requireRegistrationView(answer: unknown): AgentMailboxRegistrati
   };
 }
 
-/** A list without entries may come as null, or not at all. */
+/** A list without entries may come as null, or not at all. What a stranger wrote to be shown in one line has an end. */
 export function normalizeMailMessage(message: MailMessage): MailMessage {
-  const { to, cc, bcc, keywords, attachments } = message;
+  const { from, originalFrom, sentBy, to, cc, bcc, subject, preview, keywords, attachments } = message;
   return {
     ...message,
-    ...{ to: to ?? [], cc: cc ?? [], bcc: bcc ?? [] },
-    ...{ keywords: keywords ?? [], attachments: attachments ?? [] },
+    ...{ from: nameOf(from), originalFrom: nameOf(originalFrom), sentBy: nameOf(sentBy) },
+    ...{ subject: nameOf(subject), preview: nameOf(preview) },
+    ...{ to: (to ?? []).map(nameOf), cc: (cc ?? []).map(nameOf), bcc: (bcc ?? []).map(nameOf) },
+    keywords: keywords ?? [],
+    attachments: (attachments ?? []).map((file) => ({ ...file, filename: nameOf(file.filename) })),
   };
 }
 

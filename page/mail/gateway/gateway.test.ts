@@ -66,11 +66,12 @@ describe('an answer that makes no sense is refused', () => {
     expect(requireRegistrationView({ maxMailboxes: 3 })).toMatchObject({ mailboxes: [], addressDomain: '' });
   });
 
-  it('but a mail may have null for an empty list', () => {
-    const draft = { id: 'a', to: null, cc: null, keywords: null };
-    const lists = { to: [], cc: [], bcc: [], keywords: [], attachments: [] };
-    expect(normalizeMessagePage({ messages: [draft], total: 1 })).toEqual({
-      messages: [{ id: 'a', ...lists }],
+  it('but a mail may have null for an empty list, and no end to what is shown in one line', () => {
+    const [long, cut] = ['א'.repeat(90_000), 'א'.repeat(1000)];
+    const draft = { id: 'a', to: null, cc: [long], keywords: null, subject: long, attachments: [{ filename: long }] };
+    const lists = { to: [], cc: [cut], bcc: [], keywords: [], attachments: [{ filename: cut }] };
+    expect(normalizeMessagePage({ messages: [draft], total: 1 })).toMatchObject({
+      messages: [{ id: 'a', subject: cut, ...lists }],
       total: 1,
     });
     expect(normalizeMessagePage({ messages: null, total: null })).toEqual({ messages: [], total: 0 });

@@ -6,12 +6,15 @@ export const MAY_HOLD_FORMULA = /\$[^$\\^_]*[\\^_][^$]*\$|\$\$|(?:```|~~~)[ \t]*
 /** Without the blanks around it, except where its lines are indented together. */
 export function trimText(text: string): string {
   const lines = text.trimEnd().replace(/^(?:[^\S\n]*\n)+/, '');
-  return /^[^\S\n]+.*\n[^\S\n]/.test(lines) ? lines : lines.trimStart();
+  return /^[^\S\n].*\n[^\S\n]/.test(lines) ? lines : lines.trimStart();
 }
 
 /** Of signs alone, like "***", ">_<" and "---", a formatted text would leave nothing to see. */
-export const holdsWords = (text: string) =>
-  /[a-z\d\u0080-\uffff]/i.test(text) || /^(`{3,}|~{3,})\n[\s\S]*\1\s*$/.test(text);
+export function holdsWords(text: string): boolean {
+  if (/[a-z\d\u0080-\uffff]/i.test(text)) return true;
+  const fence = /^(?:`{3,}|~{3,})(?=\n)/.exec(text)?.[0];
+  return fence !== undefined && text.slice(fence.length).trimEnd().endsWith(fence);
+}
 
 /** One line with nothing in it that the parser would read: no mark, no list or heading, no address of any kind. */
 export function isPlainLine(text: string): boolean {

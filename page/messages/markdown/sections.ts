@@ -2,7 +2,7 @@ import { MAY_HOLD_FORMULA } from './plainLine';
 
 /** A definition, markup, or a struck line, which counts only beside others */
 const NEEDS_WHOLE = /\]:|^ {0,3}<|^~~[^~]/m;
-const FENCE = /^(?:`{3,}(?!.*`)|~{3,})/;
+const FENCE = /^(?:`{3,}(?!`|.*`)|~{3,})/;
 const MAY_GO_ON = /^(?:$|\s|[-+*]|\d)/;
 
 /**
