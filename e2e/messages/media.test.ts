@@ -2,7 +2,7 @@ import { DAWN } from '@service/sample/attachments';
 import { SAMPLE_DOCUMENTS, SAMPLE_GROUPS } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { row } from '../chat/steps';
+import { message, row, send } from '../chat/steps';
 import { test } from '../support/journey';
 import { button, logOut, signIn } from '../support/steps';
 import { card, flow, openShowcase, postToShowcase, scrollBackTo } from './showcaseSteps';
@@ -11,11 +11,11 @@ const viewer = (page: Page) => page.getByRole('dialog', { name: 'Image viewer' }
 const shownPicture = (page: Page) => viewer(page).locator('.yarl__slide_current img');
 const rotation = (page: Page) => shownPicture(page).evaluate((picture) => picture.style.rotate || 'none');
 
-test('a picture whose upload broke is sent by a click on it', async ({ newProfile }) => {
+test('a picture whose upload was refused is sent by a click on it', async ({ newProfile }) => {
   const page = await openShowcase(await newProfile({ user: 'sam' }));
-  let isNetworkBad = true;
+  let isRefused = true;
   await page.route('**/*', (route) =>
-    isNetworkBad && route.request().method() === 'PUT' ? route.abort() : route.continue(),
+    isRefused && route.request().method() === 'PUT' ? route.fulfill({ status: 403 }) : route.continue(),
   );
   const buffer = Buffer.concat([DAWN.bytes(), Buffer.alloc(2 * 1024 * 1024)]);
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, 'Attach files').click()]);
@@ -25,7 +25,7 @@ test('a picture whose upload broke is sent by a click on it', async ({ newProfil
 
   const retry = button(page, 'Upload failed. Click to retry');
   await retry.waitFor();
-  isNetworkBad = false;
+  isRefused = false;
   await retry.click();
   await button(page, 'large.png').waitFor();
 
@@ -113,7 +113,7 @@ function listenToSounds() {
   Object.assign(window, { sounding });
 }
 
-test('a voice message plays after a failed download, one at a time, and not beyond its chat', async ({
+test('a voice message plays after a failed download, one at a time, out of view too, and not beyond its chat', async ({
   newProfile,
   service,
 }) => {
@@ -135,7 +135,14 @@ test('a voice message plays after a failed download, one at a time, and not beyo
   await first.getByLabel('Play voice message').waitFor();
   expect(await sounds()).toBe(1);
 
+  await flow(page).evaluate((list) => list.scrollTo(0, list.scrollHeight));
+  await flow(page).locator('.vz-msg-text').last().click();
+  await send(page, 'listening');
+  await message(page, 'listening').waitFor();
+  expect(await sounds()).toBe(1);
+
   await page.evaluate('for (const sound of sounding) sound.loop = false');
+  await scrollBackTo(page, second);
   await second.getByLabel('Play voice message').click();
   await second.getByLabel('Stop voice message').waitFor();
   await row(page, 'Packing list').click();

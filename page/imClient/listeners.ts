@@ -5,23 +5,23 @@ export type Unsubscribe = () => void;
  * and a listener that throws doesn't keep the others from running.
  */
 export class Listeners<Args extends unknown[]> {
-  #listeners: ReadonlyArray<(...args: Args) => void> = [];
+  readonly #listeners = new Set<(...args: Args) => void>();
 
   get isEmpty(): boolean {
-    return this.#listeners.length === 0;
+    return this.#listeners.size === 0;
   }
 
   add(listener: (...args: Args) => void): Unsubscribe {
-    if (!this.#listeners.includes(listener)) this.#listeners = [...this.#listeners, listener];
+    this.#listeners.add(listener);
     return () => this.remove(listener);
   }
 
   remove(listener: (...args: Args) => void): void {
-    this.#listeners = this.#listeners.filter((other) => other !== listener);
+    this.#listeners.delete(listener);
   }
 
   emit(...args: Args): void {
-    for (const listener of this.#listeners) {
+    for (const listener of [...this.#listeners]) {
       try {
         listener(...args);
       } catch (error) {

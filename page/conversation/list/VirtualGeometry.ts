@@ -42,8 +42,11 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   #overscan = 0;
   #near: Row[] = [];
   #drawn: Row[] = [];
+  /** Those drawn last, as long as the next ones are only planned. */
+  #inDocument: readonly Row[] = [];
   /** The row that the user acted on last. It may hold the focus, or own a menu or a dialog. */
   #touchedKey?: string;
+  #isCopying = false;
 
   constructor(vm: ConversationVM) {
     super();
@@ -67,15 +70,23 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   /** The rows to draw now, and the height of all rows together. */
   plan(): { rows: readonly Row[]; height: number } {
     this.#followReader();
-    const inUse = this.#rowsInUse();
+    const selection = getSelection();
+    const ends = this.#rowsWith([selection?.anchorNode, selection?.focusNode]);
+    const inUse = [...ends, ...this.#rowsInUse()];
     this.#reachesEnd = !this.#vm.pullupHasMore;
     if (this.#table.follow(this.#vm.renderItems) && this.#place !== 'end') {
       // The row that was first loses its name line when an older message joins it, and its text has to stay.
       for (const hold of this.#place) hold.byBottom = true;
       if (!this.#firstHold()) this.#place = 'end';
     }
+    // A reload may forget the row. What is left of the selection would be copied as if it were the whole.
+    if (ends.some(({ key }) => !this.#table.withKey(key))) selection?.removeAllRanges();
     this.#near = this.#rowsNearPlace();
-    const kept = inUse.flatMap(({ key }) => this.#table.withKey(key) ?? []);
+    // With their neighbours, to which the keyboard goes on from them.
+    const kept = inUse.flatMap(({ key }) => {
+      const at = this.#table.withKey(key)?.index;
+      return at === undefined ? [] : this.#table.rows.slice(Math.max(0, at - 1), at + 2);
+    });
     this.#drawn = [...new Set([...this.#near, ...kept])].sort((a, b) => a.index - b.index);
     return { rows: this.#drawn, height: this.#table.height };
   }
@@ -83,6 +94,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   /** After rows were drawn or changed their size: puts the place back. True when other rows have to be drawn. */
   settle(): boolean {
     const viewport = this.#viewport;
+    this.#inDocument = this.#drawn;
     if (!viewport?.isLaidOut) return false;
     this.#followReader();
     this.#table.setHeights(
@@ -112,6 +124,13 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
 
   touch(rowKey: string): void {
     this.#touchedKey = rowKey;
+  }
+
+  /** A browser copies only what is in the document. So all selected rows are drawn while it does. */
+  setCopying(isCopying: boolean): void {
+    if (isCopying === this.#isCopying || (isCopying && this.#selectedRows().length === 0)) return;
+    this.#isCopying = isCopying;
+    this.notifyListener();
   }
 
   // Questions
@@ -254,15 +273,33 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     return this.#viewport?.content.children[drawnIndex];
   }
 
-  #rowsInUse(): Row[] {
+  #rowsInUse(): readonly Row[] {
     const players = this.#viewport?.content.querySelectorAll<HTMLMediaElement>('audio, video') ?? [];
-    const playing = [...players].filter(({ paused, muted }) => !paused && !muted);
-    return this.#drawn.filter(
-      ({ key, item }, at) =>
-        key === this.#touchedKey ||
-        (item.type === 'message' && item.message.voicePlaying) ||
-        playing.some((player) => this.#elementAt(at)?.contains(player)),
-    );
+    return [
+      ...(this.#isCopying ? this.#selectedRows() : []),
+      ...this.#rowsWith([...players].filter(({ paused }) => !paused)),
+      ...this.#inDocument.filter(
+        ({ key, item }) => key === this.#touchedKey || (item.type === 'message' && item.message.voicePlaying),
+      ),
+    ];
+  }
+
+  #rowsWith(nodes: (Node | null | undefined)[]): Row[] {
+    return this.#inDocument.filter((_, at) => nodes.some((node) => node && this.#elementAt(at)?.contains(node)));
+  }
+
+  /** Also those that aren't drawn. The rows at the selection's ends always are. */
+  #selectedRows(): readonly Row[] {
+    const content = this.#viewport?.content;
+    const selection = getSelection();
+    if (!content || !selection || selection.isCollapsed) return [];
+    const range = selection.getRangeAt(0);
+    if (!range.intersectsNode(content)) return [];
+    const holds = (place: number) => range.comparePoint(content, place) === 0;
+    const drawn = this.#inDocument.filter((_, at) => range.intersectsNode(content.children[at] ?? content));
+    const first = holds(0) ? 0 : drawn[0]?.index;
+    const last = holds(content.children.length) ? undefined : (drawn.at(-1)?.index ?? -1) + 1;
+    return this.#table.rows.slice(first, last);
   }
 
   #visibleRows(): Row[] {

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { debounce } from '@/framework/timing/debounce';
 import { useListener } from '@/framework/viewModel/useViewModel';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
@@ -85,6 +86,12 @@ function watch(viewport: Viewport, geometry: VirtualGeometry, reading: Reading, 
   else listen('scroll', endGlideAfterPause);
   // At either end, and in a list that is too short to scroll, the wheel is all that tells of the wish for more.
   listen('wheel', () => reading.onUserScroll());
+
+  const copy = () => {
+    flushSync(() => geometry.setCopying(true));
+    setTimeout(() => geometry.setCopying(false));
+  };
+  document.addEventListener('copy', copy, { capture: true, signal: listening.signal });
 
   return () => {
     listening.abort();

@@ -12,8 +12,12 @@ export function selectedTextWithin(element: Element): string | undefined {
   if (!selection || !range || range.collapsed || !element.contains(range.commonAncestorContainer)) return undefined;
 
   // The range moves with what is put in before its ends; the browser's selection doesn't.
-  const select = () =>
-    selection.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);
+  const isUpwards = selection.focusNode === range.startContainer && selection.focusOffset === range.startOffset;
+  const select = () => {
+    const { startContainer, startOffset, endContainer, endOffset } = range;
+    if (isUpwards) selection.setBaseAndExtent(endContainer, endOffset, startContainer, startOffset);
+    else selection.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
+  };
 
   // The browser knows best where lines end. So whatever it leaves out gets its text for a moment.
   const undo: (() => void)[] = [];

@@ -34,6 +34,14 @@ export function VoiceCell({ message, context }: CellProps) {
     },
   }));
   useEffect(() => () => voicePlayerManager.stop(owner), [owner]);
+  // The list leaves such a row in the document.
+  useEffect(() => {
+    const { message: record } = message;
+    record.voicePlaying = status !== 'waiting';
+    return () => {
+      record.voicePlaying = false;
+    };
+  }, [message, status]);
 
   function playOrStop() {
     if (status === 'playing') voicePlayerManager.stop(owner);

@@ -1,0 +1,63 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { duringOutage, log, message, open, start, texts, topOf } from '../chat/steps';
+import { scrollBackTo } from '../messages/showcaseSteps';
+import { test } from '../support/journey';
+import { SHOWCASE } from './viewSteps';
+
+const said = (first: number, last: number) =>
+  Array.from({ length: last - first + 1 }, (_, at) => `Message ${first + at}${(first + at) % 50 ? '' : ' is $x^2$'}`);
+
+async function copied(page: Page): Promise<string[]> {
+  await page.keyboard.press('Control+C');
+  const text = await page.evaluate(() => navigator.clipboard.readText());
+  return text.split('\n').filter((line) => line.startsWith('Message '));
+}
+
+test('what is selected is copied whole, also where it has left the view', async ({ newProfile, service }) => {
+  const all = said(1, 201);
+  service.seedMessages({ from: 'sam', ...SHOWCASE, count: 201, payload: (at) => ({ type: 1, content: all[at - 1] }) });
+  await service.call(await service.signIn('tess'), 'PUT', 'conversation/clearUnread', { ...SHOWCASE, unread: 0 });
+  const tess = await start(await newProfile({ user: 'tess', permissions: ['clipboard-read', 'clipboard-write'] }));
+  await open(tess, 'Showcase');
+  const textOf = (number: number) => message(tess, `Message ${number}`).locator('.vz-msg-text');
+
+  // Up to where the list scrolls by itself, and loads more.
+  await textOf(201).hover();
+  await tess.mouse.down();
+  const { x = 0, y = 0 } = (await log(tess).boundingBox()) ?? {};
+  await tess.mouse.move(x + 200, y - 20, { steps: 3 });
+  await textOf(185).waitFor({ state: 'detached' });
+  await tess.mouse.move(x + 200, y + 200, { steps: 3 });
+  await tess.mouse.up();
+  const dragged = await copied(tess);
+  expect(dragged.length).toBeGreaterThan(40);
+  expect(dragged).toEqual(all.slice(-1 - dragged.length, -1));
+
+  // Of everything, not even what is loaded meanwhile is missing, and few rows stay drawn for it.
+  await log(tess).focus();
+  await tess.keyboard.press('Control+A');
+  await scrollBackTo(tess, textOf(61));
+  const place = await topOf(textOf(61));
+  expect(await copied(tess)).toEqual(expect.arrayContaining(said(61, 201)));
+  expect(await topOf(textOf(61))).toBe(place);
+  await expect.poll(async () => (await texts(tess)).length).toBeLessThan(60);
+
+  const toEnd = () => log(tess).evaluate((list) => list.scrollTo(0, list.scrollHeight));
+  await toEnd();
+  // The first click only ends the selection.
+  await textOf(198).click();
+  await textOf(198).click();
+  await (await scrollBackTo(tess, textOf(61))).click({ modifiers: ['Shift'] });
+  expect(await copied(tess)).toEqual(said(62, 197));
+
+  // The keyboard goes on from where the selection ends, not from what is in view.
+  await toEnd();
+  await textOf(201).waitFor();
+  await tess.keyboard.press('Shift+ArrowUp');
+  expect(await copied(tess)).toEqual(said(61, 197));
+
+  // The list is loaded anew, without the older rows. What is left of the selection must not pass for the whole.
+  await duringOutage(service, [tess]);
+  await expect.poll(() => tess.evaluate(() => String(getSelection()))).toBe('');
+});
