@@ -1,5 +1,6 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
+import { countDrawnAgain } from '../bench/mainThread';
 import { row, start } from '../chat/steps';
 import { test } from '../support/journey';
 import { button, field, heading, press, shows } from '../support/steps';
@@ -15,6 +16,7 @@ import {
   section,
   sectionHead,
   sectionNames,
+  sidebar,
   startFollowing,
   tab,
 } from './steps';
@@ -136,4 +138,33 @@ test('a group speaks for its folded threads, but not for a muted one', async ({ 
   await choose(followedRow(ann, 'Release notes'), 'Mute');
   await press(ann, 'Expand or collapse threads');
   await expect.poll(counts).toEqual([0, 30]);
+});
+
+test('in a long list a message draws its own row again, and the rest is drawn where the user gets to', async ({
+  newProfile,
+  service,
+}) => {
+  const phone = { ...(await service.signIn('ann')), spaceId: SAMPLE_SPACES.acme };
+  const { uids } = await service.populate({ space_id: SAMPLE_SPACES.acme, people: 120, chat_with: 'ann' });
+  for (const peer_uid of uids) await service.call(phone, 'POST', 'follow/dm', { peer_uid, category_id: 'people' });
+  const ann = await startFollowing(await newProfile(newcomer()));
+  await followedRow(ann, 'Person 1').waitFor();
+  const drawnAgain = (message: { from: string; channel_id: string; channel_type: number }, name: string) =>
+    countDrawnAgain(sidebar(ann), '.vz-followed [data-object-id]', async () => {
+      const unread = await badgeOf(followedRow(ann, name));
+      await service.message({ ...message, payload: { type: 1, content: 'News', space_id: SAMPLE_SPACES.acme } });
+      await expect.poll(() => badgeOf(followedRow(ann, name))).toBe(unread + 1);
+    });
+  // The first ones may meet names and pictures that are still arriving.
+  const toAnn = { from: 'person-1', channel_id: 'ann', channel_type: 1 };
+  await expect.poll(() => drawnAgain(toAnn, 'Person 1')).toBe(1);
+  const toThread = { from: 'bo', channel_id: 'launch____release-notes', channel_type: 5 };
+  await expect.poll(() => drawnAgain(toThread, 'Release notes')).toBe(1);
+
+  expect(await followedRow(ann, 'Person 110').count()).toBe(0);
+  await sectionHead(ann, 'Product').press('ArrowUp');
+  await sectionHead(ann, 'Later').and(ann.locator(':focus')).waitFor();
+  await ann.keyboard.press('ArrowUp');
+  await followedRow(ann, 'Person 120').and(ann.locator(':focus')).waitFor();
+  await followedRow(ann, 'Person 110').waitFor();
 });

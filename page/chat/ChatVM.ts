@@ -164,19 +164,19 @@ export class ChatVM extends ProviderListener {
   #draw(): void {
     this.#isDue = false;
     const { conversations, loading, freshness } = this.#store;
-    const { categories, list } = this.follow;
+    const { categories, list, folding } = this.follow;
     this.loading = loading;
     this.loadFailed = freshness === 'unavailable';
     this.recent = arrangeRecent(conversations, this.#presentTemporary());
-    this.sections = buildSections(categories.data, list.data.items, conversations);
+    this.sections = buildSections(categories.data, list.data.items, conversations, folding);
 
-    const followed = this.sections.flatMap(conversationsIn);
+    const followed = this.sections.reduce((sum, { unread }) => sum + unread, 0);
     const isSettled = !loading && !this.follow.showsLoading;
     this.unread = {
-      follow: isSettled && !this.follow.failed && !this.loadFailed ? unreadSum(followed) : 0,
+      follow: isSettled && !this.follow.failed && !this.loadFailed ? followed : 0,
       recent: isSettled ? unreadSum(conversations) : 0,
     };
-    if (!loading) this.#muteLookup.requestFor([...followed, ...conversations]);
+    if (!loading) this.#muteLookup.requestFor([...this.sections.flatMap(conversationsIn), ...conversations]);
     this.lists.notifyListener();
   }
 

@@ -8,29 +8,25 @@ import { IconButton } from '@/framework/controls/IconButton';
 import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { VZInput } from '@/framework/controls/VZInput';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { isChannelMuted } from '@/im/model/quietChannels';
 import { UnreadBadge } from '../list/rowMarks';
-import { unreadSum } from '../sidebar/badges';
-import { type Drag, DragHandle } from './dragging';
+import { DragHandle, type Grip } from './dragging';
 import { conversationsIn, type Section } from './sections';
 
 interface HeaderProps {
   ref: Ref<HTMLButtonElement>;
   section: Section;
-  folded: boolean;
   hasMenuOpen: boolean;
-  drag: Drag;
+  grip: Grip;
   onToggle(): void;
   onMenu(event: MenuOpeningEvent): void;
 }
 
 /** While its section is folded, it tells how many rows there are and what is unread in them. */
-export function CategoryHeader({ ref, section, folded, hasMenuOpen, drag, onToggle, onMenu }: HeaderProps) {
+export function CategoryHeader({ ref, section, hasMenuOpen, grip, onToggle, onMenu }: HeaderProps) {
   const { t } = useI18n();
-  const conversations = conversationsIn(section);
-  const hidden = folded ? conversations : [];
-  const isMentioned = hidden.some(({ channel, isMentionMe }) => isMentionMe && !isChannelMuted(channel));
-  const size = conversations.length === 0 ? t('base.categoryHeader.empty') : folded && `(${conversations.length})`;
+  const { folded } = section;
+  const rows = conversationsIn(section).length;
+  const size = rows === 0 ? t('base.categoryHeader.empty') : folded && `(${rows})`;
 
   function showMenuAtButton(event: MouseEvent) {
     const { right, bottom } = event.currentTarget.getBoundingClientRect();
@@ -41,9 +37,9 @@ export function CategoryHeader({ ref, section, folded, hasMenuOpen, drag, onTogg
   return (
     <div
       className={classNames('vz-row vz-category__head', hasMenuOpen && 'vz-row--menu-open')}
-      onPointerDown={drag.onPointerDown}
+      onPointerDown={grip.onPointerDown}
     >
-      <DragHandle drag={drag} name={section.name} />
+      <DragHandle grip={grip} name={section.name} />
       <button
         ref={ref}
         type="button"
@@ -60,12 +56,12 @@ export function CategoryHeader({ ref, section, folded, hasMenuOpen, drag, onTogg
         </span>
         {size && <span className="vz-category__size"> {size}</span>}
         <span className="vz-compact-row__marks">
-          {isMentioned && (
+          {section.isMentioned && (
             <span className="vz-row-mention" role="img" aria-label={t('base.conversationList.mentionMarker')}>
               @
             </span>
           )}
-          <UnreadBadge count={unreadSum(hidden)} />
+          <UnreadBadge count={folded ? section.unread : 0} />
         </span>
       </button>
       <IconButton

@@ -1,5 +1,5 @@
 import { Pencil, Trash2, UsersRound } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { memo, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { classNames } from '@/framework/controls/classNames';
 import type { ContextMenuItem } from '@/framework/controls/contextMenu/ContextMenus';
@@ -9,6 +9,7 @@ import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { t } from '@/framework/text/i18n';
 import { getImChannelDisplayName } from '@/im/channels/channelName';
+import type { ConversationWrap } from '@/im/model/conversationWrap';
 import type { Channel } from '@/imClient/records';
 import { followedRowMenu } from '../list/rowMenu';
 import type { useListMenu } from '../list/useListMenu';
@@ -22,24 +23,32 @@ import type { FollowedEntry, Section } from './sections';
 interface Props {
   vm: FollowVM;
   section: Section;
-  menu: ReturnType<typeof useListMenu>;
-  select?: Channel;
+  showMenu: ReturnType<typeof useListMenu>['show'];
+  marks: Marks;
   onOpen(channel: Channel): void;
 }
 
-export function CategorySection({ vm, section, menu, select, onOpen }: Props) {
-  const { id, name } = section;
-  const drag = useDrag(id);
+/** The keys of the rows that stand out. */
+export interface Marks {
+  /** That of the open channel. */
+  selected?: string;
+  menuOwner?: string;
+}
+
+export const CategorySection = memo(function CategorySection({ vm, section, showMenu, marks, onOpen }: Props) {
+  const { id, name, folded } = section;
+  const { item, grip } = useDrag(id);
   const header = useRef<HTMLButtonElement>(null);
   const [renaming, setRenaming] = useState(false);
-  const folded = vm.folding.isCategoryFolded(id);
   const menuKey = `category:${id}`;
-  const host: RowHost = {
-    select,
-    onOpen,
-    menuOwner: menu.ownerKey,
-    onMenu: (event, row) => menu.show(event, row.channel.getChannelKey(), followedRowMenu(row, vm, id)),
-  };
+  const host = useMemo<RowHost>(
+    () => ({
+      onOpen,
+      onMenu: (event, row) => showMenu(event, row.channel.getChannelKey(), followedRowMenu(row, vm, id)),
+      toggleThreads: vm.toggleThreads,
+    }),
+    [vm, id, showMenu, onOpen],
+  );
 
   function endRenaming(hadFocus: boolean) {
     flushSync(() => setRenaming(false));
@@ -47,7 +56,7 @@ export function CategorySection({ vm, section, menu, select, onOpen }: Props) {
   }
 
   return (
-    <section className="vz-category" aria-label={name} {...drag.item}>
+    <section className="vz-category" aria-label={name} {...item}>
       {renaming ? (
         // The column stays when another chat is opened beside it.
         <PlaceContext value={wholePage}>
@@ -57,12 +66,11 @@ export function CategorySection({ vm, section, menu, select, onOpen }: Props) {
         <CategoryHeader
           ref={header}
           section={section}
-          folded={folded}
-          hasMenuOpen={menu.ownerKey === menuKey}
-          drag={drag}
+          hasMenuOpen={marks.menuOwner === menuKey}
+          grip={grip}
           onToggle={() => vm.toggleCategory(id)}
           onMenu={(event) =>
-            menu.show(
+            showMenu(
               event,
               menuKey,
               categoryMenu(vm, section, () => setRenaming(true)),
@@ -72,14 +80,21 @@ export function CategorySection({ vm, section, menu, select, onOpen }: Props) {
       )}
       <div className={classNames('vz-category__body', folded && 'vz-category__body--folded')} inert={folded}>
         <div>
-          <Entries vm={vm} entries={section.entries} host={host} />
+          <Entries vm={vm} entries={section.entries} marks={marks} host={host} />
         </div>
       </div>
     </section>
   );
+});
+
+interface EntriesProps {
+  vm: FollowVM;
+  entries: readonly FollowedEntry[];
+  marks: Marks;
+  host: RowHost;
 }
 
-function Entries({ vm, entries, host }: { vm: FollowVM; entries: readonly FollowedEntry[]; host: RowHost }) {
+function Entries({ vm, entries, marks: { selected, menuOwner }, host }: EntriesProps) {
   const { t } = useI18n();
   if (entries.length === 0) return <p className="vz-category__empty">{t('base.categorySection.noGroups')}</p>;
 
@@ -94,42 +109,57 @@ function Entries({ vm, entries, host }: { vm: FollowVM; entries: readonly Follow
   return (
     <SortableList ids={entries.filter(isDraggable).map(entryKeyOf)} nameOf={nameOf} onDrop={sort}>
       <ul>
-        {entries.map((entry) =>
-          isDraggable(entry) ? (
-            <Entry key={entryKeyOf(entry)} vm={vm} entry={entry} host={host} />
+        {entries.map((entry) => {
+          const keys = [entry.conversation, ...entry.threads].map(({ channel }) => channel.getChannelKey());
+          const marked = {
+            selected: keys.find((key) => key === selected),
+            menuOwner: keys.find((key) => key === menuOwner),
+          };
+          return isDraggable(entry) ? (
+            <Entry key={entryKeyOf(entry)} entry={entry} host={host} {...marked} />
           ) : (
             <li key={entryKeyOf(entry)}>
-              <CompactRow conversation={entry.conversation} host={host} />
+              <CompactRow conversation={entry.conversation} host={host} {...marksOf(entry.conversation, marked)} />
             </li>
-          ),
-        )}
+          );
+        })}
       </ul>
     </SortableList>
   );
 }
 
+function marksOf({ channel }: ConversationWrap, { selected, menuOwner }: Marks) {
+  const key = channel.getChannelKey();
+  return { selected: key === selected, hasMenuOpen: key === menuOwner };
+}
+
 /** A group is dragged together with its threads. */
-function Entry({ vm, entry, host }: { vm: FollowVM; entry: FollowedEntry; host: RowHost }) {
-  const { conversation, threads: list } = entry;
-  const { channelID } = conversation.channel;
-  const drag = useDrag(entryKeyOf(entry));
-  const folded = vm.folding.areThreadsFolded(channelID);
-  const threads = list.length > 0 ? { list, folded, toggle: () => vm.toggleThreads(channelID) } : undefined;
+const Entry = memo(function Entry({ entry, host, ...marked }: Marks & { entry: FollowedEntry; host: RowHost }) {
+  const { conversation, threads, folded, hiddenUnread } = entry;
+  const { item, grip } = useDrag(entryKeyOf(entry));
   return (
-    <li {...drag.item}>
-      <CompactRow conversation={conversation} host={host} drag={drag} threads={threads} />
-      {threads && !folded && (
+    <li {...item}>
+      <CompactRow
+        conversation={conversation}
+        host={host}
+        {...marksOf(conversation, marked)}
+        grip={grip}
+        threads={threads.length > 0 ? (folded ? 'folded' : 'shown') : undefined}
+        hiddenUnread={hiddenUnread}
+        hidesMention={folded && threads.some(({ isMentionMe }) => isMentionMe)}
+      />
+      {threads.length > 0 && !folded && (
         <ul className="vz-category__threads">
-          {list.map((thread) => (
+          {threads.map((thread) => (
             <li key={thread.channel.channelID}>
-              <CompactRow conversation={thread} host={host} />
+              <CompactRow conversation={thread} host={host} {...marksOf(thread, marked)} />
             </li>
           ))}
         </ul>
       )}
     </li>
   );
-}
+});
 
 function categoryMenu(vm: FollowVM, { id, name }: Section, rename: () => void): ContextMenuItem[] {
   const { startGroup } = vm;

@@ -1,10 +1,9 @@
 import { Folder, MessagesSquare } from 'lucide-react';
-import type { KeyboardEvent } from 'react';
+import { type KeyboardEvent, useMemo } from 'react';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { useMinute } from '@/framework/timing/useMinute';
 import type { Channel } from '@/imClient/records';
 import { indexAfterKey } from '../list/arrange';
 import { arrowStopsIn, keepRowFocus } from '../list/rowFocus';
@@ -31,7 +30,8 @@ export function FollowedList({ vm, sections, hasGroups, select, onOpen }: Props)
   const { t } = useI18n();
   const menu = useListMenu();
   const { showsLoading } = vm;
-  useMinute();
+  const selected = select?.getChannelKey();
+  const marks = useMemo(() => ({ selected, menuOwner: menu.ownerKey }), [selected, menu.ownerKey]);
 
   if (vm.failed && !showsLoading) {
     const retry = <VZButton onClick={() => vm.reload()}>{t('base.conversationListWithCategory.retry')}</VZButton>;
@@ -56,7 +56,14 @@ export function FollowedList({ vm, sections, hasGroups, select, onOpen }: Props)
           onDrop={sort}
         >
           {sections.map((section) => (
-            <CategorySection key={section.id} vm={vm} section={section} menu={menu} select={select} onOpen={onOpen} />
+            <CategorySection
+              key={section.id}
+              vm={vm}
+              section={section}
+              showMenu={menu.show}
+              marks={marks}
+              onOpen={onOpen}
+            />
           ))}
         </SortableList>
       </div>

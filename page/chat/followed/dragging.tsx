@@ -19,7 +19,7 @@ import {
 } from '@dnd-kit/sortable';
 import { CSS } from '@dnd-kit/utilities';
 import { GripVertical } from 'lucide-react';
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useState } from 'react';
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useMemo, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { floatingHost } from '@/framework/controls/dialogStack';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -41,6 +41,9 @@ interface SortableListProps {
 export function SortableList({ ids, nameOf, onDrop, children }: SortableListProps) {
   const { t } = useI18n();
   const [dragged, setDragged] = useState<string>();
+  // Every item is drawn again for another array.
+  const order = JSON.stringify(ids);
+  const items = useMemo<string[]>(() => JSON.parse(order), [order]);
   const sensors = useSensors(useSensor(PointerSensor, POINTER), useSensor(KeyboardSensor, KEYBOARD));
   const named = ({ id }: { id: UniqueIdentifier }) => ({ values: { name: nameOf(String(id)) } });
   const announcements: Announcements = {
@@ -64,7 +67,7 @@ export function SortableList({ ids, nameOf, onDrop, children }: SortableListProp
         if (over) onDrop(String(active.id), String(over.id));
       }}
     >
-      <SortableContext items={ids} strategy={verticalListSortingStrategy}>
+      <SortableContext items={items} strategy={verticalListSortingStrategy}>
         {children}
       </SortableContext>
       {createPortal(
@@ -82,34 +85,42 @@ export function SortableList({ ids, nameOf, onDrop, children }: SortableListProp
   );
 }
 
-export type Drag = ReturnType<typeof useDrag>;
+export type Grip = ReturnType<typeof useDrag>['grip'];
 
-/** `item` goes on what moves, `onPointerDown` on the part that the pointer takes it by, the rest to `DragHandle`. */
+/**
+ * `item` goes on what moves. Of its `grip`, `onPointerDown` goes on the part that the pointer takes it by, the rest to
+ * `DragHandle`; it stays the same while others make room.
+ */
 export function useDrag(id: string) {
   const sortable = useSortable({ id, transition: { duration: 180, easing: 'var(--vz-ease-out)' } });
-  const { listeners, transform, transition, isDragging } = sortable;
-  return {
-    item: {
-      ref: sortable.setNodeRef,
-      style: { transform: CSS.Translate.toString(transform), transition },
-      'data-dragging': isDragging || undefined,
-    },
-    onPointerDown: (event: PointerEvent) => listeners?.onPointerDown?.(event),
-    handle: {
-      ref: sortable.setActivatorNodeRef,
-      'aria-describedby': sortable.attributes['aria-describedby'],
-      'aria-pressed': isDragging,
-      onKeyDown: (event: KeyboardEvent) => listeners?.onKeyDown?.(event),
-    },
+  const { listeners, transform, transition, isDragging, setActivatorNodeRef } = sortable;
+  const description = sortable.attributes['aria-describedby'];
+  const grip = useMemo(
+    () => ({
+      onPointerDown: (event: PointerEvent) => listeners?.onPointerDown?.(event),
+      handle: {
+        ref: setActivatorNodeRef,
+        'aria-describedby': description,
+        'aria-pressed': isDragging,
+        onKeyDown: (event: KeyboardEvent) => listeners?.onKeyDown?.(event),
+      },
+    }),
+    [listeners, setActivatorNodeRef, description, isDragging],
+  );
+  const item = {
+    ref: sortable.setNodeRef,
+    style: { transform: CSS.Translate.toString(transform), transition },
+    'data-dragging': isDragging || undefined,
   };
+  return { item, grip };
 }
 
 /** Shows that something can be dragged, and is the keyboard's way to do it. */
-export function DragHandle({ drag, name }: { drag: Drag; name: string }) {
+export function DragHandle({ grip, name }: { grip: Grip; name: string }) {
   const { t } = useI18n();
   const label = t('base.chatSidebar.drag.handle', { values: { name } });
   return (
-    <button type="button" className="vz-drag-handle" aria-label={label} data-track-ignore {...drag.handle}>
+    <button type="button" className="vz-drag-handle" aria-label={label} data-track-ignore {...grip.handle}>
       <GripVertical aria-hidden />
     </button>
   );

@@ -5,9 +5,9 @@ import { ConversationWrap } from '@/im/model/conversationWrap';
 import { categoryToFileUnder } from '@/im/sidebar/shownCategories';
 import type { SidebarItem } from '@/im/sidebar/sidebarRecords';
 import { setImChannelInfoCache } from '@/imClient/cache/channelInfo';
-import { unreadSum } from '../sidebar/badges';
 import { group, infoOf, startFakeSession, thread } from '../testing/fakeSession';
 import { categoryOrderAfterDrag, followOrderAfterDrag } from './dragOrder';
+import { Folding } from './Folding';
 import { buildSections, conversationsIn } from './sections';
 
 afterEach(() => {
@@ -38,9 +38,12 @@ const items = [
   item('unfiled', 'default', { unread: 100 }),
 ];
 
+const sectionsOf = (listed: readonly ConversationWrap[], folding = new Folding()) =>
+  buildSections(categories, items, listed, folding);
+
 test('threads stand under their group, and what is archived or unfiled shows nowhere', () => {
   startFakeSession();
-  const shown = buildSections(categories, items, []).map(conversationsIn);
+  const shown = sectionsOf([]).map(conversationsIn);
   expect(shown.map((rows) => rows.map(({ channel }) => channel.channelID))).toEqual([
     ['g', 'g____new', 'g____old', 'unplaced'],
     ['g____apart'],
@@ -50,7 +53,7 @@ test('threads stand under their group, and what is archived or unfiled shows now
 test('the sum is that of the rows, once it is known that they are not muted', () => {
   const { im, conversation } = startFakeSession();
   const listed = [new ConversationWrap(conversation(group('g'), { unread: 1 }))];
-  const sum = () => unreadSum(buildSections(categories, items, listed).flatMap(conversationsIn));
+  const sum = () => sectionsOf(listed).reduce((total, { unread }) => total + unread, 0);
   for (const channel of [thread('g____old'), thread('g____archived'), group('unfiled')]) {
     setImChannelInfoCache(im, infoOf(channel));
   }
@@ -61,9 +64,38 @@ test('the sum is that of the rows, once it is known that they are not muted', ()
   expect(sum()).toBe(0);
 });
 
+test('what is drawn anew is what has changed, also for rows that are folded away', () => {
+  const { im, conversation } = startFakeSession();
+  for (const channel of ['g', 'unplaced'].map(group)) setImChannelInfoCache(im, infoOf(channel));
+  const folding = new Folding();
+  const listed = [group('g'), group('unplaced'), thread('g____new')].map(
+    (channel) => new ConversationWrap(conversation(channel)),
+  );
+  let drawn = sectionsOf(listed, folding);
+  /** The names of the sections and rows that are other records than before. */
+  function changed(): string[] {
+    const before = new Set<object>(drawn.flatMap((section) => [section, ...section.entries]));
+    drawn = sectionsOf(listed, folding);
+    return drawn.flatMap((section) => [
+      ...(before.has(section) ? [] : [section.name]),
+      ...section.entries.flatMap((entry) => (before.has(entry) ? [] : [entry.conversation.channel.channelID])),
+    ]);
+  }
+  expect(changed()).toEqual([]);
+  listed[1] = new ConversationWrap(conversation(group('unplaced'), { unread: 1 }));
+  expect(changed()).toEqual(['Work', 'unplaced']);
+  folding.toggleThreads('g');
+  expect(changed()).toEqual(['Work', 'g']);
+  // Two unread messages count once it is known that their thread isn't muted.
+  setImChannelInfoCache(im, infoOf(thread('g____old')));
+  expect(changed()).toEqual(['Work', 'g']);
+  folding.toggleCategory('play');
+  expect(changed()).toEqual(['Play']);
+});
+
 test('a new order also names what doesn’t show', () => {
   startFakeSession();
-  const entries = buildSections(categories, items, [])[0]?.entries ?? [];
+  const entries = sectionsOf([])[0]?.entries ?? [];
   const order = followOrderAfterDrag(entries, '2::g', '2::unplaced')?.map(({ target_id }) => target_id);
   expect(order).toEqual(['unplaced', 'g', 'g____new', 'g____archived', 'g____old']);
   expect(followOrderAfterDrag(entries, '2::g', '2::g')).toBeUndefined();

@@ -1,27 +1,38 @@
 // What the "Following" tab shows. Its badge is the sum of exactly these rows.
 import type { ConversationWrap } from '@/im/model/conversationWrap';
-import { parentGroupOf } from '@/im/model/quietChannels';
+import { isChannelMuted, parentGroupOf } from '@/im/model/quietChannels';
 import { filterArchivedThreads, threadStatusesOf } from '@/im/sidebar/archivedThreads';
 import { shownCategories } from '@/im/sidebar/shownCategories';
 import { followKeyOf, type SidebarCategory, type SidebarItem, SidebarTargetType } from '@/im/sidebar/sidebarRecords';
 import { Channel } from '@/imClient/records';
+import { unreadSum } from '../sidebar/badges';
 import { standInFor } from '../sidebar/standIn';
+import type { Folding } from './Folding';
 
+/** The same record until something in it changes, so that nothing else is drawn again. So is a section. */
 export interface FollowedEntry {
   conversation: ConversationWrap;
   /** A group's followed threads, newest first. */
   threads: readonly ConversationWrap[];
   /** The same with the archived ones, which keep a place in the order. */
   allThreads: readonly ConversationWrap[];
+  /** Whether the threads are folded away, and what is unread in them then. */
+  folded: boolean;
+  hiddenUnread: number;
 }
 
 export interface Section {
   id: string;
   name: string;
+  folded: boolean;
+  unread: number;
+  /** Only while it is folded, and so speaks for its rows. */
+  isMentioned: boolean;
   entries: readonly FollowedEntry[];
 }
 
 const standIns = new WeakMap<SidebarItem, ConversationWrap>();
+const lastRecords = new WeakMap<object, object>();
 
 const placeOf = ({ follow_sort }: SidebarItem) => follow_sort ?? Number.MAX_SAFE_INTEGER;
 
@@ -29,6 +40,7 @@ export function buildSections(
   categories: readonly SidebarCategory[],
   items: readonly SidebarItem[],
   conversations: readonly ConversationWrap[],
+  folding: Folding,
 ): Section[] {
   const shown = shownCategories(categories);
   const isShown = (item: SidebarItem) => shown.some(({ category_id }) => category_id === item.category_id);
@@ -47,26 +59,47 @@ export function buildSections(
   const below = new Map<SidebarItem | undefined, SidebarItem[]>();
   for (const item of ordered.values()) {
     const group = groupAbove(item);
-    below.set(group, [...(below.get(group) ?? []), item]);
+    const others = below.get(group);
+    if (others) others.push(item);
+    else below.set(group, [item]);
   }
 
   function entriesOf(item: SidebarItem): FollowedEntry[] {
     const allThreads = (below.get(item) ?? []).map(conversationOf).sort((a, b) => b.timestamp - a.timestamp);
     const threads = filterArchivedThreads(allThreads, statuses);
-    return filterArchivedThreads([conversationOf(item)], statuses).map((conversation) => ({
-      conversation,
-      threads,
-      allThreads,
-    }));
+    const folded = threads.length > 0 && folding.areThreadsFolded(item.target_id);
+    const hiddenUnread = folded ? unreadSum(threads) : 0;
+    return filterArchivedThreads([conversationOf(item)], statuses).map((conversation) =>
+      lastIfSame(conversation, { conversation, threads, allThreads, folded, hiddenUnread }),
+    );
   }
 
-  return shown.map(({ category_id: id, name }) => {
+  return shown.map((category) => {
+    const { category_id: id, name } = category;
     const own = below.get(undefined)?.filter(({ category_id }) => category_id === id) ?? [];
-    return { id, name, entries: own.flatMap(entriesOf) };
+    const entries = own.flatMap(entriesOf);
+    const rows = conversationsIn({ entries });
+    const folded = folding.isCategoryFolded(id);
+    const isMentioned = folded && rows.some(({ channel, isMentionMe }) => isMentionMe && !isChannelMuted(channel));
+    return lastIfSame(category, { id, name, folded, unread: unreadSum(rows), isMentioned, entries });
   });
 }
 
-export function conversationsIn({ entries }: Section): ConversationWrap[] {
+/** The record that `owner` got last time, if this one says the same. */
+function lastIfSame<Made extends object>(owner: object, made: Made): Made {
+  const last = lastRecords.get(owner) as Made | undefined;
+  const fields = Object.keys(made) as (keyof Made)[];
+  if (last && fields.every((field) => isSame(made[field], last[field]))) return last;
+  lastRecords.set(owner, made);
+  return made;
+}
+
+function isSame(a: unknown, b: unknown): boolean {
+  if (!Array.isArray(a) || !Array.isArray(b)) return a === b;
+  return a.length === b.length && a.every((item, index) => item === b[index]);
+}
+
+export function conversationsIn({ entries }: Pick<Section, 'entries'>): ConversationWrap[] {
   return entries.flatMap(({ conversation, threads }) => [conversation, ...threads]);
 }
 

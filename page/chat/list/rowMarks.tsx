@@ -6,6 +6,7 @@ import { Tag } from '@/framework/controls/Tag';
 import { OnlineStatusBadge } from '@/framework/people/OnlineStatusBadge';
 import { getOnlineTip, needShowOnlineStatus } from '@/framework/people/onlineStatus';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { useMinute } from '@/framework/timing/useMinute';
 import type { ChannelInfo } from '@/imClient/records';
 import './rowMarks.css';
 
@@ -35,5 +36,12 @@ export function ExternalTag() {
 }
 
 export function Presence({ info }: { info?: ChannelInfo }) {
-  return info && needShowOnlineStatus(info) ? <OnlineStatusBadge tip={getOnlineTip(info)} /> : null;
+  if (!info || !needShowOnlineStatus(info)) return null;
+  return info.online ? <OnlineStatusBadge /> : <JustLeft info={info} />;
+}
+
+/** Moves on by itself, and ends after an hour. */
+function JustLeft({ info }: { info: ChannelInfo }) {
+  useMinute();
+  return needShowOnlineStatus(info) && <OnlineStatusBadge tip={getOnlineTip(info)} />;
 }
