@@ -78,7 +78,7 @@ test('a hostile card reaches nothing outside itself, and a lavish one loses noth
 
   expect(await card.locator('strong').innerText()).toBe('Bold');
   expect(await card.getByText('bait').count()).toBe(1);
-  expect(await card.locator('a, img').count()).toBe(0);
+  expect(await card.locator('a, img:not([src="data:,"])').count()).toBe(0);
   expect(await page.evaluate(() => ['ipc', '__POWERED_DESKTOP__'].filter((name) => name in window))).toEqual([]);
   const badge = card.locator('.ac-textBlock', { hasText: 'Passed' });
   expect(await badge.evaluate((element) => getComputedStyle(element).borderRadius)).toBe('999px');

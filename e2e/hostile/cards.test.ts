@@ -4,14 +4,16 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { cardWith, openChat, pilotWrites } from '../cards/steps';
 import { open } from '../chat/steps';
-import { test } from '../support/journey';
+import { test as base } from '../support/journey';
 import { LONG_JOURNEY_MS } from './steps';
+
+const test = base.extend({ needsWindows: true });
 
 const text = (words: string) => ({ type: 'TextBlock', text: words, wrap: true });
 
-function picture(inside: string) {
+function picture(inside: string, altText?: string) {
   const source = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${inside}</svg>`;
-  return { type: 'Image', url: `data:image/svg+xml;base64,${Buffer.from(source).toString('base64')}` };
+  return { type: 'Image', altText, url: `data:image/svg+xml;base64,${Buffer.from(source).toString('base64')}` };
 }
 
 const nested = (tag: string) => `${`<${tag}>`.repeat(90)}<path d="M0 0h99v99"/>${'</g>'.repeat(90)}`;
@@ -45,9 +47,12 @@ test('a card shows its chart, and no picture that holds up the page', { timeout:
 }) => {
   const page = await openChat(await newProfile({ user: 'ivy' }), 'Pilot');
   for (const [name, inside] of Object.entries(HOSTILE)) {
-    await pilotWrites(service, cardPayload('', { body: [text(`With ${name}`), picture(inside), picture(CHART)] }));
+    await pilotWrites(
+      service,
+      cardPayload('', { body: [text(`With ${name}`), picture(inside), picture(CHART, 'Chart')] }),
+    );
     const card = cardWith(page, `With ${name}`);
-    await expect.poll(() => card.locator('img').count()).toBe(1);
+    await expect.poll(async () => (await card.getByAltText('Chart').boundingBox())?.height).toBeGreaterThan(100);
     await answersAtOnce(page);
   }
 });

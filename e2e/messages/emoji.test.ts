@@ -97,7 +97,12 @@ test('an animated sticker is drawn by the player', async ({ newProfile }) => {
   await plays(await scrollBackTo(page, log(page).getByRole('img', { name: '[Sticker]' }).locator('canvas')));
 });
 
-test('with reduced motion an animated sticker stands still, but shows', async ({ newProfile }) => {
+test('with reduced motion an animated sticker stands still, but shows, and plays once motion is welcome', async ({
+  newProfile,
+}) => {
   const page = await openShowcase(await newProfile({ user: 'sam', reducedMotion: 'reduce' }));
-  await isDrawn(await scrollBackTo(page, log(page).getByRole('img', { name: '[Sticker]' }).locator('canvas')));
+  const sticker = await scrollBackTo(page, log(page).getByRole('img', { name: '[Sticker]' }).locator('canvas'));
+  await isDrawn(sticker);
+  await page.emulateMedia({ reducedMotion: 'no-preference' });
+  await plays(sticker);
 });

@@ -63,7 +63,7 @@ function Frame({ title, html, loading, className, style, onMessage, onError }: S
     if (Object.values(message).some((word) => typeof word === 'string' && word.length > LONGEST_WORD)) return stop();
     if (message.type === 'preview-frame-loaded') return setStage('loaded');
     if (message.type !== 'preview-frame-ready') return onMessage?.(message);
-    if (stage !== 'empty') return;
+    // Again when the frame has left the document and is back.
     own.postMessage(html, '*');
     setStage('written');
   });

@@ -108,6 +108,16 @@ it('tries one after the other, first what has played before', async () => {
   expect([living(), broken]).toEqual([['a'], files.toReversed()]);
 });
 
+it('tries the next when the one before has left', async () => {
+  const { play, living } = setUp();
+  const [, leaveLast] = [1, 2].map((number) => play(`${ENDLESS} ${number}`));
+  await seconds(5);
+  expect(living()).toEqual([`${ENDLESS} 2`]);
+  leaveLast?.();
+  await seconds(0);
+  expect(living()).toEqual([`${ENDLESS} 1`]);
+});
+
 it('blames no file for a script that is missing, or for a page that sleeps', async () => {
   const { play, broken, living } = setUp({ missing: 2 });
   play('a');

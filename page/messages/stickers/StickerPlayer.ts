@@ -25,6 +25,7 @@ interface Drawer {
 const TICK_MS = 1000;
 const LONGEST_SILENCE = 4;
 const LONGEST_UNUSED = 60;
+const REDUCED_MOTION = '(prefers-reduced-motion: reduce)';
 
 const startWorker = () => new Worker(new URL('./stickerWorker.ts', import.meta.url), { type: 'module' });
 
@@ -63,6 +64,7 @@ export class StickerPlayer {
     // A worker would go on drawing for a hidden page. Zooming resizes the window.
     document.addEventListener('visibilitychange', update, leaving);
     window.addEventListener('resize', update, leaving);
+    matchMedia(REDUCED_MOTION).addEventListener('change', update, leaving);
     fetchSticker(url, leaving.signal).then(
       (file) => {
         sticker.file = file;
@@ -76,6 +78,8 @@ export class StickerPlayer {
       this.#stickers.delete(id);
       if (sticker.drawer === this.#shared) this.#tell(sticker, { id, isOver: true });
       else if (sticker.drawer) this.#end(sticker.drawer);
+      // Others may have waited for this one, and without a worker no clock ticks. Many can leave at once.
+      queueMicrotask(() => this.#beginAll());
     };
   }
 
@@ -177,7 +181,7 @@ export class StickerPlayer {
 
 /** The size is in pixels of the screen. */
 function stateOf({ id, canvas, isVisible }: Sticker) {
-  const plays = isVisible && !document.hidden && !matchMedia('(prefers-reduced-motion: reduce)').matches;
+  const plays = isVisible && !document.hidden && !matchMedia(REDUCED_MOTION).matches;
   const [width = 1, height = 1] = [canvas.clientWidth, canvas.clientHeight].map((side) =>
     Math.max(1, Math.round(side * devicePixelRatio)),
   );

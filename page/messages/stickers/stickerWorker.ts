@@ -26,8 +26,9 @@ interface Sticker extends Pick<Beginning, 'id' | 'plays' | 'loop'> {
 
 /** The player would take 2 GB. Thirty stickers take a tenth of this. */
 const MAX_MEMORY = 512 * 1024 ** 2;
-/** After a frame of 3 ms a sticker rests for half of one, after 30 ms for 45, and after a second for 50 s. */
+/** After a frame of 3 ms a sticker rests for half of one, and after 30 ms for 45. A busy machine makes any frame slow. */
 const REST = 1 / 20;
+const LONGEST_REST_MS = 1000;
 
 const stickers = new Map<number, Sticker>();
 let nextFrame = 0;
@@ -118,5 +119,5 @@ function draw(sticker: Sticker): void {
   if (!loop && rounds >= 1) sticker.plays = false;
   if ((player.buffer?.buffer.byteLength ?? 0) > MAX_MEMORY) throw new RangeError('The stickers take too much memory');
   const end = performance.now();
-  sticker.restsUntil = end + REST * (end - start) ** 2;
+  sticker.restsUntil = end + Math.min(REST * (end - start) ** 2, LONGEST_REST_MS);
 }

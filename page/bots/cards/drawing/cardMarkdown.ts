@@ -36,6 +36,8 @@ const escapedSignsPlugin = () => {
   };
   return (tree: Root) =>
     replaceNodes<Nodes>(tree, (node) => {
+      // A card's text has no room for pictures, but for their names.
+      if (node.type === 'image') return [{ type: 'text', value: node.alt ?? '' }];
       if (node.type === 'text') node.value = node.value.replace(/&#?\w+;/g, read);
       return undefined;
     });

@@ -2,48 +2,124 @@
 // been looked at.
 import { createRoot } from 'react-dom/client';
 import { examinePicture } from '@/framework/pictures/examinePicture';
-import { FramedPicture } from '@/framework/pictures/FramedPicture';
-import type { JsonObject } from '@/imClient/frames';
+import { FramedPicture, type MeasuredSize } from '@/framework/pictures/FramedPicture';
+import { t } from '@/framework/text/i18n';
+import { isJsonObject, type JsonObject } from '@/imClient/frames';
 
 /** A transparent dot. Its fragment is the address of the picture for which it stands. */
 const DOT = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7#';
+/** An address at which every browser shows the words instead. */
+const NOTHING = 'data:,';
 
-/** A copy of a sanitised card that loads nothing. */
+/** A copy of a sanitised card that loads nothing. An image without an address, or with a refused one, is drawn too. */
 export function holdPictures(card: JsonObject): JsonObject {
   return JSON.parse(JSON.stringify(card), function (this: JsonObject, key: string, value: unknown) {
+    if (isJsonObject(value) && value.type === 'Image') return { url: DOT, ...value };
     const isPicture =
       key === 'iconUrl' || key === 'backgroundImage' || (key === 'url' && !/^Action/.test(`${this.type}`));
-    return isPicture && typeof value === 'string' && value.startsWith('https:') ? DOT + value : value;
+    return isPicture && typeof value === 'string' && /^(?:https|data):/.test(value) ? DOT + value : value;
   });
 }
 
-/** Gives a drawing its pictures, except those that the page must not draw. Answers how to take them away. */
+/** What a picture belongs to. */
+interface Owner {
+  draw(src: string): void;
+  /** Takes in a frame that draws the picture. */
+  add(frame: HTMLElement): void;
+  /** How the picture lies in that frame, as CSS. */
+  look: string;
+  onMeasured?(size: MeasuredSize): void;
+  refuse?(): void;
+}
+
+/** Gives a drawing its pictures. What the page must not draw is left to frames. Answers how to take them away. */
 export function showPictures(drawing: HTMLElement): () => void {
   const showing = new AbortController();
   const { signal } = showing;
 
-  async function show(image: HTMLImageElement, address: string) {
+  async function show(address: string, owner: Owner) {
+    if (!address) return owner.refuse?.();
     const picture = await examinePicture(address, signal);
-    if ('src' in picture) image.src = picture.src;
-    if (picture.kind !== 'hidden' || signal.aborted) return;
+    if (signal.aborted) return;
+    if ('src' in picture) owner.draw(picture.src);
+    else if (picture.kind === 'hidden' || picture.kind === 'vector') owner.add(frame(address, owner));
+    else owner.refuse?.();
+  }
+
+  function frame(address: string, { look, onMeasured = () => {}, refuse }: Owner): HTMLElement {
     const place = document.createElement('span');
+    place.className = 'vz-interactive-card-frame';
+    place.inert = true;
     const root = createRoot(place);
-    const end = () => root.unmount();
+    const end = () => {
+      root.unmount();
+      place.remove();
+    };
+    const fail = () => {
+      end();
+      refuse?.();
+    };
     signal.addEventListener('abort', end);
-    root.render(<FramedPicture src={address} alt={image.alt} onError={end} />);
-    image.replaceWith(place);
+    root.render(<FramedPicture src={address} alt="" look={look} onError={fail} onMeasured={onMeasured} />);
+    return place;
   }
 
   for (const image of drawing.querySelectorAll<HTMLImageElement>(`img[src^="${DOT}"]`)) {
-    void show(image, image.src.slice(DOT.length));
+    void show(image.src.slice(DOT.length), ownerOfImage(image));
   }
   for (const element of drawing.querySelectorAll<HTMLElement>('[style*="url("]')) {
     const { backgroundImage } = element.style;
     const address = backgroundImage.slice(backgroundImage.indexOf(DOT) + DOT.length, -2);
-    if (!backgroundImage.includes(DOT)) continue;
-    void examinePicture(address, signal).then((picture) => {
-      if ('src' in picture) element.style.backgroundImage = `url("${picture.src}")`;
-    });
+    if (backgroundImage.includes(DOT)) void show(address, ownerOfGround(element, address));
   }
   return () => showing.abort();
+}
+
+/** The element stays under the frame. It has the size, the name and the clicks. */
+function ownerOfImage(image: HTMLImageElement): Owner {
+  const { border, borderRadius, objectFit, zIndex } = image.style;
+  return {
+    look: `object-fit:${objectFit || 'fill'}`,
+    draw: (src) => {
+      image.src = src;
+    },
+    add(frame) {
+      Object.assign(frame.style, { border, borderRadius, zIndex });
+      image.after(frame);
+    },
+    onMeasured({ width, height, isElastic }) {
+      const size = isElastic ? `viewBox="0 0 ${width} ${height}"` : `width="${width}" height="${height}"`;
+      image.src = `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" ${size}/>`)}`;
+    },
+    refuse() {
+      if (image.role === 'presentation') {
+        // An icon has its button's title beside it, or makes way for it.
+        image.dispatchEvent(new Event('error'));
+        image.remove();
+        return;
+      }
+      image.alt ||= t('base.message.digest.image');
+      // The words take the room that they need, and the renderer would take them away.
+      image.removeAttribute('style');
+      image.onerror = null;
+      image.src = NOTHING;
+    },
+  };
+}
+
+function ownerOfGround(element: HTMLElement, address: string): Owner {
+  const {
+    backgroundPositionX: x,
+    backgroundPositionY: y,
+    backgroundSize: size,
+    backgroundRepeat: repeat,
+  } = element.style;
+  return {
+    // Out of view itself, with its like behind it
+    look: `object-position:-100vw;background:url("${address}") ${x || 0} ${y || 0}/${size || 'auto'} ${repeat}`,
+    draw: (src) => {
+      element.style.backgroundImage = `url("${src}")`;
+    },
+    add: (frame) => element.prepend(frame),
+  };
 }

@@ -1,4 +1,4 @@
-import { isPlainVector } from '@/framework/pictures/plainVector';
+import { isVector } from '@/framework/pictures/plainVector';
 
 const MAX_INLINE_IMAGE_DATA_URL_LENGTH = 4096;
 
@@ -6,13 +6,21 @@ const MAX_INLINE_IMAGE_DATA_URL_LENGTH = 4096;
 const PLAIN_CHARACTERS = /^[!#-&*-[\]-~]+$/;
 const DATA_URL = /^data:image\/svg\+xml(?:;charset=(?:utf-8|us-ascii))*(?<base64>;base64)?,(?<payload>.+)$/i;
 const BASE64 = /^[a-z\d+/]+={0,2}$/i;
+/** What runs, embeds or loads, and the character references that could hide it. */
+const DENIED = [
+  /<\s*(?:[\w.-]+:)?(?:script|foreignObject|iframe|object|embed|link|use\b|image\b)/i,
+  /<!\s*(?:doctype|entity)/i,
+  /\s(?:[\w.-]+:)?on[a-z-]+\s*=/i,
+  /attributeName\s*=\s*["']?\s*(?:on|href|xlink:href)/i,
+  /\bhref\s*=|javascript\s*:|@import|&#|\0/i,
+  /url\s*\(\s*["']?\s*(?:https?|data|blob|file|filesystem):/i,
+];
 
-/** Whether a data address holds a small SVG picture that does nothing but show. */
+/** Whether a data address holds a small SVG picture that does nothing but show. It may still take any time to draw. */
 export function isSafeInlineImageDataUrl(address: string): boolean {
   if (address.length > MAX_INLINE_IMAGE_DATA_URL_LENGTH || !PLAIN_CHARACTERS.test(address)) return false;
   const source = decode(address);
-  // A program has no need to write a sign as its number, unless it hides something.
-  return source !== undefined && !source.includes('&#') && isPlainVector(source);
+  return source !== undefined && isVector(source) && !DENIED.some((pattern) => pattern.test(source));
 }
 
 function decode(address: string): string | undefined {

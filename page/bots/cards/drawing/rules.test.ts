@@ -68,6 +68,8 @@ it.each([
   ['- >=5 **s**', '>=5 s'],
   ['[FIRING]: disk', '[FIRING]: disk'],
   ['30*20*10 `3*4` <https://a.test/1*2>', '30*20*10 3*4 https://a.test/1*2'],
+  ['![Plan](https://a.test/1.png)', 'Plan'],
+  ['```npm i\nls\n```', 'npm i\nls'],
   ['[log][1]\n\n[1]: https://a.test', 'log'],
   ['count(*), sum(*): expected <string>', 'count(*), sum(*): expected <string>'],
   [String.raw`C:\Users\_a_ &lt; <font color="red">**5**</font>`, String.raw`C:\Users\_a_ < 5`],
