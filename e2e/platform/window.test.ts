@@ -1,5 +1,7 @@
+import type { Area } from '@platform/linux/XDisplay';
 import type { Page } from 'playwright-core';
 import { expect, vi } from 'vitest';
+import { findChromium } from '../../scripts/lib/install.js';
 import { test } from './theatre';
 
 const SCREEN = { left: 0, top: 0, width: 1440, height: 900 };
@@ -49,17 +51,33 @@ test('size, minimum size, zoom, full screen and minimising', async ({ theatre })
   }
 });
 
-test('a window as high as the screen fits into it with its title bar', async ({ theatre }) => {
-  await theatre.start();
-  await theatre.inFront('Puppet page');
-  await theatre.xdotool('getactivewindow', 'windowsize', 1000, 900);
-  await theatre.run(({ window }) => window.center());
-  const fits = async () => {
-    const { top, height } = await theatre.areaInFront();
-    return top > 20 && top + height <= SCREEN.height;
-  };
-  await expect.poll(fits).toBe(true);
-});
+test.for([1, 2])(
+  'at a system scale of %i a window opens wholly on its monitor, and made small it fits onto each',
+  async (scale, { theatre }) => {
+    const [large, small] = [
+      { left: 0, top: 0, width: 800, height: 900 },
+      { left: 800, top: 0, width: 640, height: 500 },
+    ];
+    theatre.env.ZUNO_BROWSER = theatre.addProgram(
+      'browser',
+      `exec '${findChromium()}' --force-device-scale-factor=${scale} "$@"`,
+    );
+    await theatre.setMonitors(large, small);
+    await theatre.xdotool('mousemove', 300, 500);
+    await theatre.start();
+    await theatre.inFront('Puppet page');
+    /** With its title bar. The thin frame at its sides may stick out. */
+    const fitsOnto = async (monitor: Area) => {
+      const { left, top, width, height } = await theatre.areaInFront();
+      const [right, bottom] = [monitor.left + monitor.width, monitor.top + monitor.height];
+      return left >= monitor.left && left + width <= right + 2 && top >= monitor.top + 20 && top + height <= bottom;
+    };
+
+    await expect.poll(() => fitsOnto(large)).toBe(true);
+    await theatre.xdotool('getactivewindow', 'windowsize', 100, 100, 'windowmove', small.left, small.top);
+    await expect.poll(() => fitsOnto(small)).toBe(true);
+  },
+);
 
 test('a window opens on the monitor with the mouse, and its question on its own', async ({ theatre }) => {
   await theatre.setMonitors(LEFT, RIGHT);

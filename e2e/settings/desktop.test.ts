@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { startUpdaterService } from '../../main/update/testing/updaterService';
-import { answerDialog, startSignedIn, useUpdater } from '../shell/steps';
+import { answerDialog, startSignedIn, useUpdater, xdotool } from '../shell/steps';
 import { test } from '../support/desktop';
 import { mainWindow, press, shows } from '../support/steps';
 import { centre, choice, goTo, openSettings } from './steps';
@@ -9,20 +9,24 @@ const TWO_STARTS = { timeout: 120_000 };
 const QUESTION = 'Open this link in the browser?';
 
 test(
-  'the scale lasts over a restart, and a host that is no longer trusted is asked for again',
+  'the scale lasts over a restart and moves no window, and a host that is no longer trusted is asked for again',
   TWO_STARTS,
   async ({ desktop, service }) => {
     const first = await startSignedIn(desktop, 'ann');
     await openSettings(first, 'App behavior');
-    await choice(first, 'Interface scale').selectOption('110%');
-    await expect.poll(() => first.evaluate(() => devicePixelRatio)).toBeCloseTo(1.1);
+    const geometry = () =>
+      xdotool(desktop, 'getactivewindow', 'getwindowgeometry', '--shell').replace(/^WINDOW=.*/, '');
+    const usual = geometry();
+    await choice(first, 'Interface scale').selectOption('80%');
+    await expect.poll(() => first.evaluate(() => devicePixelRatio)).toBeCloseTo(0.8);
     expect(await centre(first).getByText('Coming soon').count()).toBe(3);
     await desktop.quit();
 
     const page = await desktop.start();
     await mainWindow(page).waitFor();
     await openSettings(page, 'App behavior');
-    expect(await choice(page, 'Interface scale').inputValue()).toBe('1.1');
+    expect(await choice(page, 'Interface scale').inputValue()).toBe('0.8');
+    expect(geometry()).toBe(usual);
 
     const followLink = () => page.evaluate(() => void open('https://docs.example:8443/plan'));
     await followLink();

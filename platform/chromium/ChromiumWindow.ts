@@ -174,7 +174,7 @@ export class ChromiumWindow extends ClosableWindow implements PlatformWindow {
       const setup = { ownOrigin: origin, bridgeSource, bridgeArguments: bridge?.arguments ?? [], developerTools };
       await Promise.all([
         frame.setTransparent(!this.#visible),
-        frame.place(this.#options).then(() => frame.setMinimumSize(minWidth, minHeight)),
+        frame.place(this.#options).then(() => frame.setMinimumSize({ width: minWidth, height: minHeight })),
         this.contents.attach(page, setup),
       ]);
       return { page, frame };

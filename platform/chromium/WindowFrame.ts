@@ -8,11 +8,30 @@ interface ScreenArea extends Area {
   scale: number;
 }
 
+type Size = Pick<Area, 'width' | 'height'>;
+
 const READ_SCREEN = `({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth,
-  height: screen.availHeight, scale: devicePixelRatio })`;
+  height: screen.availHeight, zoomedScale: devicePixelRatio })`;
 
 /** Which the window manager adds: some above the place that the browser names, some below it. */
 const TITLE_HEIGHT = 36;
+
+function inUnits({ left, top, width, height }: Area, scale: number): Area {
+  return {
+    left: left / scale,
+    top: top / scale,
+    width: Math.floor(width / scale),
+    height: Math.floor(height / scale),
+  };
+}
+
+/** The size, or what of it fits on the screen. */
+function fitInto(size: Size, screen: Size): Size {
+  return {
+    width: Math.min(size.width, screen.width),
+    height: Math.min(size.height, screen.height - 2 * TITLE_HEIGHT),
+  };
+}
 
 /** The window around one page, as the desktop sees it. */
 export class WindowFrame {
@@ -23,19 +42,15 @@ export class WindowFrame {
 
   /** Without a monitor it will be placed on the one that the browser has chosen. */
   static async around(page: Page, display: XDisplay | undefined, monitor: Area | undefined): Promise<WindowFrame> {
-    const [{ windowId }, screen, free] = await Promise.all([
+    const [{ windowId }, { zoomedScale, ...screen }, { cssVisualViewport }, free] = await Promise.all([
       page.browser.root.send('Browser.getWindowForTarget', { targetId: page.frameId }),
-      page.session.evaluate<ScreenArea>(READ_SCREEN),
+      page.session.evaluate<Area & { zoomedScale: number }>(READ_SCREEN),
+      page.session.send('Page.getLayoutMetrics'),
       monitor && display?.freePartOf(monitor),
     ]);
-    const { scale } = screen;
-    const inUnits = free && {
-      left: free.left / scale,
-      top: free.top / scale,
-      width: Math.floor(free.width / scale),
-      height: Math.floor(free.height / scale),
-    };
-    return new WindowFrame(page, windowId, { ...screen, ...inUnits }, display);
+    // The browser's units know nothing of the page's zoom, with which every further window of its origin opens.
+    const scale = zoomedScale / (cssVisualViewport.zoom ?? 1);
+    return new WindowFrame(page, windowId, { ...(free ? inUnits(free, scale) : screen), scale }, display);
   }
 
   private constructor(page: Page, windowId: number, screen: ScreenArea, display: XDisplay | undefined) {
@@ -56,10 +71,9 @@ export class WindowFrame {
   }
 
   /** In the middle of its monitor, and no larger than that. */
-  async place(size: { width: number; height: number }): Promise<void> {
+  async place(size: Size): Promise<void> {
     const screen = this.#screen;
-    const width = Math.min(size.width, screen.width);
-    const height = Math.min(size.height, screen.height - 2 * TITLE_HEIGHT);
+    const { width, height } = fitInto(size, screen);
     const left = Math.round(screen.left + (screen.width - width) / 2);
     const top = Math.round(screen.top + (screen.height - height) / 2);
     await this.setState('normal');
@@ -85,10 +99,14 @@ export class WindowFrame {
     await this.page.session.send('Page.bringToFront');
   }
 
-  async setMinimumSize(width: number, height: number): Promise<void> {
+  /** Smaller where a monitor is: the user may move the window to any of them. */
+  async setMinimumSize(size: Size): Promise<void> {
     const { xWindow } = this.page;
+    if (!xWindow || !this.#display) return;
     const { scale } = this.#screen;
-    if (xWindow) await this.#display?.setMinimumSize(xWindow, Math.round(width * scale), Math.round(height * scale));
+    const monitors = (await this.#display.monitors()).map((monitor) => inUnits(monitor, scale));
+    const { width, height } = [this.#screen, ...monitors].reduce(fitInto, size);
+    await this.#display.setMinimumSize(xWindow, Math.floor(width * scale), Math.floor(height * scale));
   }
 
   /** The browser can't open a window unseen, and minimising it would be a show of its own. */

@@ -103,12 +103,17 @@ export class XDisplay {
     return this.#x.tell(Request.ungrabKey, 0, words(this.#x.root, Modifier.any));
   }
 
+  /** None where the server knows of none. */
+  monitors(): Promise<Area[]> {
+    return this.#askForMonitors().catch(() => []);
+  }
+
   /** The nearest monitor to a point, by default to the mouse. Undefined where the server knows of none. */
   async monitorAt(point?: Point): Promise<Area | undefined> {
     const { x, y } = point ?? (await this.#mouse());
     const distance = ({ left, top, width, height }: Area) =>
       Math.hypot(Math.max(left - x, 0, x - left - width + 1), Math.max(top - y, 0, y - top - height + 1));
-    const monitors = await this.#monitors().catch(() => []);
+    const monitors = await this.monitors();
     return monitors.toSorted((one, other) => distance(one) - distance(other))[0];
   }
 
@@ -141,7 +146,7 @@ export class XDisplay {
     return { x: reply.readInt16LE(16), y: reply.readInt16LE(18) };
   }
 
-  async #monitors(): Promise<Area[]> {
+  async #askForMonitors(): Promise<Area[]> {
     const reply = await this.#x.ask(await this.#x.opcodeOf('XINERAMA'), XINERAMA_QUERY_SCREENS);
     return Array.from({ length: reply.readUInt32LE(8) }, (_, index) => {
       const at = 32 + 8 * index;
