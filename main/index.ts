@@ -4,6 +4,7 @@ import { pagePolicy } from '@shared/pagePolicy';
 import { SHELL_ORIGIN } from '@shared/shellDocument';
 import { parseHttpUrl } from './addresses';
 import { readConfig } from './config';
+import { followProxy } from './proxy';
 import { startShell } from './startShell';
 
 const besideProgram = (path: string) => fileURLToPath(new URL(path, import.meta.url));
@@ -12,6 +13,8 @@ const pageFolder = besideProgram('../page');
 // Each of these hands the bridge and the login to somebody else, so a build for a real service obeys neither.
 const { ZUNO_DEV_ORIGIN, ZUNO_DEBUG_PORT_FILE }: NodeJS.ProcessEnv = import.meta.env.BUILD_API_URL ? {} : process.env;
 const devServer = parseHttpUrl(ZUNO_DEV_ORIGIN);
+
+await followProxy(process.env);
 
 const platform = createPlatform({
   pageOrigin: SHELL_ORIGIN,

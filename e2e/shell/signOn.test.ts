@@ -7,13 +7,14 @@ import {
   IPC_OIDC_CLEAR_AUTH_SESSION,
   IPC_OIDC_HTTP_REQUEST,
   IPC_OIDC_OPEN_EXTERNAL,
+  IPC_UPDATE_CHECK,
 } from '@shared/channels';
 import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
 import { expect } from 'vitest';
 import { findChromium } from '../../scripts/lib/install.js';
 import { test } from '../support/desktop';
 import { installBareShell, invoke, leaveFor, startSignOn } from './bareShell';
-import { html, redirect, startSmallServer } from './smallServer';
+import { DISTANT_HOST, html, redirect, startProxy, startSmallServer } from './smallServer';
 
 const OUTSIDE = 'IPC unavailable outside app shell';
 
@@ -52,6 +53,30 @@ test('a sign-on leaves for the provider and comes back with the allowed paramete
   expect(await page.evaluate(() => sessionStorage.getItem('pending'))).toBe('c1');
   expect(await invoke(page, IPC_KEEP_AWAKE_GET)).toBe(false);
   expect(service.requests.map(({ path }) => path)).not.toContain('/login');
+});
+
+test('sign-on and updater reach a service that only a proxy leads to', async ({ display }) => {
+  const { desktop } = await installBareShell(display);
+  const service = await startSmallServer('https');
+  const proxy = await startProxy(service);
+  const origin = `https://${DISTANT_HOST}`;
+  const config = { oidcApiOrigin: origin, desktopUpdaterApiUrl: `${origin}/updater/` };
+  writeFileSync(join(desktop.pageFolder, 'desktop-config.json'), JSON.stringify(config));
+  writeFileSync(join(desktop.home, 'certificate'), String(service.pem));
+  desktop.env.NODE_EXTRA_CA_CERTS = join(desktop.home, 'certificate');
+  desktop.env.HTTPS_PROXY = `http://lin:s3cret@${proxy.address}`;
+  service.routes['/v1/user/thirdlogin/authcode'] = (response) => response.end('{"authcode":"c1"}');
+
+  const page = await desktop.start();
+  const request = { url: `${origin}/v1/user/thirdlogin/authcode`, method: 'GET' } as const;
+  expect(await invoke(page, IPC_OIDC_HTTP_REQUEST, request)).toMatchObject({ status: 200, body: { authcode: 'c1' } });
+  await page.evaluate(`ipc.send('${IPC_UPDATE_CHECK}')`);
+  await expect
+    .poll(() => service.requests.map(({ path }) => path))
+    .toContainEqual(expect.stringMatching(/^\/updater\//));
+  await expect.poll(() => desktop.log).toContain('Updater check failed with status 404');
+  expect(proxy.tunnels).toContainEqual({ to: `${DISTANT_HOST}:443`, login: `Basic ${btoa('lin:s3cret')}` });
+  expect(desktop.log).not.toContain('s3cret');
 });
 
 test('a page of a foreign origin reaches nothing, and the way back stays open', async ({ display }) => {
