@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { oneAtATime } from './oneAtATime.js';
 import { findProgram, Refusal, root, run, warnOfRefusal } from './run.js';
@@ -39,12 +39,34 @@ export const FOR_TESTING = [...FOR_RUNNING, 'xvfb', 'openbox', 'xdotool', 'zenit
 /** @type {SystemPackage[]} */
 export const FOR_FASTER_TESTS = ['chromium-headless-shell'];
 
-export function installPackages() {
-  const lock = readFileSync(join(root, 'package-lock.json'), 'utf8');
-  return unlessUpToDate(join(root, 'node_modules/.installed'), [lock, process.version], () =>
-    // Interrupted, it would go on for a minute and then remove what the next command has installed meanwhile.
-    run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'], { isRepeatable: true }),
+/** npm's own list of what it has put into a folder. */
+const INSTALLED = 'node_modules/.package-lock.json';
+
+/**
+ * Whether the packages of the lock file are there, whoever has installed them.
+ * @param {string} folder
+ */
+export function hasPackages(folder) {
+  if (!existsSync(join(folder, INSTALLED))) return false;
+  /** @type {Record<string, { version?: string, optional?: boolean }>[]} */
+  const [wanted = {}, present = {}] = ['package-lock.json', INSTALLED].map(
+    (file) => JSON.parse(readFileSync(join(folder, file), 'utf8')).packages,
   );
+  // npm leaves out what is optional and meant for other systems.
+  return Object.entries(wanted).every(
+    ([path, { version, optional }]) => path === '' || (present[path] ? present[path].version === version : optional),
+  );
+}
+
+export async function installPackages() {
+  if (hasPackages(root)) return;
+  await oneAtATime(join(root, 'node_modules'), async () => {
+    if (hasPackages(root)) return;
+    // Interrupted, npm would leave the list of what it was about to replace.
+    rmSync(join(root, INSTALLED), { force: true });
+    // Interrupted, it would go on for a minute and then remove what the next command has installed meanwhile.
+    await run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'], { isRepeatable: true });
+  });
 }
 
 /** @param {SystemPackage[]} packages */

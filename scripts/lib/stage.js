@@ -24,7 +24,7 @@ export function stageDesktop(folder, serviceOrigin) {
  * @param {string} pageFolder
  * @param {string} serviceOrigin
  */
-export function nameService(pageFolder, serviceOrigin) {
+function nameService(pageFolder, serviceOrigin) {
   const file = join(pageFolder, 'index.html');
   const address = `<meta name="service-address" content="${serviceOrigin}" />`;
   writeFileSync(file, readFileSync(file, 'utf8').replace('<head>', `<head>\n    ${address}`));
