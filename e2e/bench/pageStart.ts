@@ -15,15 +15,29 @@ export const SIGN_IN_SCRIPT_BUDGET_KB = 180;
 const RUNS = 7;
 const pageFolder = join(dist, 'page');
 
+/** Runs in the page: marks the moment at which it can be used, since on a slow machine the driver looks only later. */
+function markField(): void {
+  const observer = new MutationObserver(() => {
+    if (!document.querySelector('input[type=password]')) return;
+    performance.mark('field');
+    observer.disconnect();
+  });
+  observer.observe(document, { childList: true, subtree: true });
+}
+
 /** Opens the sign-in page and weighs the scripts that it had asked for when it could be used. */
 export async function signInScriptKB(page: Page, origin: string): Promise<number> {
-  await page.goto(origin, { waitUntil: 'commit' });
-  const paths = await page.waitForFunction(
-    () =>
-      document.querySelector('input[type=password]') &&
-      performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname),
-  );
-  const scripts = ((await paths.jsonValue()) ?? []).filter((path) => /^\/assets\/.*\.js$/.test(path));
+  await page.addInitScript(markField);
+  await page.goto(origin);
+  await loginForm(page).waitFor();
+  // A file is listed once it has arrived.
+  await page.waitForLoadState('networkidle');
+  const paths = await page.evaluate(() => {
+    const shownAt = performance.getEntriesByName('field')[0]?.startTime ?? 0;
+    const files = performance.getEntriesByType('resource').filter(({ startTime }) => startTime < shownAt);
+    return files.map(({ name }) => new URL(name).pathname);
+  });
+  const scripts = paths.filter((path) => /^\/assets\/.*\.js$/.test(path));
   return scripts.reduce((bytes, path) => bytes + gzipSync(readFileSync(join(pageFolder, path))).length, 0) / 1000;
 }
 

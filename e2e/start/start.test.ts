@@ -82,6 +82,20 @@ test.for(['en-US', 'zh-CN'])(
   },
 );
 
+test('what comes after the sign-in is downloaded when its form is there, and not beside its texts', async ({
+  newProfile,
+}) => {
+  const page = await newProfile();
+  const release = await holdRequests(page, '**/assets/en-US-*.js');
+  const mainWindowScript = page.waitForRequest('**/assets/MainWindow-*.js');
+  await page.goto('/');
+  const untilIdle = page.evaluate(() => new Promise<IdleDeadline>((resolve) => requestIdleCallback(resolve)));
+  expect(await Promise.race([mainWindowScript, untilIdle.then(() => 'idle')])).toBe('idle');
+  release();
+  await mainWindowScript;
+  await loginForm(page).waitFor();
+});
+
 test('a sign-in leads into the first space, which later requests name', async ({ newProfile, service }) => {
   const page = await newProfile();
   await page.goto('/login');
@@ -104,8 +118,10 @@ test('a start asks for nothing twice, but for the list of chats once more when t
 
   await page.goto('/login');
   for (const load of [() => signIn(page, 'ann'), () => page.reload()]) {
+    const answerLate = await holdRequests(page, '**/common/appconfig');
     await load();
     await connected(page);
+    answerLate();
     await page.getByText('Bo Berg').first().waitFor();
     const asked = await page.evaluate<string[]>('fetchedPaths');
     expect(asked).toEqual(expect.arrayContaining(['/v1/space/my', '/v1/user/notification-pause']));
@@ -242,7 +258,7 @@ test('a busy, failing or silent service is reported and ends no session', async 
 
   await page.clock.fastForward(1000);
   await service.fault({ path: 'space/join', status: 200, delayMs: 60_000, times: 1 });
-  await press(page, 'Confirm join');
+  await Promise.all([page.waitForRequest('**/space/join'), press(page, 'Confirm join')]);
   await page.clock.fastForward(20_000);
   await page.getByText('Request timed out. Please check your network and retry.').waitFor();
 

@@ -31,8 +31,8 @@ export function startChat(): void {
   ZERuv.shared.startup();
   startSummaryAttentionPolling();
   Zoz.shared.init();
-  preloadFirstScreen(letOthersBegin);
-  renderPage(<App />);
+  const onDrawn = preloadFirstScreen(letOthersBegin);
+  renderPage(<App onDrawn={onDrawn} />);
 }
 
 function configureClient(): void {

@@ -13,11 +13,12 @@ import { sessionWork } from './lateScreens';
 import { handleRealnameLanding } from './realnameLanding';
 import './App.css';
 
-export function App() {
+export function App({ onDrawn }: { onDrawn(): void }) {
   useEffect(() => {
+    onDrawn();
     showCarriedToasts();
     void handleRealnameLanding();
-  }, []);
+  }, [onDrawn]);
 
   return (
     <ErrorBoundary fallback={<PageFailure />}>

@@ -27,12 +27,11 @@ const sessionCode = lateCode(() => import('@/base/sessionCode'));
 
 /**
  * Begins with what this visit needs side by side with the first texts, instead of after the first render. All that can
- * wait is held until the list of chats stands.
+ * wait is held until the list of chats stands or, on any other screen, until that is drawn. Answers what to call then.
  */
-export function preloadFirstScreen(letOthersBegin: () => void): void {
+export function preloadFirstScreen(letOthersBegin: () => void): () => void {
   const { kind } = chooseScreen(thisVisit());
   if (kind === 'main') askForList(letOthersBegin);
-  else letOthersBegin();
   // Only then is what they tell no longer missing from an answer that was asked for ahead.
   getBrowserUnreadConversationSync().subscribe((update) => applyUnreadConversationUpdate(update));
   if (kind === 'inviteLanding' || kind === 'spaceGate') joinScreens.retry();
@@ -40,6 +39,7 @@ export function preloadFirstScreen(letOthersBegin: () => void): void {
   if (ZERuv.shared.isLogined()) sessionWork.retry();
   // The page that follows a sign-in finds it downloaded, and doesn't wait for a connection that downloads it just then.
   if (kind === 'signIn') for (const code of [mainWindow, sessionWork, sessionCode, textReader]) code.fetchAhead();
+  return kind === 'main' ? () => {} : letOthersBegin;
 }
 
 /**

@@ -120,7 +120,8 @@ export class Startup {
       if (status !== ConnectStatus.connected) return;
       if (wasLost) mittBus.emit('vz:outdated');
       wasLost = false;
-      if (remoteConfig.requestSuccess) return;
+      // Until its first failure the request of the start is still on its way.
+      if (remoteConfig.requestSuccess || remoteConfig.retryCount === 0) return;
       remoteConfig.requestConfig().catch((error) => console.warn('[VZRemoteConfig] requestConfig failed', error));
     });
   }
