@@ -87,6 +87,6 @@ test('a plain member can remove only their own bot, and once removed can be rid 
   await drawer(page).getByTestId('group-member-add-btn').waitFor({ state: 'detached' });
   expect(await front(page).getByText('Olive Hart').count()).toBe(0);
   await setting(page, 'Delete and leave').click();
-  await answer(page, 'OK');
+  await answer(page, 'Delete and leave');
   await mainWindow(page).waitFor();
 });

@@ -55,7 +55,7 @@ test('the owner can invite, but leave only after handing the group over', async 
   expect(await service.requests('groups/crew/exit')).toEqual([]);
 
   await setting(page, 'Delete and leave').click();
-  await answer(page, 'OK');
+  await answer(page, 'Delete and leave');
   await mainWindow(page).waitFor();
   await row(page, 'Crew').waitFor({ state: 'detached' });
 });
@@ -101,11 +101,11 @@ test('a direct chat is pinned, and a group’s history is cleared at the second 
   await openSettings(page, 'Launch');
   await service.fault({ path: 'message/offset', status: 400, body: { msg: 'Not cleared' }, times: 1 });
   await setting(page, 'Clear chat history').click();
-  await answer(page, 'OK');
+  await answer(page, 'Clear chat history');
   await shows(page, 'Not cleared');
   expect(await page.getByText('On the first try!').count()).toBe(2);
   await setting(page, 'Clear chat history').click();
-  await answer(page, 'OK');
+  await answer(page, 'Clear chat history');
   await expect.poll(() => page.getByText('On the first try!').count()).toBe(0);
 });
 
@@ -264,7 +264,7 @@ test('a thread is renamed, follows its group’s mute, and is archived and left'
   await row(page, 'Press').waitFor();
   await service.fault({ method: 'DELETE', path: 'conversations/launch____press-kit', status: 500 });
   await setting(page, 'Leave thread').click();
-  await answer(page, 'OK');
+  await answer(page, 'Leave thread');
   await mainWindow(page).waitFor();
   await row(page, 'Press').waitFor({ state: 'detached' });
   expect(await service.requests('threads/press-kit/leave')).toHaveLength(1);

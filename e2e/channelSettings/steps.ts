@@ -17,7 +17,7 @@ export const choice = (page: Page, name: string) => front(page).getByRole('check
 
 export const memberSearch = (page: Page) => front(page).getByRole('searchbox');
 
-export const question = (page: Page) => page.locator('dialog[open]');
+export const question = (page: Page) => page.locator('dialog[open]').last();
 
 export const answer = (page: Page, name: string) => question(page).getByRole('button', { name, exact: true }).click();
 

@@ -30,7 +30,7 @@ it.each([
   ['/assets/gone.js', 404, 'Not found'],
   ['/..%2fsecret.txt', 404, 'Not found'],
   ['/..%5csecret.txt', 404, 'Not found'],
-  ['/admin/space', 404, 'administration'],
+  ['/admin/space', 404, '<a href="/">Back to the chat</a>'],
   ['/__control/requests', 404, 'not_found'],
   ['/api/v1/health', 200, 'up'],
   ['/v1//health', 200, 'up'],

@@ -1,7 +1,7 @@
 import { html } from 'hono/html';
 
-/** A page of the service's own that says one thing. Both texts are escaped. */
-export function plainPage(title: string, sentence: string) {
+/** A page of the service's own that says one thing. All texts are escaped. One that takes the chat's tab leads back. */
+export function plainPage(title: string, sentence: string, wayBack = '') {
   return html`<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
@@ -16,5 +16,6 @@ export function plainPage(title: string, sentence: string) {
 <main>
   <h1>${title}</h1>
   <p>${sentence}</p>
+  ${wayBack && html`<a href="/">${wayBack}</a>`}
 </main>`;
 }

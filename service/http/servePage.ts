@@ -5,6 +5,7 @@ import { gzip } from 'node:zlib';
 import { pagePolicy } from '@shared/pagePolicy';
 import { getMimeType } from 'hono/utils/mime';
 import type { App, HttpContext } from './context';
+import { plainPage } from './plainPage';
 
 const compress = promisify(gzip);
 
@@ -15,7 +16,8 @@ const HASHED_ASSETS = '/assets/';
 /** Serves the built page. Every path that names no file is one of the page's own routes and gets its document. */
 export function servePage(app: App, pageFolder: string | undefined): void {
   app.get('/join/:code', (http) => http.redirect(`/?invite=${encodeURIComponent(http.req.param('code'))}`));
-  app.all('/admin/*', (http) => http.text('The administration is not part of this service.', 404));
+  const administration = ['Organization management', 'It is not part of this service.', 'Back to the chat'] as const;
+  app.all('/admin/*', (http) => http.html(plainPage(...administration), 404));
   if (pageFolder === undefined) return;
 
   const root = resolve(pageFolder);

@@ -1,6 +1,6 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { serveSampleData } from '@service/testing/sampleService';
-import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { fireEvent, screen, waitFor, within } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { findCurrentImConversation } from '@/chat/store/currentImConversations';
 import { group, infoOf, person } from '@/chat/testing/fakeSession';
@@ -25,6 +25,11 @@ async function showChen(orgData: OrgData, fields?: Partial<ProfileRouteData>) {
   };
   registerUserInfo();
   await hostPage(service(), 'ann', <RoutePage render={draw} />);
+}
+
+async function clickAndConfirm(name: string) {
+  await click('button', name);
+  fireEvent.click(within(screen.getByRole('dialog', { name })).getByRole('button', { name }));
 }
 
 const rows = () => [...document.querySelectorAll('.vz-section-row')].map((row) => row.textContent.trim());
@@ -61,8 +66,7 @@ test('a removed friend’s chat goes although its history can’t be cleared', a
   await showChen({ ...FROM_BLUE_LAB, follow: 1 });
   await service().fault({ method: 'POST', path: 'message/offset', status: 500 });
   expect(findCurrentImConversation(person('chen'))).toBeDefined();
-  await click('button', 'Remove friend');
-  await click('button', 'OK');
+  await clickAndConfirm('Remove friend');
   await waitFor(() => expect(findCurrentImConversation(person('chen'))).toBeUndefined());
   expect(await service().requests('friends/chen')).toMatchObject([{ method: 'DELETE' }]);
   expect(screen.queryByRole('alert')).toBeNull();
@@ -74,8 +78,7 @@ test('a removed friend’s chat goes from the user’s other windows and devices
   const cleared = new Promise<{ cleared: unknown }>((resolve) => {
     otherWindow.onmessage = ({ data }) => 'cleared' in data && resolve(data);
   });
-  await click('button', 'Remove friend');
-  await click('button', 'OK');
+  await clickAndConfirm('Remove friend');
   expect((await cleared).cleared).toMatchObject({ channelID: 'chen', channelType: 1 });
   otherWindow.close();
   await waitFor(async () =>
@@ -85,8 +88,7 @@ test('a removed friend’s chat goes from the user’s other windows and devices
 
 test('blocking shows in the contacts of a space', async () => {
   await showChen(FROM_BLUE_LAB);
-  await click('button', 'Add to blacklist');
-  await click('button', 'OK');
+  await clickAndConfirm('Add to blacklist');
   const status = () => ZERuv.dataSource.contactsList.find(({ uid }) => uid === 'chen')?.status;
   await waitFor(() => expect(status()).toBe(ContactsStatus.Blacklist));
 });

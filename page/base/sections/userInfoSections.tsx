@@ -10,6 +10,7 @@ import { t } from '@/framework/text/i18n';
 import type { RouteContext } from '@/framework/viewQueue/routeContext';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { UserRelation } from '@/im/model/roles';
+import type { AlertOptions } from '@/im/services/overlayHost';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { OrgData } from '@/imClient/records';
@@ -65,23 +66,26 @@ const relationRows: RowsOf = (profile) => {
   const { uid, channelInfo, fromSubscriberOfUser } = profile;
   if (!originOf(channelInfo?.orgData, fromSubscriberOfUser?.orgData).isExternal) return [];
   const reported = (change: Promise<void>) => void change.catch(beginDeed('base.groupManagement.operationFailed'));
-  const askThen = (content: string, change: () => Promise<void>) => () =>
-    ZERuv.shared.baseContext?.showAlert({ content, onOk: () => reported(change()) });
+  const ask = (question: AlertOptions, change: () => Promise<void>) =>
+    ZERuv.shared.baseContext?.showAlert({ okText: question.title, ...question, onOk: () => reported(change()) });
 
   const name = channelInfo?.orgData.displayName ?? '';
-  const remove = item({
+  const removal: AlertOptions = {
     title: t('base.module.userInfo.removeFriend'),
-    onClick: askThen(t('base.module.userInfo.removeFriendConfirm', { values: { name } }), () => removeFriend(uid)),
-  });
+    content: t('base.module.userInfo.removeFriendConfirm', { values: { name } }),
+    okType: 'danger',
+  };
+  const remove = item({ title: removal.title, onClick: () => ask(removal, () => removeFriend(uid)) });
+  const blocking: AlertOptions = {
+    title: t('base.module.userInfo.addToBlacklist'),
+    content: t('base.module.userInfo.addToBlacklistConfirm'),
+  };
   const blacklist = isBlacklisted(profile)
     ? item({
         title: t('base.module.userInfo.removeFromBlacklist'),
         onClick: () => reported(setBlacklisted(uid, false)),
       })
-    : item({
-        title: t('base.module.userInfo.addToBlacklist'),
-        onClick: askThen(t('base.module.userInfo.addToBlacklistConfirm'), () => setBlacklisted(uid, true)),
-      });
+    : item({ title: blocking.title, onClick: () => ask(blocking, () => setBlacklisted(uid, true)) });
   return isFriend(profile) ? [remove, blacklist] : [blacklist];
 };
 

@@ -12,7 +12,7 @@ import {
 import { createPortal } from 'react-dom';
 import { leaveAfterimage } from './afterimage';
 import { classNames } from './classNames';
-import { floatingHost } from './dialogStack';
+import { floatingHost, returnFocus } from './dialogStack';
 import { focusAfterKey } from './focusAfterKey';
 import { belongsToInputMethod } from './inputMethod';
 import './NavFlyout.css';
@@ -72,7 +72,7 @@ function OpenFlyout({
   }, [refs]);
 
   // At once, so that a dialog opened by one of the items finds the trigger focused and returns there in its turn.
-  useLayoutEffect(() => () => triggerRef.current?.focus({ preventScroll: true }), [triggerRef]);
+  useLayoutEffect(() => () => returnFocus(refs.floating.current, triggerRef.current), [refs, triggerRef]);
 
   const closeOnEscape = useEffectEvent((event: globalThis.KeyboardEvent) => {
     if (event.key !== 'Escape' || belongsToInputMethod(event) || floatingHost() !== host) return;

@@ -4,12 +4,12 @@ import { ListenerList } from '../registry/listenerList';
  * The open modal dialogs, oldest first. A modal dialog makes everything outside itself inert, so whatever floats
  * (toasts, flyouts, dropdowns) has to stand inside the topmost one to be seen, clicked and announced.
  */
-const dialogs: HTMLDialogElement[] = [];
+const dialogs: { element: HTMLDialogElement; opener: Element | null }[] = [];
 const listeners = new ListenerList();
 
 /** The element to put floating things into: the topmost dialog, else the body. */
 export function floatingHost(): HTMLElement {
-  return dialogs.at(-1) ?? document.body;
+  return dialogs.at(-1)?.element ?? document.body;
 }
 
 export function onFloatingHostChange(listener: () => void): () => void {
@@ -17,19 +17,26 @@ export function onFloatingHostChange(listener: () => void): () => void {
 }
 
 /** Shows the dialog above all others. The function returned takes it away and gives the focus back. */
-export function stackDialog(dialog: HTMLDialogElement): () => void {
-  const opener = document.activeElement;
-  document.body.append(dialog);
-  dialog.showModal();
+export function stackDialog(element: HTMLDialogElement): () => void {
+  const dialog = { element, opener: document.activeElement };
+  document.body.append(element);
+  element.showModal();
   dialogs.push(dialog);
   listeners.call();
 
   return () => {
-    const wasOnTop = floatingHost() === dialog;
+    const wasOnTop = floatingHost() === element;
     dialogs.splice(dialogs.indexOf(dialog), 1);
     listeners.call();
-    dialog.remove();
-    dialog.close();
-    if (wasOnTop && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+    element.remove();
+    element.close();
+    if (wasOnTop && dialog.opener instanceof HTMLElement) dialog.opener.focus({ preventScroll: true });
   };
+}
+
+/** For a menu that closes. If one of its items has opened a dialog by now, that gives the focus back in its place. */
+export function returnFocus(menu: Element | null, trigger: HTMLElement | null): void {
+  const opened = dialogs.find(({ opener }) => menu?.contains(opener));
+  if (opened) opened.opener = trigger;
+  else trigger?.focus({ preventScroll: true });
 }

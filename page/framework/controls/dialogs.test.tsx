@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event';
 import { useRef, useState } from 'react';
 import { describe, expect, it, vi } from 'vitest';
 import { MenuItem } from './Menu';
+import { MenuButton } from './MenuButton';
 import { NavFlyout } from './NavFlyout';
 import { toast } from './toast';
 import { toastStack } from './toastStack';
@@ -119,6 +120,19 @@ describe('vzConfirm', () => {
     fireEvent.click(button('OK'));
     await act(async () => settle.resolve());
     expect(screen.queryByRole('dialog')).toBeNull();
+  });
+
+  it('gives the focus back to the button of the menu that it was opened from', async () => {
+    render(
+      <MenuButton icon={<i />} label="New">
+        <MenuItem onClick={() => vzConfirm({ title: 'Delete?' })}>Delete</MenuItem>
+      </MenuButton>,
+    );
+    await userEvent.click(button('New'));
+    await userEvent.click(screen.getByRole('menuitem'));
+    expect(button('OK')).toHaveFocus();
+    pressEscape();
+    expect(button('New')).toHaveFocus();
   });
 
   it('takes Escape before the modal beneath it, and cannot be revived by its handle', async () => {

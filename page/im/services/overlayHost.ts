@@ -5,6 +5,8 @@ import type { Channel } from '@/imClient/records';
 export interface AlertOptions {
   title?: string;
   content: string;
+  okText?: string;
+  okType?: 'danger';
   onOk?: () => void;
 }
 

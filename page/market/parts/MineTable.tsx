@@ -133,8 +133,16 @@ function MineRow({ row }: { row: MineTableRow }) {
   const { t } = useI18n();
   const { name, description, category, visibility } = row;
   return (
-    // biome-ignore lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: see the table
-    <div role="row" aria-label={row.spokenName ?? name} className="vz-mine__row">
+    // biome-ignore lint/a11y: see the table; the name is a button, whose click by a key arrives here too
+    <div
+      role="row"
+      aria-label={row.spokenName ?? name}
+      className="vz-mine__row"
+      data-track="market_card_opened"
+      data-object-id={row.id}
+      data-track-item-type={row.trackItemType}
+      onClick={() => row.onOpen?.()}
+    >
       <Cell column="name">
         <NameButton row={row} />
       </Cell>
@@ -175,15 +183,7 @@ function NameButton({ row }: { row: MineTableRow }) {
   const id = useId();
   const reason = isRejected(row) && row.rejectReason;
   return (
-    <button
-      type="button"
-      className="vz-mine__name"
-      aria-describedby={`${id}type ${id}meta ${id}reason`}
-      data-track="market_card_opened"
-      data-object-id={row.id}
-      data-track-item-type={row.trackItemType}
-      onClick={() => row.onOpen?.()}
-    >
+    <button type="button" className="vz-mine__name" aria-describedby={`${id}type ${id}meta ${id}reason`}>
       {row.icon}
       <span className="vz-mine__lines">
         <span className="vz-mine__title">

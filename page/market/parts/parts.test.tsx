@@ -120,6 +120,8 @@ describe('the table of publications', () => {
     fireEvent.click(within(draft).getByRole('button', { name: 'Publish Crew' }));
     for (const button of within(busy).getAllByRole('button')) fireEvent.click(button);
     expect(Object.values(on).map(({ mock }) => mock.calls.length)).toEqual([1, 0, 1, 0, 0]);
+    for (const cell of within(draft).getAllByRole('cell')) fireEvent.click(cell);
+    expect(on.onOpen).toHaveBeenCalledTimes(9);
   });
 });
 

@@ -57,7 +57,11 @@ export function dangerRows(data: ChannelSettingRouteData): Row[] {
 }
 
 function askToClear({ channel }: ChannelSettingRouteData): void {
+  const title = t('base.module.channelSettings.clearMessages');
   ZERuv.shared.baseContext?.showAlert({
+    title,
+    okText: title,
+    okType: 'danger',
     content: t('base.module.channelSettings.clearMessagesConfirm'),
     onOk: () => succeeds(clearChannelSettingMessages(channel), 'base.groupManagement.operationFailed'),
   });
@@ -73,7 +77,11 @@ function askToLeave({ channel, subscriberOfMe }: ChannelSettingRouteData): void 
     return;
   }
   Zoz.shared.track('conversation_leave_dialog_opened', trackedChannel(channel));
+  const title = t('base.module.channelSettings.deleteAndExit');
   host?.showAlert({
+    title,
+    okText: title,
+    okType: 'danger',
     content: t('base.module.channelSettings.deleteAndExitConfirm'),
     onOk: () => succeeds(exitChannelSettingGroup(channel), 'base.module.channelSettings.deleteAndExitFailed'),
   });

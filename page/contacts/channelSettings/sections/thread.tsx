@@ -123,7 +123,11 @@ function askToArchive(action: ArchiveAction, thread: ThreadRecord, name: string)
 }
 
 function askToLeave(channel: Channel, shortId: string | undefined): void {
+  const title = t('base.module.thread.leave');
   ZERuv.shared.baseContext?.showAlert({
+    title,
+    okText: title,
+    okType: 'danger',
     content: t('base.module.thread.leaveConfirm'),
     onOk: () => shortId && succeeds(leaveChannelSettingThread(channel, shortId), 'base.module.thread.leaveFailed'),
   });
