@@ -113,8 +113,7 @@ test('who forwards into a chat has read nothing of it, and finds the first unrea
   const firstBelow = marker.locator('xpath=following::*[@data-message-seq][1]');
   await expect.poll(() => firstBelow.getAttribute('data-message-seq')).toBe(String(firstUnreadSeq));
   await open(page, 'Bo Berg');
-  await expect
-    .poll(async () => (await ann.conversation('design'))?.unread)
-    .toSatisfy((left) => left > 0 && left < unread);
-  expect(await unreadOf(page, 'Design')).toBe((await ann.conversation('design'))?.unread);
+  const left = async () => (await ann.conversation('design'))?.unread ?? 0;
+  await expect.poll(left).toSatisfy((count) => count > 0 && count < unread);
+  await expect.poll(async () => (await unreadOf(page, 'Design')) - (await left())).toBe(0);
 });

@@ -1,4 +1,3 @@
-import type { Download } from 'playwright-core';
 import { expect } from 'vitest';
 import { question, setting, startInSettings, toggle } from '../channelSettings/steps';
 import { conversations, log, open, row, start, field as writing } from '../chat/steps';
@@ -36,14 +35,17 @@ test('the answer to a question reaches nothing beneath it', async ({ newProfile,
   await open(page, 'Crew');
   await log(page).getByRole('button', { name: 'Olive Hart' }).last().click();
   await press(page, 'Add to blacklist');
-  await clickTwice(button(page, 'OK'), () => button(page, 'OK').waitFor({ state: 'detached' }));
+  const block = page
+    .getByRole('dialog', { name: 'Add to blacklist' })
+    .getByRole('button', { name: 'Add to blacklist' });
+  await clickTwice(block, () => block.waitFor({ state: 'detached' }));
   await button(page, 'Remove from blacklist').waitFor();
   expect(await changes(service, /blacklist/)).toEqual(['POST user/blacklist/olive']);
 
   const small = await startInSettings(await newProfile({ ...unhurried('mia'), viewport: { width: 960, height: 600 } }));
   await setting(small, 'Clear chat history').click();
-  const ok = question(small).getByRole('button', { name: 'OK' });
-  await clickTwice(ok, () => ok.waitFor({ state: 'detached' }));
+  const clear = question(small).getByRole('button', { name: 'Clear chat history' });
+  await clickTwice(clear, () => clear.waitFor({ state: 'detached' }));
   await toggle(small, 'Mute notifications', false).waitFor();
   expect(await changes(service, /crew.setting/)).toEqual([]);
 });
@@ -100,12 +102,15 @@ test('a file that moves up stays attached', async ({ newProfile }) => {
 
 test('a file is downloaded once', async ({ newProfile }) => {
   const page = await openShowcase(await newProfile(unhurried('sam')));
-  const downloads: Download[] = [];
-  page.on('download', (download) => downloads.push(download));
+  const downloads: string[] = [];
+  page.on('download', (download) => downloads.push(download.suggestedFilename()));
   const file = await scrollBackTo(page, log(page).getByRole('article').filter({ hasText: 'wall-texts.md' }));
   await clickTwice(file.getByLabel('Download'));
-  await Promise.all([page.waitForEvent('download'), file.getByLabel('Download').press('Enter')]);
-  expect(downloads).toHaveLength(2);
+  // Behind all that the clicks have begun.
+  await page.evaluate(() =>
+    Object.assign(document.createElement('a'), { href: '/v1/health', download: 'last' }).click(),
+  );
+  await expect.poll(() => downloads).toEqual(['wall-texts.md', 'last.json']);
 });
 
 test('quick clicks on a zoom count', async ({ newProfile }) => {

@@ -3,7 +3,7 @@ import type { Locator } from 'playwright-core';
 import type { Profile } from '../support/profile';
 
 /** On a busy machine the halves of a double click come later than they were meant to. */
-export const unhurried = (user?: string, storage?: Profile['storage']) => ({ user, storage, haste: 0.2 });
+export const unhurried = (user?: string, storage?: Profile['storage']) => ({ user, storage, haste: 0.02 });
 
 /**
  * Two single clicks at one place, as far apart as a person's. What lies there is looked up only once. The second waits

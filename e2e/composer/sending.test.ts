@@ -95,10 +95,12 @@ test.for([
     await page.clock.install();
     const sam = await openShowcase(page, service);
     const release = await holdRequests(sam, '**/file/store/object*');
+    const upload = sam.waitForRequest('**/file/store/object*');
     await attach(sam, file);
     await sam.keyboard.type(caption.join());
     await sam.keyboard.press('Enter');
     await send(sam, 'at the hut');
+    await upload;
     await sam.clock.runFor(20_000);
     await expectStored(service, { content: QUESTION });
 
@@ -133,7 +135,7 @@ test('what fails after the user has left waits in its own chat', async ({ newPro
     payload: { type: 1, content: 'psst', space_id: SAMPLE_SPACES.showroom },
   });
   const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
-  await service.fault({ path: 'file/upload/credentials', status: 503, times: 1 });
+  await service.fault({ path: 'file/upload/credentials', status: 500, times: 1 });
   const release = await holdRequests(sam, '**/file/upload/credentials*');
   await replyToQuestion(sam);
   await sam.keyboard.type('this one ');

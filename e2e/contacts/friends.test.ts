@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { answer } from '../channelSettings/steps';
 import { log, open, start } from '../chat/steps';
 import { openContactList } from '../mainWindow/steps';
 import { test } from '../support/journey';
@@ -42,7 +43,7 @@ test('a guest is put on the blacklist, is listed there after a reload, and is ta
   await log(page).getByRole('button', { name: 'Olive Hart' }).last().click();
   await shows(page, 'Only group chat is available');
   await press(page, 'Add to blacklist');
-  await press(page, 'OK');
+  await answer(page, 'Add to blacklist');
   await button(page, 'Remove from blacklist').waitFor();
 
   const blacklist = await openContactList(await openContacts(page), 'Blacklist');

@@ -68,7 +68,10 @@ test('a newcomer registers on the way into the space', async ({ newProfile, serv
   await press(page, 'Register account');
   await field(page, 'Email').fill('kim@acme.test');
   await press(page, 'Send code');
-  await page.locator('input[name=reg-code]:focus').fill(await service.sentCode('kim@acme.test'));
+  // It gets the focus once the code is sent.
+  const code = page.locator('input[name=reg-code]:focus');
+  await code.waitFor();
+  await code.fill(await service.sentCode('kim@acme.test'));
   await field(page, 'Nickname').fill('Kim');
   await field(page, 'Password').fill('123456');
   await field(page, 'Confirm password').fill('123456');

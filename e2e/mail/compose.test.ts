@@ -39,12 +39,15 @@ test('what is shown and written outlives a failed refresh, and a mail is sent fr
   const ann = await openMail(await newProfile({ user: 'ann' }));
   await write(ann, { To: 'pat@example.test', Subject: 'Half', Message: 'Half a thought' });
   const shown = await mails(ann).count();
-  for (const path of ['agent-mailboxes', 'messages'])
-    await service.fault({ method: 'GET', path: GATEWAY + path, status: 503, times: 1 });
+  await service.fault({ method: 'GET', path: `${GATEWAY}agent-mailboxes`, status: 503, times: 1 });
+  // The list is also renewed by itself, and only what the user has asked for may complain.
+  const lists = '**/messages?*';
+  await ann.route(lists, (route) => route.fulfill({ status: 503 }));
   await sidebar(ann).getByRole('button', { name: 'Refresh' }).click();
   await sidebar(ann).getByRole('alert').waitFor();
   await folder(ann, 'Inbox').waitFor();
   await list(ann, 'Inbox').getByRole('alert').waitFor();
+  await ann.unroute(lists);
   expect(await mails(ann).count()).toBe(shown);
   expect(await writing(ann, 'Message').inputValue()).toBe('Half a thought');
   await press(ann, 'Send');

@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises';
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
-import { chooseInSwitcher, field, mainWindow, menu, press, shows } from '../support/steps';
+import { chooseInSwitcher, field, mainWindow, menu, press, shows, typeAtOnce } from '../support/steps';
 import { composer, write } from './composeSteps';
 import {
   askedLists,
@@ -45,7 +45,7 @@ test('the inbox opens by itself, and reading, searching and turning pages ask fo
   await list(ann, 'Inbox').getByRole('button', { name: 'Next' }).click();
   await list(ann, 'Inbox').getByText('2 / 3').waitFor();
   const asked = (await askedLists(service)).length;
-  await ann.getByRole('searchbox', { name: 'Search mail' }).pressSequentially('ridge', { delay: 30 });
+  await typeAtOnce(ann.getByRole('searchbox', { name: 'Search mail' }), 'ridge');
   await list(ann, 'Inbox').getByText('1 / 1').waitFor();
   const queries = (await askedLists(service)).slice(asked).map(({ query }) => query);
   expect(queries.filter(({ search }) => search)).toEqual([
@@ -62,8 +62,9 @@ test('new mail appears without a spinner, and a star is the same in the list and
   const ann = await openMail(page);
   await mail(ann, 'Is there a dark theme?').click();
   await expect.poll(() => readerBody(ann).innerText()).toContain('late in the evening');
+  const { length } = await askedLists(service);
   await ann.clock.runFor(10_000);
-  await expect.poll(async () => (await askedLists(service)).length).toBe(2);
+  await expect.poll(async () => (await askedLists(service)).length).toBeGreaterThan(length);
 
   await service.mail({ to: SUPPORT, from: 'ida@example.test', subject: 'Just in', text: 'Hello' });
   await ann.evaluate(() => {

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { expect } from 'vitest';
 import { loadedTexts } from '../chat/steps';
 import { test } from '../support/journey';
@@ -18,10 +18,12 @@ test('all assets stand in one table, whose actions end apart', async ({ newProfi
   expect([query?.get('mode'), query?.get('plugin_type')]).toEqual(['mine', null]);
   expect(await row(ann, 'Scratch Pad').innerText()).toContain('📝');
 
-  await service.fault({ path: `${MARKET}plugins/publish`, status: 500, delayMs: 2000, times: 1 });
+  const publishing = new Promise<Route>((hold) => void ann.route('**/plugins/publish', hold, { times: 1 }));
   await press(ann, 'Publish Pack List');
+  const first = await publishing;
   await press(ann, 'Publish Packing Coach');
   await ann.getByRole('status').getByText('Published').waitFor();
+  await first.fulfill({ status: 500 });
   await ann.getByRole('alert').waitFor();
   await row(ann, 'Packing Coach').getByText('Published').waitFor();
 

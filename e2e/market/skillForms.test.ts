@@ -1,6 +1,7 @@
 import { encodePng } from '@service/sample/png';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { holdRequests } from '../chat/steps';
 import { test } from '../support/journey';
 import type { Service } from '../support/profile';
 import { press, shows } from '../support/steps';
@@ -187,10 +188,10 @@ test('an edit keeps what it doesn’t show, and saves the tag that is still bein
   await row(ann, 'my-snippets').getByText('In review').waitFor();
 });
 
-test('what was left behind neither returns nor touches the next form', async ({ newProfile, service }) => {
+test('what was left behind neither returns nor touches the next form', async ({ newProfile }) => {
   const ann = await openMine(await newProfile({ user: 'ann' }), 'skills');
   const form = await openForm(ann);
-  await service.fault({ path: `${MARKET}skill_parse_tasks`, delayMs: 2000, times: 1 });
+  await ann.route('**/skill_parse_tasks/**', () => {}, { times: 1 });
   const dropped = ann.waitForEvent('requestfailed');
   await choose(form, skillPackage('late'));
   await form.getByText('Parsing...').first().waitFor();
@@ -203,12 +204,13 @@ test('what was left behind neither returns nor touches the next form', async ({ 
   await openForm(ann);
   await form.getByText('Upload Skill package (.zip / .skill)').waitFor();
   await fill(form);
-  await service.fault({ path: `${MARKET}plugins/import`, delayMs: 1500, times: 1 });
+  const release = await holdRequests(ann, '**/plugins/import');
   await save(form, 'Save draft').click();
   await ann.keyboard.press('Escape');
   await openForm(ann);
   await choose(form, skillPackage('next'));
   await form.getByRole('textbox', { name: 'Display Name' }).fill('Next');
+  release();
   await shows(ann, 'Draft saved');
   await ann.getByTitle('Demo', { exact: true }).waitFor();
   expect(await form.getByRole('textbox', { name: 'Display Name' }).inputValue()).toBe('Next');

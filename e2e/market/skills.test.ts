@@ -1,9 +1,9 @@
 import { attachmentsOf } from '@service/market/attachments';
 import { plugins } from '@service/market/plugins';
 import { expect } from 'vitest';
-import { log } from '../chat/steps';
+import { holdRequests, log } from '../chat/steps';
 import { test } from '../support/journey';
-import { button, chooseInSwitcher, heading, press, shows } from '../support/steps';
+import { button, chooseInSwitcher, heading, press, shows, typeAtOnce } from '../support/steps';
 import { askedFor, card, cards, MARKET, openMarkets, scrollToEnd } from './steps';
 
 test('skills come page by page, and are filtered by category, order, tags and words', async ({
@@ -38,7 +38,7 @@ test('skills come page by page, and are filtered by category, order, tags and wo
 
   // Inside the search bar a press leaves the popover open, outside it doesn't.
   const search = ann.getByRole('searchbox', { name: 'Search name or description...' });
-  await search.pressSequentially('gpx');
+  await typeAtOnce(search, 'gpx');
   await expect.poll(() => cards(ann).count()).toBe(1);
   expect(await tags.count()).toBe(1);
   await heading(ann, 'Skills').click();
@@ -110,12 +110,13 @@ test('a skill goes to a bot as a prompt that names it, the space and the service
   await log(ann).getByText('map-legend').first().waitFor();
 });
 
-test('another space shows its own skills only, also while they load', async ({ newProfile, service }) => {
+test('another space shows its own skills only, also while they load', async ({ newProfile }) => {
   const ann = await openMarkets(await newProfile({ user: 'ann' }));
-  await service.fault({ path: `${MARKET}plugin_categories`, delayMs: 1500, times: 1 });
+  const release = await holdRequests(ann, '**/plugin_categories*');
   await chooseInSwitcher(ann, 'Blue Lab');
   await ann.getByRole('status', { name: 'Loading skills' }).waitFor();
   expect(await card(ann, 'Release notes').count()).toBe(0);
+  release();
   await card(ann, 'Style guide').waitFor();
   expect(await card(ann, 'Release notes').count()).toBe(0);
 });

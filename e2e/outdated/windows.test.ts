@@ -2,7 +2,7 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
 import { chooseInMenu } from '../base/steps';
-import { openSettings, setting } from '../channelSettings/steps';
+import { answer, openSettings, setting } from '../channelSettings/steps';
 import { conversations, field, open, row, send, start, texts, unreadOf } from '../chat/steps';
 import { namesIn as foundIn, keywordField, openSearch, panel, segment } from '../globalSearch/steps';
 import { chooseTab } from '../search/channelSteps';
@@ -30,7 +30,7 @@ test('a history that the user clears in one window is gone from the other', asyn
   await expect.poll(async () => (await texts(other)).length).toBeGreaterThan(0);
   await openSettings(ann, 'Launch');
   await setting(ann, 'Clear chat history').click();
-  await press(ann, 'OK');
+  await answer(ann, 'Clear chat history');
   await expect.poll(() => texts(other)).toEqual([]);
 });
 

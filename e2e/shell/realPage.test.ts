@@ -1,10 +1,9 @@
-import { cpSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { VideoCompressProgress } from '@shared/desktopRecords';
-import type { Plugin } from 'vite';
 import { expect } from 'vitest';
-import { buildPage } from '../../scripts/lib/build.js';
-import { nameService } from '../../scripts/lib/stage.js';
+import { log, open } from '../chat/steps';
+import { tab } from '../sidebar/steps';
 import { test } from '../support/desktop';
 import { loginForm, logOut, mainWindow, press, signIn, storages, stored } from '../support/steps';
 import { startSmallServer } from './smallServer';
@@ -63,31 +62,28 @@ test("a browser's login that is found in the window is replaced by signing in on
   expect([await stored(page, 'device_flag'), markers]).toEqual(['2', []]);
 });
 
-/** No screen offers a download yet. */
-const exposeDownloadFile: Plugin = {
-  name: 'expose-download-file',
-  transform: (code, file) =>
-    file.endsWith('/page/app/modules.ts')
-      ? `${code}\nimport { downloadFile } from '../framework/download/download';\nwindow.downloadFile = downloadFile;`
-      : null,
-};
-
 test("the page's download is saved by the shell and reported with a toast", async ({ desktop, service }) => {
-  const built = join(desktop.home, 'built');
-  await buildPage(built, [exposeDownloadFile]);
-  cpSync(built, desktop.pageFolder, { recursive: true, filter: (path) => !path.endsWith('-config.json') });
-  nameService(desktop.pageFolder, service.origin);
   const files = await startSmallServer();
   files.routes['/plan'] = (response) => response.writeHead(200, { 'content-type': 'text/html' }).end('the plan');
+  for (const [path, name] of [
+    ['plan', '../计划.html'],
+    ['missing', 'gone.txt'],
+  ]) {
+    const payload = { type: 8, name, size: 8, url: `${files.origin}/${path}` };
+    await service.message({ from: 'bo', channel_id: 'launch', channel_type: 2, payload });
+  }
   const page = await startSignedIn(desktop, 'ann');
+  await tab(page, 'Recent').click();
+  await open(page, 'Launch');
+  const download = (name: string) =>
+    log(page).getByRole('article').filter({ hasText: name }).getByRole('button', { name: 'Download' }).click();
 
-  await page.evaluate(`downloadFile('${files.origin}/plan', '../计划.html')`);
-  await page.getByText('.._计划.html').waitFor();
+  await download('计划.html');
+  await page.getByRole('status').getByText('.._计划.html').waitFor();
   expect(readFileSync(join(desktop.home, 'Downloads/穗澜/.._计划.html'), 'utf8')).toBe('the plan');
 
-  await page.evaluate(`downloadFile('${files.origin}/missing', 'gone.txt')`);
+  await download('gone.txt');
   await page.getByRole('alert').getByText('gone.txt').waitFor();
-  await mainWindow(page).waitFor();
 });
 
 test('a picked video is compressed over the bridge, and a small one is not', async ({ desktop }) => {

@@ -1,24 +1,39 @@
-import type { Page } from 'playwright-core';
+import type { Page, Request } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
 import { asUser } from './detailSteps';
 import { badge } from './listSteps';
 
-/** Answers which windows have asked for the number since, other than right after an event. */
-function recordPolls(...windows: Page[]): Page[] {
-  const asking: Page[] = [];
+interface Poll {
+  window: Page;
+  request: Request;
+}
+
+/** Answers the requests for the number since, other than right after an event. */
+function recordPolls(...windows: Page[]): Poll[] {
+  const polls: Poll[] = [];
   for (const window of windows) {
-    window.on('request', (request) => request.url().endsWith('/summaries/attention') && asking.push(window));
+    window.on(
+      'request',
+      (request) => request.url().endsWith('/summaries/attention') && polls.push({ window, request }),
+    );
   }
-  return asking;
+  return polls;
 }
 
 test('one of two windows asks for both, and the other takes over when it closes', async ({ newProfile, service }) => {
   const first = await newProfile({ user: 'ann' });
   const { clock } = first.context();
-  /** Second by second, since the clocks of the windows move one after the other. */
+  let polls: Poll[] = [];
+  /**
+   * Second by second, since the clocks of the windows move one after the other. An answer takes real time, and a
+   * request whose own time has run out would get none.
+   */
   const pass = async (seconds: number) => {
-    for (let second = 0; second < seconds; second++) await clock.runFor(1000);
+    for (let second = 0; second < seconds; second++) {
+      await clock.runFor(1000);
+      await Promise.all(polls.map(({ request }) => request.response()));
+    }
   };
   await clock.install();
   const second = await first.context().newPage();
@@ -30,14 +45,19 @@ test('one of two windows asks for both, and the other takes over when it closes'
   await clock.pauseAt((await second.evaluate(() => Date.now())) + 10_000);
   await pass(4);
 
-  const asking = recordPolls(first, second);
+  polls = recordPolls(first, second);
   await asUser(service, 'ann', 'POST', 'summaries/3/respond', { action: 'reject' });
-  await pass(36);
-  for (const window of [first, second]) await expect.poll(() => badge(window)).toBe('1');
-  const [leader, ...others] = new Set(asking);
-  expect([leader !== undefined, others]).toEqual([true, []]);
+  // The polls are up to a minute apart.
+  const isPolled = async () => {
+    await pass(5);
+    return [polls.length > 0, await badge(first), await badge(second)];
+  };
+  await expect.poll(isPolled).toEqual([true, '1', '1']);
+  const [leader, ...others] = new Set(polls.map(({ window }) => window));
+  expect(others).toEqual([]);
 
   await leader?.close();
+  polls.length = 0;
   await pass(4);
-  await expect.poll(() => asking.at(-1)).toBe(leader === first ? second : first);
+  await expect.poll(() => polls.at(-1)?.window).toBe(leader === first ? second : first);
 });

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { log, open, start } from '../chat/steps';
+import { holdRequests, log, open, start } from '../chat/steps';
 import { test } from '../support/journey';
 import { button, heading, menu, press, shows } from '../support/steps';
 import { boxes, chooseChats, openCreation, send, topic } from './createSteps';
@@ -102,9 +102,10 @@ test('beside a chat, that chat is the source', async ({ newProfile, service }) =
   expect(await button(page, 'Select documents').count()).toBe(0);
   await press(page, 'Remove 全员');
   // Whoever goes back meanwhile finds the new summary in the chat's list.
-  await service.fault({ method: 'POST', path: 'summary/api/v1/summaries', delayMs: 1000, times: 1 });
+  const release = await holdRequests(page, '**/api/v1/summaries');
   await send(page).click();
   await press(page, 'Back');
+  release();
   await page.getByRole('article').getByText('This week', { exact: true }).waitFor();
   await expect
     .poll(() => sentTo(service, 'POST', 'summaries'))

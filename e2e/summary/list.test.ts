@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { test } from '../support/journey';
-import { chooseInSwitcher, heading, loginForm, shows } from '../support/steps';
+import { chooseInSwitcher, heading, loginForm, shows, typeAtOnce } from '../support/steps';
 import { chooseTask, orderSummary } from './detailSteps';
 import { askedLists, badge, card, chooseInMenu, list, loadedTitles, openList } from './listSteps';
 
@@ -15,7 +15,7 @@ test('the list shows what waits, and is searched and filtered', async ({ newProf
     await ann.locator('.vz-summary-task .vz-badge--dot').count(),
   ]).toEqual([1, 2]);
 
-  await list(ann).getByRole('searchbox').pressSequentially('route', { delay: 30 });
+  await typeAtOnce(list(ann).getByRole('searchbox'), 'route');
   await expect.poll(() => loadedTitles(ann)).toEqual(['Route card decisions']);
   expect((await askedLists(service)).map(({ keyword }) => keyword).filter(Boolean)).toEqual(['route']);
   await list(ann).getByRole('searchbox').clear();

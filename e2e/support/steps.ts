@@ -1,7 +1,7 @@
 // What most journeys do and look at, in the English interface. Steps of one area lie in that area's folder.
 
 import { SAMPLE_PASSWORD } from '@service/sample/sampleIds';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 
@@ -9,9 +9,19 @@ export const press = (page: Page, name: string) => button(page, name).click();
 
 export const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true });
 
+/** Letter by letter, but with no time between them in which a search could begin, however busy the machine is. */
+export async function typeAtOnce(target: Locator, text: string): Promise<void> {
+  await target.focus();
+  await target.evaluate((_, letters) => {
+    for (const letter of letters) document.execCommand('insertText', false, letter);
+  }, text);
+}
+
 export const heading = (page: Page, name: string) => page.getByRole('heading', { name });
 
-export const shows = (page: Page, text: string) => page.getByText(text, { exact: true }).waitFor();
+/** Once or more often: a notice may say what the page beneath it says too, for as long as it stands. */
+export const shows = (page: Page, text: string) =>
+  page.getByText(text, { exact: true }).filter({ visible: true }).first().waitFor();
 
 export const loginForm = (page: Page) => page.locator('input[type=password]');
 

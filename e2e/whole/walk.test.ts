@@ -1,6 +1,7 @@
 import { pdf } from '@service/sample/officeFiles';
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { actAs } from '@service/testing/sampleService';
+import type { Page } from 'playwright-core';
 import { candidate, say } from '../base/steps';
 import { field, log, message, open, send } from '../chat/steps';
 import { attach, options } from '../composer/steps';
@@ -10,11 +11,13 @@ import { openFile, reads } from '../preview/steps';
 import { chooseTab } from '../search/channelSteps';
 import { startSignedIn } from '../shell/steps';
 import { say as ask, cards } from '../summary/workbenchSteps';
+import type { DesktopProgram } from '../support/DesktopProgram';
 import { test } from '../support/desktop';
+import type { Service } from '../support/profile';
 import { field as entry, press } from '../support/steps';
 import { chat } from '../threads/steps';
 
-// One story in two chapters, each in a window of its own, so that a busy machine has time for both.
+// One story in three chapters, each in a window of its own, so that a busy machine has time for all.
 
 const WALK = 'Ridge walk';
 const AGREED = 'Agreed: we meet at the old mill.';
@@ -43,10 +46,8 @@ test('a new group plans a walk with a colleague, a bot and a map', async ({ desk
   await reads(ann, 'Over the ridge, and back along the river.');
 });
 
-test('what the group agrees on is passed on, discussed, found again and cited by its summary', async ({
-  desktop,
-  service,
-}) => {
+/** Opens the group, in which the three have agreed. */
+async function openAgreement(desktop: DesktopProgram, service: Service): Promise<Page> {
   const bo = await actAs(service, 'bo', SAMPLE_SPACES.acme);
   const { group_no } = await bo.post<{ group_no: string }>('group/create', {
     name: WALK,
@@ -58,6 +59,11 @@ test('what the group agrees on is passed on, discussed, found again and cited by
   const ann = await startSignedIn(desktop, 'ann');
   await ann.getByRole('tab', { name: 'Recent' }).click();
   await open(ann, WALK);
+  return ann;
+}
+
+test('what the group agrees on is passed on, discussed and found again', async ({ desktop, service }) => {
+  const ann = await openAgreement(desktop, service);
   await chooseInMenu(message(ann, AGREED), 'Forward');
   await candidate(ann, '陈晨').click();
   await press(ann, 'Confirm (1)');
@@ -76,7 +82,10 @@ test('what the group agrees on is passed on, discussed, found again and cited by
   await found(ann).getByRole('button', { name: WALK }).click();
   await press(ann, 'Locate in chat');
   await highlighted(ann).getByText(AGREED).waitFor();
+});
 
+test('a summary cites what the group has agreed on', async ({ desktop, service }) => {
+  const ann = await openAgreement(desktop, service);
   await chat(ann, WALK).getByRole('button', { name: 'AI Summary' }).click();
   await ask(ann, 'Summarize what we agreed');
   await cards(ann, /^Summary preview/).waitFor();
