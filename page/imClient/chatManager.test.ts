@@ -217,6 +217,17 @@ describe('uploads', () => {
     expect(textsOn(socket)).toEqual(['caption', 'later', 'first', 'second', 'third', 'video']);
   });
 
+  it('leave one that failed long ago where it is', async () => {
+    const { im, connect, upload, clock } = setUp();
+    const socket = connect();
+    (await upload()).task.become('failed');
+    clock.advance(3_600_000);
+    const { message, task } = await upload();
+    task.become('success');
+    socket.acknowledge(message, 1);
+    expect(im.conversationManager.findConversation(group)?.lastMessage).toBe(message);
+  });
+
   it('make way when they fail, and wait again after a restart', async () => {
     const { im, connect, say, upload, chatManager, acks } = setUp();
     const socket = connect();

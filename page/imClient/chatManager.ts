@@ -50,6 +50,8 @@ interface Stored {
 
 const REMEMBERED_MESSAGES = 500;
 const EXTRAS_PER_PAGE = 100;
+/** Photos that were sent together enter the chat within this time. */
+const BATCH_SEC = 60;
 
 /** Sends and receives messages. The conversation always hears of one before the message listeners do. */
 export class ChatManager {
@@ -220,6 +222,7 @@ export class ChatManager {
   #answer(clientMsgNo: string, reasonCode: number, stored?: Stored): boolean {
     const message = this.#outbox.take(clientMsgNo);
     if (!message) return false;
+    const sentAt = message.timestamp;
     if (stored && reasonCode === MessageReasonCode.reasonSuccess) {
       message.messageID = stored.messageId;
       message.messageSeq = stored.messageSeq;
@@ -228,15 +231,16 @@ export class ChatManager {
     }
     this.#parts.tasks.remove(clientMsgNo);
     this.#settle(message, reasonCode);
-    if (message.content instanceof UploadContent) this.#moveFailedFilesDown(message.channel);
+    if (message.content instanceof UploadContent) this.#moveFailedFilesDown(message.channel, sentAt);
     this.#outbox.flush();
     return true;
   }
 
   /** The photos of a batch enter the chat one by one, and the last ones must not cover up that an earlier one has failed. */
-  #moveFailedFilesDown(channel: Channel): void {
+  #moveFailedFilesDown(channel: Channel, sentAt: number): void {
     for (const { status, message } of this.#parts.tasks.taskMap.values()) {
-      if (status === TaskStatus.failed && channel.isEqual(message.channel)) {
+      const isOfBatch = sentAt - message.timestamp < BATCH_SEC;
+      if (status === TaskStatus.failed && isOfBatch && channel.isEqual(message.channel)) {
         this.#settle(message, MessageReasonCode.reasonUnknown);
       }
     }

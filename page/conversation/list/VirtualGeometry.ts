@@ -79,8 +79,10 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
       for (const hold of this.#place) hold.byBottom = true;
       if (!this.#firstHold()) this.#place = 'end';
     }
-    // A reload may forget the row. What is left of the selection would be copied as if it were the whole.
-    if (ends.some(({ key }) => !this.#table.withKey(key))) selection?.removeAllRanges();
+    // A reload may forget the message. What is left of the selection would be copied as if it were the whole.
+    const isForgotten = ({ key, item }: Row) =>
+      !this.#table.withKey(key) && !(item.type === 'message' && item.message.contentType < 0);
+    if (ends.some(isForgotten)) selection?.removeAllRanges();
     this.#near = this.#rowsNearPlace();
     // With their neighbours, to which the keyboard goes on from them.
     const kept = inUse.flatMap(({ key }) => {

@@ -136,6 +136,19 @@ it('keeps what has failed behind all that was written with it, also in the next 
   expect(drawn((await window.open()).vm)).toBe('day 1 2 3 unsent');
 });
 
+it('keeps what has failed in a closed chat where it first shows', async () => {
+  const window = createFakeWindow({ stored: 1 });
+  const { say, close } = await window.open();
+  const refused = await say('refused');
+  close();
+  await window.reconnect();
+  window.socket().acknowledge(refused, 0, 11);
+  const { vm } = await window.open();
+  window.receive();
+  await window.reconnect();
+  expect(drawn(vm)).toBe('day 1 unsent 2');
+});
+
 it('masks words that came in after the page, and sends what was written', async () => {
   const window = createFakeWindow();
   window.store({ payload: { type: 1, content: 'xabcx' } });

@@ -143,10 +143,13 @@ export class Pager {
   #put({ messages, hasNewer, isJoined }: Answer, newestSeqAtRequest: number): void {
     const { channel, env } = this.#host;
     const page = this.#pageOf(messages, !isJoined);
-    const unsent = sendQueueOf(env.im).unsentCopies(channel, env);
+    const queue = sendQueueOf(env.im);
+    const unsent = queue.unsentCopies(channel, env);
     this.hasPage = true;
     this.pulldownFinished = page.firstSeq <= 1;
     this.#timeline.replace({ page, hasNewer, unsent, newestSeqAtRequest });
+    // What has got its place only now keeps it in the next page.
+    for (const { clientMsgNo, order } of unsent) Object.assign(queue.find(clientMsgNo) ?? {}, { order });
     this.#events.afterPage(page);
   }
 
