@@ -11,10 +11,10 @@ const DOT = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABA
 /** An address at which every browser shows the words instead. */
 const NOTHING = 'data:,';
 
-/** A copy of a sanitised card that loads nothing. An image without an address, or with a refused one, is drawn too. */
+/** A copy of a sanitised card that loads nothing. An image without an address, or with a refused one, is there for its words. */
 export function holdPictures(card: JsonObject): JsonObject {
   return JSON.parse(JSON.stringify(card), function (this: JsonObject, key: string, value: unknown) {
-    if (isJsonObject(value) && value.type === 'Image') return { url: DOT, ...value };
+    if (isJsonObject(value) && value.type === 'Image' && value.altText) return { url: DOT, ...value };
     const isPicture =
       key === 'iconUrl' || key === 'backgroundImage' || (key === 'url' && !/^Action/.test(`${this.type}`));
     return isPicture && typeof value === 'string' && /^(?:https|data):/.test(value) ? DOT + value : value;

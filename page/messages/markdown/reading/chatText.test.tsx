@@ -30,6 +30,10 @@ it.each([
   ['**.env** in C:\\tmp, x = 2: `a`;', '<strong>.env</strong> in C:\\tmp, x = 2: <code>a</code>;'],
   ['**bold\nwords** `code\nin lines`', '<strong>bold<br>words</strong> <code>code in lines</code>'],
   ['**$20** with A_B, or **$79**', '<strong>$20</strong> with A_B, or <strong>$79</strong>'],
+  [
+    'use the --force option *now*, *really* *good*',
+    'use the --force option <em>now</em>, <em>really</em> <em>good</em>',
+  ],
   ['on ~~Monday~~ Tuesday：~~3点~~ 4点', 'on <del>Monday</del> Tuesday：<del>3点</del> 4点'],
   ['Use `npm i -f` or *all* of `` a`b ``', 'Use <code>npm i -f</code> or <em>all</em> of <code>a`b</code>'],
   ['[a\nb](HTTPS://a.io "c") <https://a.io>', '<a>a<br>b</a> <a>https://a.io</a>'],
@@ -48,6 +52,7 @@ it.each([
   ['1. a\n   more\n\n   - b\nc\n2. d', 'ol p ol'],
   ['> Coming?\nNo\n> > a\n> b', 'blockquote p blockquote'],
   ['So:\na | b\n-|-\n1 | 2\nc', 'p div p'],
+  ['a | b\n-|-\n1 | ```x```\n3 | ~~~\nc', 'div p'],
   ['a\n---\nb\n\n***', 'p hr p hr'],
   ['Run:\n\n    npm test\n\nNow', 'p div p'],
   ['1. a\n   ```\n   # b\n   ```\n2. c', 'ol'],

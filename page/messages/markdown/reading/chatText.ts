@@ -33,8 +33,8 @@ const CODE_START = /^[ \t]|^[a-z][\w.-]*:$|^\/\*/;
 /** Of two lines, one with a word is enough. */
 const isQuotation = (line: string, next: string) =>
   QUOTED.test(line) && (QUOTATION.test(line) || (QUOTED.test(next) && /\p{L}/u.test(line + next)));
-/** A mark that the parser finds first would take the row with it. */
-const isRow = (line: string) => line.includes('|') && !QUOTED.test(line) && !/~~~|```(?=[^`]*$)/.test(line);
+/** A mark at its start, which the parser finds first, would take the row with it. */
+const isRow = (line: string) => line.includes('|') && !QUOTED.test(line) && !FENCE.test(line);
 const isTable = (line: string, next: string) => isRow(line) && TABLE_RULE.test(next);
 const indentOf = (line: string) => /^[ \t]*/.exec(line)?.[0].length ?? 0;
 const isIndented = (line: string) => indentOf(line) > 0;

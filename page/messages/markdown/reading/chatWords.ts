@@ -13,9 +13,8 @@ const SIGNS_OF_CODE = [
   /\w[_=(]``/, // log(`a`)
   /["'](?::\s|\{)/, // {"a": "*b*"}, awk '{print \$2}'
   /^(?:select|insert|INSERT) |\b(?:SELECT|FROM|JOIN|TABLE|LIKE|KEYS) ["'*`]/, // SELECT `a` FROM `b`
-  /(?:^|\s)(?:ls|rm|mv|cp|dir|grep|git \w+|-\w+)\s["']?[*_`]/, // ls *a*, -name '*a*'
-  /^(?!.*``)[a-z].* --?[a-z][\w-]*[ =]/, // find . -name \*.log
-  /[^\s*]\* (?:\*[^\s*]|\| |~?\/\w|\S+\/$)/, // zip a *b* *c*, copy *b* /c, cat *a* | sort
+  /(?:^|\s)(?:ls|rm|mv|cp|dir|grep|git \w+|-\w+)\s["']?\\?[*_`]/, // ls *a*, -name '*a*', -name \*.log
+  /^[a-z].*[^\s*]\* (?:\| [a-z]|~?\/\S+$|\S+\/$)/, // cat *a* | sort, copy *b* /c
 ];
 
 /** Words between backticks don't make a line code. */

@@ -10,7 +10,7 @@ export const TYPED_TEXTS = [
     'find . -name \\*.log -delete',
     "awk '{print \\$2}'",
     'mv *2024* archive/',
-    'zip a *b* *c*',
+    'cat *a* | sort',
     'run select *, count(*) from a',
   ],
   ...['**/node_modules/**', '*.js, *.ts', '/etc/*.conf 和 /opt/*.conf', 'src/__tests__/a_b.ts', '__init__.py'],
