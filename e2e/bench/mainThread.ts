@@ -18,7 +18,8 @@ export async function longestTaskDuring(page: Page, steps: () => Promise<unknown
   return Math.max(0, ...(await durations.jsonValue()));
 }
 
-type Work = 'Script' | 'RecalcStyle' | 'Layout';
+/** All of it is "Task". */
+type Work = 'Script' | 'RecalcStyle' | 'Layout' | 'Task';
 
 /** Reads the processor time so far, in milliseconds. Little of it depends on what else the machine does. */
 export async function threadClock(page: Page, kinds: Work[] = ['Script']): Promise<() => Promise<number>> {

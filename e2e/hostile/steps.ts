@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Browser, Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { JsonObject } from '@/imClient/frames';
+import { threadClock } from '../bench/mainThread';
 import { log, open } from '../chat/steps';
 import { postFile } from '../preview/steps';
 import type { Service } from '../support/profile';
@@ -54,15 +55,14 @@ export async function postStickers(service: Service): Promise<void> {
   }
 }
 
-/** Both ways, the quickest of several clicks, since any may wait for the machine. */
+/** Counts what each click costs the page's thread, since on a busy machine any may take long. */
 export async function answersAtOnce(page: Page): Promise<void> {
-  const quickest = new Map<string, number>();
-  for (const chat of ['Bo Berg', 'Reference', 'Bo Berg', 'Reference', 'Bo Berg', 'Reference']) {
-    const before = performance.now();
+  const clock = await threadClock(page, ['Task']);
+  for (const chat of ['Bo Berg', 'Reference', 'Bo Berg', 'Reference']) {
+    const before = await clock();
     await open(page, chat);
-    quickest.set(chat, Math.min(performance.now() - before, quickest.get(chat) ?? Number.POSITIVE_INFINITY));
+    expect((await clock()) - before).toBeLessThan(1000);
   }
-  expect(Math.max(...quickest.values())).toBeLessThan(1000);
 }
 
 const pictureOf = (sticker: Locator) => sticker.evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL());
