@@ -2,12 +2,23 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { serveSampleData } from '@service/testing/sampleService';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { PlainTextContent, UploadContent } from '@/imClient/contents';
 import { MessageReasonCode } from '@/imClient/frames';
 import { Channel, MessageStatus } from '@/imClient/records';
 import { type LiveWindow, startLiveWindow } from '../testing/liveWindow';
 import { UnsentStore } from './unsentStore';
 
 const { acme, blueLab } = SAMPLE_SPACES;
+class Picture extends UploadContent {
+  override get contentType() {
+    return 2;
+  }
+
+  override encodeJSON() {
+    return { url: this.remoteUrl };
+  }
+}
+
 const CHEN = new Channel('chen', 1);
 const { service, as } = serveSampleData();
 
@@ -44,6 +55,20 @@ it('sends after a reload what waited, once and in order, under its own number an
       payload: { content: content.conversationDigest, space_id: acme },
     })),
   );
+});
+
+it('sends a file that is on the service by now in the place that it had', async () => {
+  const first = await startPage();
+  const { chatManager } = first.window.im;
+  const file = Object.assign(new Picture(), { file: new File(['a'], 'a.png') });
+  const sent = [await chatManager.send(file, CHEN), await chatManager.send(new PlainTextContent('caption'), CHEN)];
+  await vi.waitFor(() => expect(file.isStored).toBe(true));
+
+  // Also the page after the next one knows it.
+  const { window, stored } = await startPage(await startPage(first));
+  await window.connect();
+  await vi.waitFor(() => expect(stored()).toEqual([]));
+  expect((await received()).slice(-2)).toMatchObject(sent.map(({ clientMsgNo }) => ({ client_msg_no: clientMsgNo })));
 });
 
 it('brings an old one back as failed, and forgets it when it is sent again or deleted', async () => {

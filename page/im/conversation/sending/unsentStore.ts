@@ -34,8 +34,8 @@ export class UnsentStore {
   readonly #locks: Surroundings['locks'];
   readonly #prefix: string;
   readonly #key: string;
-  /** By client message number, in the order of sending. */
-  readonly #records = new Map<string, UnsentRecord>();
+  /** By client message number, in the order of sending. A file that only this page has just keeps its place. */
+  readonly #records = new Map<string, UnsentRecord | undefined>();
   #stops: Unsubscribe[] = [];
   #timer?: ReturnType<typeof setTimeout>;
 
@@ -53,17 +53,14 @@ export class UnsentStore {
   }
 
   get hasMessages(): boolean {
-    return this.#records.size > 0;
+    return this.#list().length > 0;
   }
 
   /** Resolves when the lists of earlier pages have been taken over. */
   async start(): Promise<void> {
     const { chatManager, taskManager } = this.#im;
     this.#stops = [
-      chatManager.addMessageListener((message) => {
-        if (!(message.content instanceof UploadContent)) this.#keep(message);
-      }),
-      // A local file can't be stored, but its message can once the file is on the service.
+      chatManager.addMessageListener((message) => this.#keep(message)),
       taskManager.addListener(({ status, message }) => status === TaskStatus.success && this.#keep(message)),
       chatManager.addMessageStatusListener(({ clientMsgNo, reasonCode }) => this.#settle(clientMsgNo, reasonCode)),
       sendQueueOf(this.#im).onRemoved((clientMsgNo) => this.#forget(clientMsgNo)),
@@ -88,13 +85,18 @@ export class UnsentStore {
 
   /** Writes now what would have been written after this task, and what a sign-out in another window has erased. */
   readonly flush = (): void => {
-    if (this.#timer !== undefined || this.#records.size > 0) this.#write();
+    if (this.#timer !== undefined || this.hasMessages) this.#write();
   };
+
+  #list(): UnsentRecord[] {
+    return [...this.#records.values()].filter((record) => record !== undefined);
+  }
 
   #write(): boolean {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    if (this.#records.size > 0) return this.#storage.setItem(this.#key, JSON.stringify([...this.#records.values()]));
+    const list = this.#list();
+    if (list.length > 0) return this.#storage.setItem(this.#key, JSON.stringify(list));
     this.#storage.removeItem(this.#key);
     return true;
   }
@@ -102,6 +104,11 @@ export class UnsentStore {
   #keep(message: Message): void {
     const { clientMsgNo, channel, content, setting, timestamp } = message;
     if (message.fromUID !== this.#uid || message.status !== MessageStatus.waiting) return;
+    // A local file can't be stored, but its message can once the file is on the service.
+    if (content instanceof UploadContent && !content.isStored) {
+      this.#records.set(clientMsgNo, undefined);
+      return;
+    }
     const { channelID: channelId, channelType } = channel;
     const payload = content.encodePayload();
     this.#set({ clientMsgNo, channelId, channelType, setting: setting.toByte(), payload, timestamp });
