@@ -73,7 +73,10 @@ export function LongList<Item>({
     estimateSize: (index) => (typeof rowHeight === 'number' ? rowHeight : rowHeight(itemAt(index))),
     // biome-ignore lint/correctness/useExhaustiveDependencies: a new function makes it lay out all rows again
     getItemKey: useCallback((index: number) => keyOf(itemAt(index)), [items]),
-    rangeExtractor: useCallback((range: Range) => withRow(defaultRangeExtractor(range), focused), [focused]),
+    rangeExtractor: useCallback(
+      (range: Range) => withRows(defaultRangeExtractor(range), [focused, ...selectedRows(scroller.current)], range.count),
+      [focused],
+    ),
     overscan: SPARE_ROWS,
     initialOffset: startOffset,
     initialRect: { width: 0, height: window.innerHeight },
@@ -130,6 +133,16 @@ export function LongList<Item>({
   );
 }
 
-function withRow(drawn: number[], index: number): number[] {
-  return index < 0 || drawn.includes(index) ? drawn : [...drawn, index].sort((a, b) => a - b);
+/** Those in which the selection begins and ends. Without them it would change. */
+export function selectedRows(list: Element | null): number[] {
+  const selection = getSelection();
+  return [selection?.anchorNode, selection?.focusNode].flatMap((node) => {
+    const row = (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>('[data-index]');
+    return row && list?.contains(row) ? Number(row.dataset.index) : [];
+  });
+}
+
+export function withRows(drawn: number[], kept: number[], count: number): number[] {
+  const added = kept.filter((index) => index >= 0 && index < count);
+  return [...new Set([...drawn, ...added])].sort((a, b) => a - b);
 }

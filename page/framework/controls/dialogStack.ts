@@ -25,16 +25,15 @@ export function stackDialog(element: HTMLDialogElement): () => void {
   listeners.call();
 
   return () => {
-    const wasOnTop = floatingHost() === element;
     dialogs.splice(dialogs.indexOf(dialog), 1);
     listeners.call();
     element.remove();
     element.close();
-    if (wasOnTop && dialog.opener instanceof HTMLElement) dialog.opener.focus({ preventScroll: true });
+    returnFocus(element, dialog.opener instanceof HTMLElement ? dialog.opener : null);
   };
 }
 
-/** For a menu that closes. If one of its items has opened a dialog by now, that gives the focus back in its place. */
+/** For a menu or dialog that closes. If a dialog has been opened from it by now, that gives the focus back in its place. */
 export function returnFocus(menu: Element | null, trigger: HTMLElement | null): void {
   const opened = dialogs.find(({ opener }) => menu?.contains(opener));
   if (opened) opened.opener = trigger;

@@ -40,6 +40,22 @@ function Rename() {
   );
 }
 
+/** It asks before it closes. */
+function Form() {
+  const [visible, setVisible] = useState(false);
+  const ask = () => void vzConfirm({ title: 'Leave?', onOk: () => setVisible(false) });
+  return (
+    <>
+      <button type="button" onClick={() => setVisible(true)}>
+        Open
+      </button>
+      <VZModal visible={visible} title="Form" onCancel={ask}>
+        <VZInput autoFocus aria-label="Name" />
+      </VZModal>
+    </>
+  );
+}
+
 describe('VZModal', () => {
   it('hands the focus inwards and back, and Escape closes one layer at a time', async () => {
     render(<Rename />, { reactStrictMode: true });
@@ -133,6 +149,14 @@ describe('vzConfirm', () => {
     expect(button('OK')).toHaveFocus();
     pressEscape();
     expect(button('New')).toHaveFocus();
+  });
+
+  it('gives it back to what opened the form that closes with it', async () => {
+    render(<Form />);
+    await userEvent.click(button('Open'));
+    pressEscape();
+    await userEvent.click(within(screen.getByRole('dialog', { name: 'Leave?' })).getByRole('button', { name: 'OK' }));
+    await waitFor(() => expect(button('Open')).toHaveFocus());
   });
 
   it('takes Escape before the modal beneath it, and cannot be revived by its handle', async () => {

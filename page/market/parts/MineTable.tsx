@@ -141,7 +141,10 @@ function MineRow({ row }: { row: MineTableRow }) {
       data-track="market_card_opened"
       data-object-id={row.id}
       data-track-item-type={row.trackItemType}
-      onClick={() => row.onOpen?.()}
+      onClick={({ detail }) => {
+        // Whoever selects a text by the mouse wants to copy it.
+        if (detail === 0 || getSelection()?.isCollapsed !== false) row.onOpen?.();
+      }}
     >
       <Cell column="name">
         <NameButton row={row} />
