@@ -127,6 +127,26 @@ it('puts failed texts back in their order, ahead of what was typed since', async
   expect([composer.text(), composer.pendingPreEnqueueDrafts()]).toEqual(['one\ntwo\nthree!', []]);
 });
 
+it('shows in the next composer what an earlier one is still sending, and sends nothing ahead of it', async () => {
+  const left = show();
+  const answer = deferred<Message>();
+  left.send.mockReturnValue(answer.promise);
+  const attempt = left.say('one');
+  left.unmount();
+
+  const next = show();
+  expect(screen.getByText('one')).toBeVisible();
+  let later: Promise<unknown> | undefined;
+  await act(async () => {
+    later = next.say('two');
+  });
+  expect(next.sent).toEqual([]);
+  answer.resolve(stored('one'));
+  await act(() => Promise.all([attempt, later]));
+  expect(next.sent).toMatchObject([{ text: 'two' }]);
+  expect(screen.queryByText('one')).toBeNull();
+});
+
 it('keeps what fails after leaving for the next composer, where it waits while another reply is chosen', async () => {
   const left = show({ before: (vm) => replyTo(vm, stored('question')) });
   left.send.mockRejectedValue(new Error('refused'));

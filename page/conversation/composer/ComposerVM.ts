@@ -76,7 +76,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
       setExpanded: (isExpanded) => this.#setExpanded(isExpanded),
       send: (request, progress, reportFailure) => sendCompose(request, transport, progress, reportFailure),
     });
-    for (const part of [this.attachments, this.#coordinator.attempts, ...this.#lists]) {
+    for (const part of [this.attachments, ...this.#lists]) {
       part.addListener(() => this.notifyListener());
     }
   }
@@ -88,9 +88,11 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     onContext?.(this);
     const stopRecovering = this.#coordinator.watchRecoveries();
     const stopFollowing = conversation.addListener(() => this.#coordinator.onReplyBarChange());
+    const stopShowing = this.#coordinator.attempts.addListener(() => this.notifyListener());
     if (autoFocus) this.focus();
     return () => {
       stopFollowing();
+      stopShowing();
       stopRecovering();
       unmountEditor();
       // In development React mounts again at once, and the files have to be there for it.
@@ -183,8 +185,12 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     return [...inline, ...this.attachments.top].map(({ file }) => file);
   }
 
+  get #ownSending() {
+    return this.sending.filter(({ origin }) => origin === this.#coordinator);
+  }
+
   sendingFiles(): File[] {
-    return this.sending.flatMap(({ attachments }) => attachments.map(({ file }) => file));
+    return this.#ownSending.flatMap(({ attachments }) => attachments.map(({ file }) => file));
   }
 
   /** A large video is worth waiting for. Should the user leave meanwhile, nothing goes out and the text is a draft. */
@@ -194,11 +200,11 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
   }
 
   pendingPreEnqueueDrafts(): PendingDraft[] {
-    return this.sending.map(({ attemptId, draftText }) => ({ attemptId, draftText }));
+    return this.#ownSending.map(({ attemptId, draftText }) => ({ attemptId, draftText }));
   }
 
   pendingPreEnqueueCount(): number {
-    return this.sending.length;
+    return this.#ownSending.length;
   }
 
   // The editor

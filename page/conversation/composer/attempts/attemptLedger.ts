@@ -9,13 +9,24 @@ import { SerialQueue } from '../../recovery/serialQueue';
 export interface ComposeAttempt extends PendingDraft {
   previewText: string;
   attachments: readonly Attachment[];
+  /** The composer that it began in, which the chat may have closed since. */
+  origin: object;
   /** The parts that the IM client does not have yet; unknown until the attempt's turn has come. */
   awaitedPartIds?: readonly string[];
 }
 
 let lastAttemptNo = 0;
 
-/** The attempts of one composer. They are sent one after another, but none waits for long for the pictures of another. */
+const ledgers = new Map<string, AttemptLedger>();
+
+/** One for all composers that a chat has after one another, so that the next one shows what is still on its way. */
+export function ledgerOf(channelKey: string): AttemptLedger {
+  const ledger = ledgers.get(channelKey) ?? new AttemptLedger();
+  ledgers.set(channelKey, ledger);
+  return ledger;
+}
+
+/** The attempts of one chat. They are sent one after another, but none waits for long for the pictures of another. */
 export class AttemptLedger extends ProviderListener {
   readonly #attempts = new Map<string, ComposeAttempt>();
   readonly #queue = new SerialQueue();
@@ -30,7 +41,7 @@ export class AttemptLedger extends ProviderListener {
 
   /** The attempt is on record at once, and until `send` has ended, however it ends. */
   enqueue<Result>(
-    captured: Pick<ComposeAttempt, 'previewText' | 'draftText' | 'attachments'>,
+    captured: Pick<ComposeAttempt, 'previewText' | 'draftText' | 'attachments' | 'origin'>,
     send: (attemptId: string, progress: ChatSendProgress) => Promise<Result>,
   ): Promise<Result> {
     const attempt: ComposeAttempt = { ...captured, attemptId: `compose-${++lastAttemptNo}` };

@@ -31,7 +31,7 @@ import {
   previewTextOf,
   serializeDocument,
 } from '../text/serializeEditor';
-import { AttemptLedger } from './attemptLedger';
+import { type AttemptLedger, ledgerOf } from './attemptLedger';
 import { type Compose, settleCompose } from './leftovers';
 
 /** What the coordinator works on. */
@@ -54,13 +54,14 @@ export interface ComposerParts {
  * back: into this editor while it stands, else through the recovery store into the next one of the channel.
  */
 export class ChatComposerCoordinator {
-  readonly attempts = new AttemptLedger();
+  readonly attempts: AttemptLedger;
   readonly #composer: ComposerParts;
   #isRecovering = false;
   #isHeldByReply = false;
 
   constructor(composer: ComposerParts) {
     this.#composer = composer;
+    this.attempts = ledgerOf(composer.channelKey);
   }
 
   /** Nothing is awaited between reading the editor and emptying it, or two quick presses would send one text twice. */
@@ -94,6 +95,7 @@ export class ChatComposerCoordinator {
       previewText: previewTextOf(document),
       draftText: draftTextOf(document),
       attachments: [...inlineAttachments, ...topFiles],
+      origin: this,
     };
 
     const reportFailure = beginSending(channelKey, topFiles);
