@@ -46,6 +46,16 @@ test('what is selected is copied whole, also where it has left the view', async 
   const toEnd = () => log(tess).evaluate((list) => list.scrollTo(0, list.scrollHeight));
   await toEnd();
   // The first click only ends the selection.
+  await textOf(201).click();
+  // Let go above the list, another ends with what is in view, not with all that is loaded.
+  await textOf(201).hover();
+  await tess.mouse.down();
+  await tess.mouse.move(x + 200, y - 20, { steps: 3 });
+  await tess.mouse.up();
+  const [first = ''] = await copied(tess);
+  expect(await message(tess, first).count()).toBe(1);
+
+  await toEnd();
   await textOf(198).click();
   await textOf(198).click();
   await (await scrollBackTo(tess, textOf(61))).click({ modifiers: ['Shift'] });

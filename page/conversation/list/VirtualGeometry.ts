@@ -271,6 +271,18 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     );
   }
 
+  /** A selection that was dragged beyond the list would take all that is loaded there, not only what has passed by. */
+  endSelectionInView(): void {
+    const selection = getSelection();
+    const content = this.#viewport?.content;
+    if (!selection?.focusNode || !content?.contains(selection.anchorNode) || content.contains(selection.focusNode))
+      return;
+    const isUpwards = content.compareDocumentPosition(selection.focusNode) === Node.DOCUMENT_POSITION_PRECEDING;
+    const row = this.#visibleRows().at(isUpwards ? 0 : -1);
+    const element = row && this.#elementAt(this.#drawn.indexOf(row));
+    if (element) selection.extend(element, isUpwards ? 0 : element.childNodes.length);
+  }
+
   #elementAt(drawnIndex: number): Element | undefined {
     return this.#viewport?.content.children[drawnIndex];
   }

@@ -92,6 +92,7 @@ function watch(viewport: Viewport, geometry: VirtualGeometry, reading: Reading, 
     setTimeout(() => geometry.setCopying(false));
   };
   document.addEventListener('copy', copy, { capture: true, signal: listening.signal });
+  document.addEventListener('mouseup', () => geometry.endSelectionInView(), { signal: listening.signal });
 
   return () => {
     listening.abort();
