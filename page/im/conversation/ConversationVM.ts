@@ -389,9 +389,10 @@ export class ConversationVM extends ProviderListener {
   }
 
   async deleteMessages(messages: readonly Message[]): Promise<void> {
-    if (messages.length === 0) return;
+    // The service knows nothing of those that haven't got out.
+    const stored = messages.filter(({ messageSeq }) => messageSeq > 0);
     try {
-      await this.#env.conversationProvider.deleteMessages(messages);
+      if (stored.length > 0) await this.#env.conversationProvider.deleteMessages(stored);
     } catch (failure) {
       console.error('Failed to delete messages remotely:', failure);
       throw failure;

@@ -79,7 +79,9 @@ it('never sends a message that was deleted while it waited', async () => {
   const window = createFakeWindow();
   const { vm, shown, say } = await window.open();
   window.socket().drop();
+  window.provider.deleteMessages.mockRejectedValue(new Error('No line'));
   await vm.deleteMessagesFromLocal([await say('oops')]);
+  await vm.deleteMessages([await say('again')]);
   await window.reconnect();
   expect([shown(), window.socket().sent]).toEqual([[], []]);
 });
