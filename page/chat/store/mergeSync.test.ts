@@ -1,6 +1,9 @@
 // @vitest-environment node
 import { afterEach, expect, test, vi } from 'vitest';
 import { resetApp } from '@/framework/testing/testApp';
+import { sendQueueOf } from '@/im/conversation/sending/sendQueue';
+import { MessageWrap } from '@/im/message/messageWrap';
+import { OrderFactor } from '@/im/model/messagePaging';
 import { ConversationAction, Message, MessageExtra, MessageStatus, setConversationUnread } from '@/imClient/records';
 import { person, startFakeSession } from '../testing/fakeSession';
 import { SyncJournal } from './mergeSync';
@@ -109,6 +112,17 @@ test.each([
     waiting,
     0,
   ]);
+});
+
+test('what has failed ends its chat again when that comes back, until something else has come', () => {
+  const { im, conversation } = startFakeSession();
+  const failed = Object.assign(new Message(bo), { clientMsgNo: 'mine', fromUID: 'ann', status: MessageStatus.failed });
+  sendQueueOf(im).add(Object.assign(new MessageWrap(failed), { order: 5 * OrderFactor + 1 }));
+  const lastAfter = (messageSeq: number) => {
+    const lastMessage = Object.assign(new Message(bo), { messageSeq });
+    return new SyncJournal([]).merge([conversation(bo, { lastMessage })])[0]?.lastMessage;
+  };
+  expect([lastAfter(5), lastAfter(6)]).toEqual([failed, expect.objectContaining({ messageSeq: 6 })]);
 });
 
 test('a message that the answer knows as revoked stays so, though it comes here only now', () => {

@@ -1,6 +1,9 @@
 // The service may have read its answer at any moment of a sync. Sequence numbers tell what of the meantime it lacks.
 
+import { getMessageSortOrder } from '@/im/conversation/list/messageOrder';
+import { sendQueueOf } from '@/im/conversation/sending/sendQueue';
 import { type ImScope, pageScope } from '@/im/model/imScope';
+import { OrderFactor } from '@/im/model/messagePaging';
 import { isFromOtherSpace, lastStoredInSpace } from '@/im/model/spaceRules';
 import { endWithStored, endWithUnsent, forgetMessages, lastMessagesOf, lastStoredOf } from '@/imClient/lastMessages';
 import {
@@ -90,7 +93,9 @@ export class SyncJournal {
     const answered = synced.filter((conversation) => {
       const meantime = unanswered.get(keyOf(conversation));
       unanswered.delete(keyOf(conversation));
-      return !meantime || catchUp(conversation, meantime, this.#scope);
+      if (meantime) return catchUp(conversation, meantime, this.#scope);
+      endWithQueued(conversation, this.#scope);
+      return true;
     });
     // What was hidden in another window comes back with what has come since, and with that alone.
     const begun = [...unanswered.values()].flatMap((meantime) => {
@@ -161,6 +166,13 @@ function catchUpEnd(synced: ImConversation, { live, knownSeq, newestSeq }: Meant
   const { messageSeq = 0 } = lastStoredInSpace(synced, scope) ?? {};
   const isPassed = unsent.status === MessageStatus.failed && messageSeq > lastSeqOf(live);
   if (!isStored && !isPassed) endWithUnsent(synced, unsent);
+}
+
+/** For a list that this page hasn't had, or had left for another space's. */
+function endWithQueued(synced: ImConversation, scope: ImScope): void {
+  const unsent = sendQueueOf(scope.im).unsentCopies(synced.channel, scope).at(-1);
+  if (!unsent || isFromOtherSpace(synced.channel, unsent.message, scope)) return;
+  if (getMessageSortOrder(unsent) > lastSeqOf(synced) * OrderFactor) endWithUnsent(synced, unsent.message);
 }
 
 function isNewer(here: MessageExtra, answered: MessageExtra): boolean {
