@@ -74,7 +74,8 @@ export function LongList<Item>({
     // biome-ignore lint/correctness/useExhaustiveDependencies: a new function makes it lay out all rows again
     getItemKey: useCallback((index: number) => keyOf(itemAt(index)), [items]),
     rangeExtractor: useCallback(
-      (range: Range) => withRows(defaultRangeExtractor(range), [focused, ...selectedRows(scroller.current)], range.count),
+      (range: Range) =>
+        withRows(defaultRangeExtractor(range), [focused, ...selectedRows(scroller.current)], range.count),
       [focused],
     ),
     overscan: SPARE_ROWS,

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useMemo, useRef } from 'react';
 import { LongList } from '@/framework/controls/LongList';
 import { Notice } from '@/framework/controls/Notice';
 import { formatFileSize } from '@/framework/format/files';
@@ -6,6 +6,7 @@ import { type Block, cutIntoBlocks } from '@/framework/format/textBlocks';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { getRenderMode, MAX_SCROLL_HEIGHT } from '../sizeRules';
 import { RendererState } from '../states/RendererState';
+import { type Edge, useFileCopy } from '../useFileCopy';
 import { SourceView } from './SourceView';
 
 const LINES_IN_BLOCK = 40;
@@ -24,9 +25,13 @@ interface SizedSourceProps {
 /** A file's source: coloured and numbered, or plain under a hint where the file is large. */
 export function SizedSource({ text, size, language, hint = 'largeFilePlainHint' }: SizedSourceProps) {
   const { t } = useI18n();
+  const frame = useRef<HTMLDivElement>(null);
+  const findArea = () => frame.current?.querySelector('.vz-source');
+  const placeOf = (edge?: Edge) => edge && Number(edge.piece.dataset.start) + edge.letters;
+  useFileCopy(findArea, 'pre', (start, end) => text.slice(placeOf(start), placeOf(end)));
   if (!text) return <RendererState type="empty" />;
   return (
-    <div className="vz-renderer">
+    <div ref={frame} className="vz-renderer">
       {getRenderMode(size) === 'highlight' ? (
         <SourceView text={text} language={language} />
       ) : (
@@ -58,7 +63,11 @@ function PlainText({ text }: { text: string }) {
       rowHeight={(block) => guessHeight(block) * squeeze}
       measure
     >
-      {({ start, end }) => <pre className="vz-source__text">{text.slice(start, end)}</pre>}
+      {({ start, end }) => (
+        <pre className="vz-source__text" data-start={start}>
+          {text.slice(start, end)}
+        </pre>
+      )}
     </LongList>
   );
 }

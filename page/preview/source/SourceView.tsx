@@ -50,7 +50,12 @@ const Lines = memo(function Lines({ text, block, colours }: { text: string; bloc
   }
 
   return (
-    <pre ref={element} className="vz-source__block" style={{ containIntrinsicBlockSize: `auto ${block.lines}lh` }}>
+    <pre
+      ref={element}
+      className="vz-source__block"
+      data-start={block.start}
+      style={{ containIntrinsicBlockSize: `auto ${block.lines}lh` }}
+    >
       {near ? own.split('\n', block.lines).map(drawLine) : own}
     </pre>
   );

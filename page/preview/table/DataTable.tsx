@@ -1,9 +1,11 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { type PointerEvent, type ReactNode, type UIEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { selectedRows, withRows } from '@/framework/controls/LongList';
 import { TooltipBubble } from '@/framework/controls/Tooltip';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { MAX_SCROLL_HEIGHT } from '../sizeRules';
-import { cellText, columnWidths, rowAt, type Table } from './table';
+import { type Edge, useFileCopy } from '../useFileCopy';
+import { cellText, columnWidths, copyRows, rowAt, type Table, TITLES } from './table';
 import './DataTable.css';
 
 const ROW_HEIGHT = 32;
@@ -32,6 +34,18 @@ export function DataTable({ label, table }: { label: string; table: Table }) {
   const height = Math.min(MAX_SCROLL_HEIGHT, rowCount * ROW_HEIGHT);
   const first = Math.max(0, firstInView - SPARE_ROWS);
   const end = Math.min(rowCount, firstInView + Math.ceil(viewHeight / ROW_HEIGHT) + SPARE_ROWS);
+  const near = Array.from({ length: end - first }, (_, place) => first + place);
+
+  const rowOf = (edge: Edge) => Number(edge.piece.parentElement?.dataset.index ?? TITLES);
+  useFileCopy(
+    () => scroller.current,
+    'th, td',
+    (from, to) => {
+      // Of a single cell the browser copies what is selected.
+      if (from && from.piece === to?.piece) return undefined;
+      return copyRows(table, from ? rowOf(from) : TITLES, to ? rowOf(to) : rowCount - 1);
+    },
+  );
 
   useEffect(() => {
     const observer = new ResizeObserver(() => setViewHeight((before) => scroller.current?.clientHeight || before));
@@ -58,7 +72,7 @@ export function DataTable({ label, table }: { label: string; table: Table }) {
   function drawRow(index: number) {
     const row = rowAt(table, index);
     return (
-      <tr key={index} aria-rowindex={index + 2} style={{ top: index * ROW_HEIGHT - skipped }}>
+      <tr key={index} data-index={index} aria-rowindex={index + 2} style={{ top: index * ROW_HEIGHT - skipped }}>
         {drawCells('td', (column) => row.get(column))}
       </tr>
     );
@@ -83,7 +97,7 @@ export function DataTable({ label, table }: { label: string; table: Table }) {
         <thead>
           <tr aria-rowindex={1}>{drawCells('th', (column) => table.columns[column])}</tr>
         </thead>
-        <tbody style={{ height }}>{Array.from({ length: end - first }, (_, place) => drawRow(first + place))}</tbody>
+        <tbody style={{ height }}>{withRows(near, selectedRows(scroller.current), rowCount).map(drawRow)}</tbody>
       </table>
       {cutCell && (
         <TooltipBubble key={`${cutCell.parentElement?.ariaRowIndex} ${cutCell.ariaColIndex}`} anchor={cutCell}>

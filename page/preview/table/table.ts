@@ -12,6 +12,9 @@ export interface Table {
   rowEnds: Uint32Array;
 }
 
+/** The index of the row above the first. */
+export const TITLES = -1;
+
 export type Cell = [column: number, text: string];
 
 /** The columns of the widest sheet, and the lines of the largest text. A tiny file may name a cell far beyond both. */
@@ -19,6 +22,7 @@ export const TABLE_LIMIT = { columns: 16_384, rows: FILE_SIZE_THRESHOLD.CONTENT 
 
 /** More than this fits neither into a cell nor into its tooltip. */
 const LONGEST_CELL = 1000;
+const LONGEST_COPY = 5 * FILE_SIZE_THRESHOLD.CONTENT;
 const SAMPLE_ROWS = 50;
 /** The padding leaves room for a fraction of a pixel. */
 const WIDTH = { min: 64, max: 280, padding: 21 };
@@ -48,6 +52,19 @@ export function packTable(titles: string[], rows: string[]): Table {
 
 export function rowAt({ cells, rowEnds }: Table, index: number): Map<number, string> {
   return new Map(JSON.parse(cells.slice(rowEnds[index - 1], rowEnds[index]) || '[]'));
+}
+
+/** As a spreadsheet pastes them. Undefined where a tiny file has cells too far apart for that. */
+export function copyRows(table: Table, first: number, last: number): string | undefined {
+  let text = '';
+  for (let index = first; index <= last; index++) {
+    const cells: string[] = [];
+    const row = index === TITLES ? table.columns.entries() : rowAt(table, index);
+    for (const [column, cell] of row) cells[column] = cell.replace(/[\t\r\n]+/g, ' ');
+    text += (index > first ? '\n' : '') + cells.join('\t');
+    if (text.length > LONGEST_COPY) return undefined;
+  }
+  return text;
 }
 
 export function cellText(value: string | undefined): string {
