@@ -48,12 +48,16 @@ test('what is selected is copied whole, also where it has left the view', async 
   // The first click only ends the selection.
   await textOf(201).click();
   // Let go above the list, another ends with what is in view, not with all that is loaded.
-  await textOf(201).hover();
-  await tess.mouse.down();
-  await tess.mouse.move(x + 200, y - 20, { steps: 3 });
-  await tess.mouse.up();
-  const [first = ''] = await copied(tess);
-  expect(await message(tess, first).count()).toBe(1);
+  for (const left of [84, 200, 820]) {
+    await toEnd();
+    await textOf(201).click();
+    await textOf(201).hover();
+    await tess.mouse.down();
+    await tess.mouse.move(x + left, y - 20, { steps: 3 });
+    await tess.mouse.up();
+    const [first = ''] = await copied(tess);
+    expect(await topOf(message(tess, first))).toBeGreaterThan(y - 50);
+  }
 
   await toEnd();
   await textOf(198).click();

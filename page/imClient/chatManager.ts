@@ -51,7 +51,7 @@ interface Stored {
 const REMEMBERED_MESSAGES = 500;
 const EXTRAS_PER_PAGE = 100;
 /** Photos that were sent together enter the chat within this time. */
-const BATCH_SEC = 60;
+export const BATCH_SEC = 60;
 
 /** Sends and receives messages. The conversation always hears of one before the message listeners do. */
 export class ChatManager {

@@ -116,13 +116,16 @@ test.each([
 
 test('what has failed ends its chat again when that comes back, until something else has come', () => {
   const { im, conversation } = startFakeSession();
-  const failed = Object.assign(new Message(bo), { clientMsgNo: 'mine', fromUID: 'ann', status: MessageStatus.failed });
+  const mine = { clientMsgNo: 'mine', fromUID: 'ann', status: MessageStatus.failed, timestamp: 1000 };
+  const failed = Object.assign(new Message(bo), mine);
   sendQueueOf(im).add(Object.assign(new MessageWrap(failed), { order: 5 * OrderFactor + 1 }));
-  const lastAfter = (messageSeq: number) => {
-    const lastMessage = Object.assign(new Message(bo), { messageSeq });
+  const lastAfter = (messageSeq: number, timestamp = 1000) => {
+    const lastMessage = Object.assign(new Message(bo), { messageSeq, timestamp });
     return new SyncJournal([]).merge([conversation(bo, { lastMessage })])[0]?.lastMessage;
   };
   expect([lastAfter(5), lastAfter(6)]).toEqual([failed, expect.objectContaining({ messageSeq: 6 })]);
+  // Beside an old one that stands last again after a reload, the newest message counts.
+  expect(lastAfter(5, 2000)).toMatchObject({ messageSeq: 5 });
 });
 
 test('a message that the answer knows as revoked stays so, though it comes here only now', () => {

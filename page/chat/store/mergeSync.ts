@@ -5,6 +5,7 @@ import { sendQueueOf } from '@/im/conversation/sending/sendQueue';
 import { type ImScope, pageScope } from '@/im/model/imScope';
 import { OrderFactor } from '@/im/model/messagePaging';
 import { isFromOtherSpace, lastStoredInSpace } from '@/im/model/spaceRules';
+import { BATCH_SEC } from '@/imClient/chatManager';
 import { endWithStored, endWithUnsent, forgetMessages, lastMessagesOf, lastStoredOf } from '@/imClient/lastMessages';
 import {
   ConversationAction,
@@ -172,7 +173,10 @@ function catchUpEnd(synced: ImConversation, { live, knownSeq, newestSeq }: Meant
 function endWithQueued(synced: ImConversation, scope: ImScope): void {
   const unsent = sendQueueOf(scope.im).unsentCopies(synced.channel, scope).at(-1);
   if (!unsent || isFromOtherSpace(synced.channel, unsent.message, scope)) return;
-  if (getMessageSortOrder(unsent) > lastSeqOf(synced) * OrderFactor) endWithUnsent(synced, unsent.message);
+  const { messageSeq = 0, timestamp = 0 } = lastStoredInSpace(synced, scope) ?? {};
+  // An old one would take the row down with it, and hide what has come since.
+  const isOld = unsent.status === MessageStatus.failed && timestamp - unsent.timestamp > BATCH_SEC;
+  if (!isOld && getMessageSortOrder(unsent) > messageSeq * OrderFactor) endWithUnsent(synced, unsent.message);
 }
 
 function isNewer(here: MessageExtra, answered: MessageExtra): boolean {

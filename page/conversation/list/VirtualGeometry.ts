@@ -271,16 +271,23 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     );
   }
 
-  /** A selection that was dragged beyond the list would take all that is loaded there, not only what has passed by. */
-  endSelectionInView(): void {
+  /**
+   * A selection that was dragged beyond the list would take what is loaded there, not only what has passed by. Beyond
+   * the window, a browser may even turn it round. `beyond` is below 0 above the list, above 0 below it, else 0.
+   */
+  endSelectionInView(beyond: number): void {
     const selection = getSelection();
-    const content = this.#viewport?.content;
-    if (!selection?.focusNode || !content?.contains(selection.anchorNode) || content.contains(selection.focusNode))
-      return;
-    const isUpwards = content.compareDocumentPosition(selection.focusNode) === Node.DOCUMENT_POSITION_PRECEDING;
-    const row = this.#visibleRows().at(isUpwards ? 0 : -1);
-    const element = row && this.#elementAt(this.#drawn.indexOf(row));
-    if (element) selection.extend(element, isUpwards ? 0 : element.childNodes.length);
+    if (!selection?.focusNode || selection.isCollapsed) return;
+    if (!this.#viewport?.content.contains(selection.anchorNode)) return;
+    const rows = this.#visibleRows();
+    const [first, last] = [rows[0], rows.at(-1)].map((row) => row && this.#elementAt(this.#drawn.indexOf(row)));
+    if (!first || !last) return;
+    const view = new Range();
+    view.setStart(first, 0);
+    view.setEnd(last, last.childNodes.length);
+    const side = beyond || view.comparePoint(selection.focusNode, selection.focusOffset);
+    if (side < 0) selection.extend(first, 0);
+    else if (side > 0) selection.extend(last, last.childNodes.length);
   }
 
   #elementAt(drawnIndex: number): Element | undefined {

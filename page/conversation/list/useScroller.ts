@@ -92,7 +92,14 @@ function watch(viewport: Viewport, geometry: VirtualGeometry, reading: Reading, 
     setTimeout(() => geometry.setCopying(false));
   };
   document.addEventListener('copy', copy, { capture: true, signal: listening.signal });
-  document.addEventListener('mouseup', () => geometry.endSelectionInView(), { signal: listening.signal });
+  const release = ({ target, clientY }: MouseEvent) => {
+    if (scroller.contains(target as Node)) return;
+    const { top, bottom } = scroller.getBoundingClientRect();
+    geometry.endSelectionInView(Math.min(clientY - top, 0) || Math.max(clientY - bottom, 0));
+  };
+  listen('mousedown', () => {
+    document.addEventListener('mouseup', release, { once: true, signal: listening.signal });
+  });
 
   return () => {
     listening.abort();
