@@ -185,6 +185,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     return [...inline, ...this.attachments.top].map(({ file }) => file);
   }
 
+  /** What an earlier composer of this chat began is its own to keep as a draft. */
   get #ownSending() {
     return this.sending.filter(({ origin }) => origin === this.#coordinator);
   }

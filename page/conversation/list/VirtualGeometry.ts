@@ -79,7 +79,8 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
       for (const hold of this.#place) hold.byBottom = true;
       if (!this.#firstHold()) this.#place = 'end';
     }
-    // A reload may forget the message. What is left of the selection would be copied as if it were the whole.
+    // A reload may forget the message. What is left of the selection would be copied as if it were the whole. Rows of the
+    // client's own, such as who is typing, come and go.
     const isForgotten = ({ key, item }: Row) =>
       !this.#table.withKey(key) && !(item.type === 'message' && item.message.contentType < 0);
     if (ends.some(isForgotten)) selection?.removeAllRanges();

@@ -149,7 +149,10 @@ export class Pager {
     this.pulldownFinished = page.firstSeq <= 1;
     this.#timeline.replace({ page, hasNewer, unsent, newestSeqAtRequest });
     // What has got its place only now keeps it in the next page.
-    for (const { clientMsgNo, order } of unsent) Object.assign(queue.find(clientMsgNo) ?? {}, { order });
+    for (const { clientMsgNo, order } of unsent) {
+      const queued = queue.find(clientMsgNo);
+      if (queued) queued.order = order;
+    }
     this.#events.afterPage(page);
   }
 
