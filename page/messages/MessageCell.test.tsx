@@ -200,6 +200,10 @@ describe('a text', () => {
     expect(texts.slice(199)).toEqual(['x', 'x'.repeat(100)]);
   });
 
+  it('of invisible signs is at least called a message', () => {
+    expect(draw(said({ content: '\u200b \u2060' })).row).toHaveTextContent('[Message]');
+  });
+
   it('shows each masked word as such, and none as a mark of Markdown', () => {
     for (const written of ['fool', '你fool我fool他']) {
       const message = said({ content: written });

@@ -46,7 +46,19 @@ it.each<[string, unknown, object]>([
 });
 
 it.each([
-  [' \n', 'empty'],
+  ['an invisible sign at either end', '\ufeff{"command":"a"}\u200b'],
+  ['a web page’s indentation', '{\n\u00a0\u00a0"command":\u2002"a"\u2060\n}'],
+  ['a fence', '\u200e``` json\n{"command":"a"}\n``` '],
+])('reads what is pasted with %s', (_case, text) => {
+  expect(parseImportJSON(text).fields).toEqual({ command: 'a', transport: 'stdio' });
+});
+
+it('leaves the signs within a text alone', () => {
+  expect(parseImportJSON('{"command":"a","args":["\\"\u00a0```\u200d"]}').fields.args).toEqual(['"\u00a0```\u200d']);
+});
+
+it.each([
+  [' \n\u200b', 'empty'],
   ['{"a":', 'invalidJson'],
   ['[]', 'notObject'],
   ['null', 'notObject'],

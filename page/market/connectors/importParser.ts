@@ -28,12 +28,20 @@ export interface ImportResult {
   error?: ImportError;
 }
 
+/** JSON as it was before its way over a page or a chat, which put a fence around it and invisible signs between its words. */
+export const asJson = (pasted: string) =>
+  pasted
+    .replace(/("(?:[^"\\]|\\.)*"?)|[\s\p{DI}]/gu, (_, text = ' ') => text)
+    .trim()
+    .replace(/^``` ?\w*(?!\w)(.*)```$/s, '$1');
+
 /** Takes a map of servers under `mcpServers`, a single server, or a map of servers that stands alone. */
-export function parseImportJSON(text: string): ImportResult {
-  if (!text.trim()) return failed('empty');
+export function parseImportJSON(pasted: string): ImportResult {
+  const json = asJson(pasted);
+  if (!json) return failed('empty');
   let document: unknown;
   try {
-    document = JSON.parse(text);
+    document = JSON.parse(json);
   } catch {
     return failed('invalidJson');
   }

@@ -8,11 +8,11 @@ export interface WrittenLink {
 }
 
 /** A sign before it may be escaped for its sake. */
-const LINK = /(\\!|(?<![\\!]))\[((?:\\[^\n]|[^\\[\]\n]){1,2000})\]\((https?:\/\/[^\s()]{1,5000})\)/;
+const LINK = /(\\!|(?<![\\!]))\[(?!\s*\])((?:\\[^\n]|[^\\[\]\n]){1,2000})\]\((https?:\/\/[^\s()]{1,5000})\)/;
 /** A pasted page brings none of it, so the links beside it were typed as well. */
 const TYPED_MARKDOWN = /^#{1,6} \S|\*\*\S|^\|?(?: *:?-+:? *\|)+/m;
 /** Of code, nothing is a link. */
-const CODE = /((?<!\\)(?:```[\s\S]*?```|`[^`\n]+`))/;
+const CODE = /((?<![\\\w])(?:```[\s\S]*?```|`[^`\n]+`))/;
 
 export function writeLink({ label, url }: WrittenLink): string {
   const safeLabel = label

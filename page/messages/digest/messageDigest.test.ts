@@ -21,6 +21,7 @@ it.each([
   ['We are ~~not~~ shipping', 'We are ~~not~~ shipping'],
   ['sum(*), avg(*) in __init__.py', 'sum(*), avg(*) in __init__.py'],
   ['> ', '> '],
+  ['\u200b\n\u3164', '[Message]'],
   ['2**8**2', '2**8**2'],
   ['#tag 2 ** 3 ** 4 > 5, **open `too', '#tag 2 ** 3 ** 4 > 5, **open `too'],
 ])('stands for the text %j', (text, line) => {

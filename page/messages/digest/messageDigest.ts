@@ -7,6 +7,7 @@ import { isFlameContent } from '@/im/message/flame';
 import { MessageContentTypeConst as Type } from '@/im/model/contentTypes';
 import { type MessageContent, NoticeContent, PlainTextContent } from '@/imClient/contents';
 import type { Message } from '@/imClient/records';
+import { showsNothing } from '../markdown/showsNothing';
 import { ScreenshotContent } from '../summary/screenshotContent';
 import { withMasks } from '../text/maskedText';
 import { personSending, webhookNameOf } from '../webhook/webhookSender';
@@ -29,7 +30,7 @@ export function contentDigest(content: MessageContent, enough = Number.POSITIVE_
   const whole = cutText(content.conversationDigest, Math.min(LONGEST_DIGEST, 4 * enough));
   const end = whole.indexOf('\n', enough);
   const digest = end < 0 ? whole : whole.slice(0, end);
-  return read(digest, content) || digest || t('base.message.digest.other');
+  return [read(digest, content), digest].find((text) => !showsNothing(text)) ?? t('base.message.digest.other');
 }
 
 function read(digest: string, content: MessageContent): string {

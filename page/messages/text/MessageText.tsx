@@ -1,3 +1,4 @@
+import { useI18n } from '@/framework/text/I18nProvider';
 import { DefaultEmojiService } from '@/im/emoji/emojiService';
 import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { buildMessageMentions, readMentionFlags } from '@/im/message/mentions';
@@ -7,6 +8,7 @@ import { PlainTextContent } from '@/imClient/contents';
 import { MarkdownContent } from '../markdown/MarkdownContent';
 import { isTooCostlyToParse } from '../markdown/parseCost';
 import { asLetters } from '../markdown/reading/standIns';
+import { showsNothing } from '../markdown/showsNothing';
 import { withMasks } from './maskedText';
 import './text.css';
 
@@ -24,6 +26,7 @@ export function MessageText({
   const parts = isStreamed ? [] : partsOf(message);
   const content = isStreamed ? streamedText(message) : parts.map(({ text }) => text).join('');
   const enableMarkdown = !isTooCostlyToParse(content);
+  const { t } = useI18n();
 
   const emojis = DefaultEmojiService.shared;
   const isOneEmoji = parts.length === 1 && parts[0]?.type === PartType.emoji;
@@ -38,6 +41,10 @@ export function MessageText({
         height={LARGE_EMOJI_SIZE}
       />
     );
+  }
+
+  if (!message.isStreaming && showsNothing(content)) {
+    return <div className="vz-msg-text">{t('base.message.digest.other')}</div>;
   }
 
   return (

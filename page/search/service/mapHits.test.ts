@@ -17,8 +17,8 @@ beforeAll(textReader.load);
 test.each([
   [
     'message',
-    { snippet: '**<mark>Rel</mark>ease** `plan`\n这**<MARK>很</MARK>重要**吗' },
-    { text: '<mark>Rel</mark>ease plan\n这<mark>很</mark>重要吗' },
+    { snippet: '**<mark>Rel</mark>ease** `plan` r`n`<mark>r</mark>\n这**<MARK>很</MARK>重要**吗' },
+    { text: '<mark>Rel</mark>ease plan r`n`<mark>r</mark>\n这<mark>很</mark>重要吗' },
   ],
   [
     'message',

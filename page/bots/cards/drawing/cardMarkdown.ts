@@ -8,6 +8,7 @@ import { chineseBoldPlugin } from '@/framework/markdown/chineseBold';
 import { lineBreaksPlugin } from '@/framework/markdown/lineBreaks';
 import { linkRulePlugin } from '@/framework/markdown/links';
 import { replaceNodes } from '@/framework/markdown/steps';
+import { t } from '@/framework/text/i18n';
 import { textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { isTooCostlyToParse } from '@/messages/markdown/parseCost';
@@ -19,7 +20,7 @@ import { recordsIn } from './recordsIn';
 const CARD_MARKDOWN_TAGS = ['p', 'strong', 'em', 'ul', 'ol', 'li', 'a', 'br'];
 /** Whatever could mean something in Markdown. Most texts of a card are labels and values without any. */
 const MARKUP = /[\r\n*_[<&\\`]|^\s*(?:[-+>#~]|\d+[.)](?:\s|$))/;
-const CODE = /(`[^`]+`)/;
+const CODE = /((?<!\w)`[^`]+`)/;
 /** Programs format by HTML too. Its words stay, and so does "expected <string>". */
 const FORMATTING =
   /<\/?(?:a|b|big|center|code|del|div|em|font|h[1-6]|i|ins|p|s|small|span|strong|sub|sup|u)(?:\s[^<>]*)?>|<!--[\s\S]*?-->/gi;
@@ -37,7 +38,7 @@ const escapedSignsPlugin = () => {
   return (tree: Root) =>
     replaceNodes<Nodes>(tree, (node) => {
       // A card's text has no room for pictures, but for their names.
-      if (node.type === 'image') return [{ type: 'text', value: node.alt ?? '' }];
+      if ('alt' in node) return [{ type: 'text', value: node.alt?.trim() || t('base.message.digest.image') }];
       if (node.type === 'text') node.value = node.value.replace(/&#?\w+;/g, read);
       return undefined;
     });

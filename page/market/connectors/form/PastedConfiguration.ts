@@ -1,6 +1,6 @@
 import { beginDeed } from '@/framework/controls/deed';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { type ImportResult, parseImportJSON } from '../importParser';
+import { asJson, type ImportResult, parseImportJSON } from '../importParser';
 
 /** A server's configuration that the user has already, from which a new connector can start. */
 export class PastedConfiguration extends ProviderListener {
@@ -18,7 +18,7 @@ export class PastedConfiguration extends ProviderListener {
   readonly format = (): void => {
     const complain = beginDeed('mcp.create.import.formatFailed');
     try {
-      this.setText(JSON.stringify(JSON.parse(this.text), undefined, 2));
+      this.setText(JSON.stringify(JSON.parse(asJson(this.text)), undefined, 2));
     } catch {
       complain();
     }

@@ -30,12 +30,17 @@ it.each([
   ['**.env** in C:\\tmp, x = 2: `a`;', '<strong>.env</strong> in C:\\tmp, x = 2: <code>a</code>;'],
   ['**bold\nwords** `code\nin lines`', '<strong>bold<br>words</strong> <code>code in lines</code>'],
   ['**$20** with A_B, or **$79**', '<strong>$20</strong> with A_B, or <strong>$79</strong>'],
+  ["l'*API* d'*Alice* et 'a'*5*", "l'<em>API</em> d'<em>Alice</em> et 'a'*5*"],
   [
     'use the --force option *now*, *really* *good*',
     'use the --force option <em>now</em>, <em>really</em> <em>good</em>',
   ],
   ['on ~~Monday~~ Tuesday：~~3点~~ 4点', 'on <del>Monday</del> Tuesday：<del>3点</del> 4点'],
   ['Use `npm i -f` or *all* of `` a`b ``', 'Use <code>npm i -f</code> or <em>all</em> of <code>a`b</code>'],
+  [
+    'don`t run `a b` in the boys` `Map`s, 用`c d`吧',
+    'don`t run <code>a b</code> in the boys` <code>Map</code>s, 用<code>c d</code>吧',
+  ],
   ['[a\nb](HTTPS://a.io "c") <https://a.io>', '<a>a<br>b</a> <a>https://a.io</a>'],
   ['[a][b] [b]\n\n[b]: https://a.io', '<a>a</a> <a>b</a>'],
   [String.raw`\*a\*, a\_b 5 \* 3`, '*a*, a_b 5 * 3'],

@@ -12,8 +12,8 @@ const SIGNS_OF_CODE = [
   /^(?:[-+\w.$ ]+=\p{ASCII}*$|=)/u, // a = *b, =SUM("*a*")
   /\w[_=(]``/, // log(`a`)
   /["'](?::\s|\{)/, // {"a": "*b*"}, awk '{print \$2}'
-  /^(?:select|insert|INSERT) |\b(?:SELECT|FROM|JOIN|TABLE|LIKE|KEYS) ["'*`]/, // SELECT `a` FROM `b`
-  /(?:^|\s)(?:ls|rm|mv|cp|dir|grep|git \w+|-\w+)\s["']?\\?[*_`]/, // ls *a*, -name '*a*', -name \*.log
+  /^(?:select|insert|INSERT) |\b(?:SELECT|UPDATE|FROM|JOIN|TABLE|LIKE|KEYS) ["'*`]/, // SELECT `a` FROM `b`
+  /(?:^|\s)(?:ls|rm|mv|cp|dir|grep|echo|git \w+|-\w+)\s["']?\\?[*_`]/, // ls *a*, -name '*a*', -name \*.log
   /^[a-z].*[^\s*]\* (?:\| [a-z]|~?\/\S+$|\S+\/$)/, // cat *a* | sort, copy *b* /c
 ];
 
@@ -23,15 +23,21 @@ export function isCode(line: string): boolean {
   return SIGNS_OF_CODE.some((sign) => sign.test(sentence));
 }
 
-/** Behind a blank, or a sign that something can follow */
-const START = /(?:^|[\s("“（：，、|[*])$/;
+/** Behind a blank, or a sign that something can follow, as in "d'*Alice*" */
+const START = /(?:^|[\s("“（：，、|[*]|(?:^|\s)\p{L}['’])$/u;
 /** A word, which a bracket, an emoji or the like may open */
 const WORD = /^(?![\s.,/)´]).{0,3}[\p{L}\p{N}]/u;
 
 /** Marks around words, and whether they are there to format these. */
 const FORMATS: readonly [marks: RegExp, isMeant: (before: string, words: string, after: string) => boolean][] = [
-  // "**so** much" and "这**很**重要", but not "2**8", "src/**/a" or "李**、王**"
-  [/\*{2,}/g, (before, words) => /^[^\s/)）、，。]/.test(words) && !(/\w$/.test(before) && /^[ -~]/.test(words))],
+  // "**so** much" and "这**很**重要", but not "2**8", "src/**/a", "李**、王**" or "李**先生 王**女士"
+  [
+    /\*{2,}/g,
+    (before, words) =>
+      /^[^\s/)）、，。]/.test(words) &&
+      !(/\w$/.test(before) && /^[ -~]/.test(words)) &&
+      !(/\p{sc=Han}$/u.test(before) && /\p{sc=Han} \p{sc=Han}/u.test(words)),
+  ],
   // "so *very* good" and "(_draft_)", but not "a*b*c", "*.js, *.ts" or "snake_case"
   [
     /(?<!\*)\*(?!\*)|\b_+|_+\b/g,
@@ -57,7 +63,16 @@ function readFormats(text: string, [marks, isMeant]: (typeof FORMATS)[number]): 
   return text.replace(marks, (mark, at) => (meant.has(at) ? mark : asLetters(mark)));
 }
 
-const CODE = /(?<!`)(`+)(?!`)[\s\S]+?(?<!`)\1(?!`)/g;
+/** Code, and backticks that begin none: beside a letter, or the mark of a search's match, most are apostrophes. */
+const TICKS = [
+  /´[^\s´`]*`+/u, // (´∀`)
+  /`[^\s`]+`(?![`\p{LC}\ufdee])/u, // HTTP`404`
+  /(?<![\p{LC}\d\ufdef])`[^\s`]+`(?!`)/u, // `Map`s
+  // `git add`, but not "boys` and girls` room", "`til 5 o`clock", "`so' and `so'" or the "`-- a" of a drawn folder
+  /(?<![\p{LC}\d\ufdef])(`+)(?!`|[^\s`']+'[\s:,.])(?=(.+?)(?<!`)\1(?!`))\2\1(?![\p{LC}\d\ufdee]|-- )/u,
+  /`+/u,
+];
+const CODE = new RegExp(`(?<!\\\\)(?:${TICKS.map(({ source }) => source).join('|')})`, 'gsu');
 const FORMULA = /\$\$[^$]+\$\$|(?<!\\)\$(?! )(?=[^$\n]*[\\^_])[^$\n]+\$(?!\w)/g;
 /** The words of a link, where its writer escaped some of them */
 const LABEL = /(?<=\[)(?=[^[\]]*[\\&])(?:\\.|[^\\[\]])+(?=\]\(https?:)/g;
@@ -76,7 +91,10 @@ export const readRow = (row: string) =>
     .join('');
 
 const hideCode = (text: string) =>
-  [CODE, FORMULA].reduce((read, code) => read.replace(code, (all) => asLetters(all, /[*_~[\]<&]|\\(?!\|)/g)), text);
+  [CODE, FORMULA].reduce(
+    (read, code) => read.replace(code, (all) => asLetters(all, /^´.*|^`+$|[*_~[\]<&]|\\(?!\|)/g)),
+    text,
+  );
 
 function readLine(line: string): string {
   // A mark that begins a block, where none is meant
@@ -90,6 +108,8 @@ function readLine(line: string): string {
 
 function readMarks(words: string): string {
   const text = words
+    // A link without words would show nothing.
+    .replace(/(?<!!)\[[\s\p{DI}]*\]\(<?/gu, (link) => asLetters(link))
     // Brackets make a link only around an address that can be opened, and a picture also around a path of the service.
     .replace(/(!\[[^[\]]*)?\](\(\s*<?)([^\s)\]]*)/g, (_, picture = '', opening, url) => {
       const isMeant = picture ? /^(?:https?:|data:|[^:]*\/)/i.test(url) : leavesPage(url);

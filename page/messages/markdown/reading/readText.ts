@@ -46,7 +46,7 @@ function linesOf(node: Nodes, source: string): string {
       return '\n';
     case 'image':
     case 'imageReference':
-      return node.alt || t('base.message.digest.image');
+      return node.alt?.trim() || t('base.message.digest.image');
     // "We are ~~not~~ shipping" would say the opposite without them.
     case 'delete':
       return `~~${inner('')}~~`;
