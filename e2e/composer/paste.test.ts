@@ -87,6 +87,20 @@ test('a page is pasted as it looks, read as it was pasted, and copied from its m
   await expect
     .poll(() => sam.evaluate(() => navigator.clipboard.readText()))
     .toBe('   - rope\n   - tent & stove\n3. Drive');
+
+  // The breaks without which an endless run can't be laid out are only drawn.
+  const run = 'ก'.repeat(2500);
+  await field(sam).fill('');
+  await paste(sam, { text: run });
+  await sam.keyboard.press('Control+a');
+  await sam.keyboard.press('Control+x');
+  expect(await sam.evaluate(() => navigator.clipboard.readText())).toBe(run);
+  await sam.keyboard.press('Control+v');
+  await sam.keyboard.press('Enter');
+  await expectStored(service, { type: 1, content: run });
+  await log(sam).getByText('กกก').last().click({ clickCount: 3 });
+  await sam.keyboard.press('Control+c');
+  expect((await sam.evaluate(() => navigator.clipboard.readText())).trim()).toBe(run);
 });
 
 test('linked words come back as a link from a draft and a recalled message, and are copied with their address', async ({

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { duringOutage, log, message, open, start, texts, topOf } from '../chat/steps';
 import { scrollBackTo } from '../messages/showcaseSteps';
@@ -13,6 +13,22 @@ async function copied(page: Page): Promise<string[]> {
   const text = await page.evaluate(() => navigator.clipboard.readText());
   return text.split('\n').filter((line) => line.startsWith('Message '));
 }
+
+async function copiedByMenu(page: Page, text: Locator): Promise<string> {
+  const read = () => page.evaluate(() => navigator.clipboard.readText());
+  await page.evaluate(() => navigator.clipboard.writeText(''));
+  await text.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Copy', exact: true }).click();
+  await expect.poll(read).not.toBe('');
+  return read();
+}
+
+/** As plain text and as HTML. */
+const clipboard = (page: Page) =>
+  page.evaluate(async () => {
+    const [item] = await navigator.clipboard.read();
+    return Promise.all((item?.types ?? []).map(async (type) => (await item?.getType(type))?.text()));
+  });
 
 test('what is selected is copied whole, also where it has left the view', async ({ newProfile, service }) => {
   const all = said(1, 201);
@@ -59,11 +75,29 @@ test('what is selected is copied whole, also where it has left the view', async 
     expect(await topOf(message(tess, first))).toBeGreaterThan(y - 50);
   }
 
+  // Three clicks reach to the next message, but mean the one.
+  await toEnd();
+  await textOf(199).click({ clickCount: 3 });
+  expect(await copiedByMenu(tess, textOf(199))).toBe('Message 199');
+  // Another message's menu copies that one, though macOS selects the word under a right click.
+  await textOf(199).dblclick();
+  await tess.evaluate(() => {
+    const selectWord = () => getSelection()?.modify('extend', 'forward', 'word');
+    window.addEventListener('contextmenu', selectWord, { capture: true, once: true });
+  });
+  expect(await copiedByMenu(tess, textOf(201))).toBe('Message 201');
+
   await toEnd();
   await textOf(198).click();
   await textOf(198).click();
   await (await scrollBackTo(tess, textOf(61))).click({ modifiers: ['Shift'] });
   expect(await copied(tess)).toEqual(said(62, 197));
+
+  // The menu of any of them copies the same, also where neither end is in view.
+  const byKeyboard = await clipboard(tess);
+  await toEnd();
+  await copiedByMenu(tess, await scrollBackTo(tess, textOf(130)));
+  expect(await clipboard(tess)).toEqual(byKeyboard);
 
   // The keyboard goes on from where the selection ends, not from what is in view.
   await toEnd();

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { log } from '../chat/steps';
 import { test } from '../support/journey';
-import { openFile, openReference, postFile, preview } from './steps';
+import { control, openFile, openReference, postFile, preview } from './steps';
 
 async function copied(page: Page): Promise<string> {
   await page.keyboard.press('Control+C');
@@ -34,7 +34,7 @@ test('what is selected of a file is copied as the file has it, also where it has
     await openFile(page, name);
     const area = preview(page).locator('.vz-source, .vz-data-table');
     const pieces = area.locator('.vz-source__line, .vz-source__text, td');
-    await pieces.first().click({ position: { x: 20, y: 5 } });
+    await pieces.first().waitFor();
     await page.keyboard.press('Control+A');
     expect(await copied(page)).toBe(all);
 
@@ -52,6 +52,15 @@ test('what is selected of a file is copied as the file has it, also where it has
 
   await preview(page).getByRole('cell', { name: 'n1500', exact: true }).click({ clickCount: 3 });
   expect(await copied(page)).toBe('n1500');
+  await control(page, 'Close').click();
+  await log(page).getByRole('button', { name: 'rows.csv', exact: true }).and(page.locator(':focus')).waitFor();
+
+  await openFile(page, 'guide.md');
+  await preview(page).getByRole('heading').first().waitFor();
+  await page.keyboard.press('Control+A');
+  expect(await copied(page)).not.toContain('Following');
+
+  await openFile(page, 'rows.csv');
   await log(page).focus();
   await page.keyboard.press('Control+A');
   expect(await copied(page)).toContain('Above are historical messages');

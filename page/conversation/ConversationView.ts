@@ -197,6 +197,10 @@ export class ConversationView implements ConversationHandle {
     return this.menus.selectedText;
   }
 
+  isAmongSelected(): boolean {
+    return this.menus.isAmongSelected;
+  }
+
   onTapAvatar(uid: string, request: MenuRequest): void {
     this.menus.showForSender(uid, request);
   }

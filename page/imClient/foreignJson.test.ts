@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { parseForeignJson, withoutPiles } from './foreignJson';
+import { asWritten, parseForeignJson, withoutPiles, writeJson } from './foreignJson';
 
 const MARKS = '\u0301'.repeat(10_000_000);
 
@@ -25,6 +25,10 @@ it.each([
   expect(read.replaceAll('\u200a', '')).toBe(text);
   expect(Math.max(...read.split('\u200a').map(({ length }) => length / sign.length))).toBe(room);
   expect(withoutPiles(read)).toBe(read);
+  expect(JSON.parse(writeJson([read, 'a\u200ab']))).toEqual([text, 'a\u200ab']);
+  const withMention = { content: `${read} @Li`, entities: [{ offset: read.length + 1, length: 3 }] };
+  for (const record of [withMention, JSON.stringify(withMention)])
+    expect(writeJson(record)).toBe(JSON.stringify(record));
   const numbered = text.replace(/[\s\S]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`);
   expect(parseForeignJson(`["${numbered}"]`)).toEqual([read]);
 });
@@ -50,4 +54,6 @@ it('changes nothing that anybody writes', () => {
 it('takes no time over what is almost too much', () => {
   const text = `${'\u0301\\u2028'.repeat(49)}${'a'.repeat(142)}`.repeat(6000);
   expect(withoutPiles(text)).toBe(text);
+  const parted = `${'ع'.repeat(999)}\u200a`.repeat(5000);
+  expect(asWritten(parted)).toBe(parted);
 });

@@ -17,6 +17,12 @@ const RUN = new RegExp(
 /** The thinnest blank. A sign without any width wouldn't part letters that are drawn closer together. */
 const GAP = '\u200a';
 
+/** One that was put in. It comes first, so that only texts with such a blank cost anything. */
+const OWN_GAP = new RegExp(String.raw`${GAP}(?<=(?:\p{RI}{100}|${TIED}{1000})${GAP})(?=\p{RI}|${TIED})`, 'gu');
+
+/** Also in a record that lies in another as a text. */
+const LATE_PLACE = /"offset\\*":\d{3}/;
+
 /** Piles and runs of such a length cost nothing yet. Thus it is enough to look at a text now and then. */
 const STEP = 240;
 /** Some writers of JSON put numbers in place of letters. */
@@ -45,6 +51,15 @@ export function parseForeignJson(json: string): unknown {
 export function withoutPiles(text: string): string {
   if (!mayHoldRun(text)) return text;
   return text.replace(EXCESS, '').replace(RUN, (run, isLong) => (isLong ? run + GAP : run));
+}
+
+/** A text without the breaks that `withoutPiles` has put in, for whatever leaves the page. */
+export const asWritten = (text: string): string => text.replace(OWN_GAP, '');
+
+/** The same for a record. A mention's place in its text counts the breaks before it, so these stay. */
+export function writeJson(record: unknown): string {
+  const json = JSON.stringify(record);
+  return LATE_PLACE.test(json) ? json : asWritten(json);
 }
 
 function mayHoldRun(text: string): boolean {

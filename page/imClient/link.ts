@@ -1,5 +1,5 @@
 import type { Cancel, Clock } from './clock';
-import { parseForeignJson } from './foreignJson';
+import { parseForeignJson, writeJson } from './foreignJson';
 import { type ClientFrame, type ConnectFrame, isJsonObject, MAX_FRAME_BYTES, type ServerFrame } from './frames';
 
 /** As much of a web socket as the client needs. */
@@ -46,7 +46,7 @@ export class Link {
 
   /** Throws for a frame that can't be written. */
   send(frame: ClientFrame): void {
-    const text = JSON.stringify(frame);
+    const text = writeJson(frame);
     if (isTooBig(text)) throw new RangeError('The frame is too big for the server');
     if (!this.#closed) this.#socket.send(text);
   }

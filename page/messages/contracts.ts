@@ -35,6 +35,8 @@ export interface MessageConversationContext {
   isContextMenuOpen(message: Message): boolean;
   /** What was selected inside the message when its menu opened. */
   getCachedSelectedText(): string | undefined;
+  /** The message was one of several that were selected when its menu opened. */
+  isAmongSelected(): boolean;
   onTapAvatar(uid: string, request: MenuRequest): void;
   showUser(uid: string): void;
 

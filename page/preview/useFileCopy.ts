@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
+import { asWritten } from '@/imClient/foreignJson';
 
 /** Where a selection begins or ends: behind so many letters of a drawn piece. */
 export interface Edge {
@@ -19,8 +20,9 @@ export function useFileCopy(
   const copy = useEffectEvent((event: ClipboardEvent) => {
     const area = findArea();
     const selection = getSelection();
+    const preview = area?.closest('.vz-preview') ?? area;
     // Ctrl+A in the chat beside it means the chat.
-    if (!area?.contains(document.activeElement) || !selection?.rangeCount || selection.isCollapsed) return;
+    if (!area || !preview?.contains(document.activeElement) || !selection?.rangeCount || selection.isCollapsed) return;
     const range = selection.getRangeAt(0);
     const edges = [...area.querySelectorAll<HTMLElement>(pieces)].filter((piece) => range.intersectsNode(piece));
     const start = edges[0] && edgeIn(edges[0], range.startContainer, range.startOffset);
@@ -33,7 +35,7 @@ export function useFileCopy(
     const holds = (place: number) => range.comparePoint(area, place) === 0;
     const text = read(holds(0) ? undefined : start, holds(area.childNodes.length) ? undefined : end);
     if (text === undefined) return;
-    event.clipboardData?.setData('text/plain', text);
+    event.clipboardData?.setData('text/plain', asWritten(text));
     event.preventDefault();
     event.stopPropagation();
   });

@@ -22,6 +22,7 @@ export const copyEntry: MenuEntry = (message, context) => {
   const { content, messageID, fromUID } = message;
   if (!(content instanceof PlainTextContent || content instanceof RichTextContent)) return undefined;
   const selection = context.getCachedSelectedText();
+  const isAmongSelected = context.isAmongSelected();
   return {
     actionKey: 'copy',
     group: 'processing',
@@ -32,7 +33,10 @@ export const copyEntry: MenuEntry = (message, context) => {
       const is_ai_msg = isMessageAuthorAi(fromUID);
       Zoz.shared.track('message_copied', { object_id: messageID, message_id: messageID, is_ai_msg });
       const complain = beginDeed(COPY_FAILED);
-      const copied = await (selection ? copyToClipboard(selection) : copyWhole(message));
+      // Several are copied as by the keyboard. The browser wants that within the click.
+      const copied = isAmongSelected
+        ? document.execCommand('copy')
+        : await (selection ? copyToClipboard(selection) : copyWhole(message));
       if (!copied) complain(undefined, { tone: 'warning' });
     },
   };

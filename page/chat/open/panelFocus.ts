@@ -17,7 +17,10 @@ export class PanelFocus {
   /** Call it at each change, before the drawing. It answers what is to do after the drawing. */
   follow(previous: ChatRightPanelState, next: ChatRightPanelState): (() => void) | undefined {
     if (hasNoEntry(next)) {
-      if (!hasNoEntry(previous)) this.#opener = document.activeElement;
+      // The next file may be opened from another card, or from within the panel.
+      const isOpenedAnew =
+        next.previewFile !== previous.previewFile && !document.activeElement?.closest('.vz-chat-panel');
+      if (!hasNoEntry(previous) || isOpenedAnew) this.#opener = document.activeElement;
       return undefined;
     }
     // A panel that gives way to another leaves the focus alone.

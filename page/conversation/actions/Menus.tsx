@@ -15,7 +15,7 @@ import { inferMsgType } from '@/im/message/messageKind';
 import { isMessageAuthorAi } from '@/im/services/messageClasses';
 import { stripSpacePrefix } from '@/imClient/channelIds';
 import type { Message } from '@/imClient/records';
-import { selectedTextWithin } from '@/messages/clipboard/selection';
+import { isSelectedWithOthers, selectedTextWithin } from '@/messages/clipboard/selection';
 import type { MenuRequest } from '@/messages/contracts';
 import { buildGroupedMessageContextMenus } from '@/messages/menu/groupedMenus';
 import type { ConversationView } from '../ConversationView';
@@ -29,6 +29,8 @@ export class Menus extends ProviderListener {
   message?: Message;
   /** What was selected inside the message when its menu opened. An entry runs after the menu has closed. */
   selectedText?: string;
+  /** The message was one of several that were selected when its menu opened. */
+  isAmongSelected = false;
   readonly #view: ConversationView;
 
   constructor(view: ConversationView) {
@@ -40,6 +42,7 @@ export class Menus extends ProviderListener {
     const view = this.#view;
     const { currentTarget } = request;
     this.selectedText = (currentTarget instanceof Element && selectedTextWithin(currentTarget)) || undefined;
+    this.isAmongSelected = currentTarget instanceof Element && isSelectedWithOthers(currentTarget);
     this.#show(message, buildGroupedMessageContextMenus(ZERuv.endpoints.messageContextMenus(message, view)), request);
     Zoz.shared.track('message_context_menu_opened', {
       msg_type: inferMsgType(message),

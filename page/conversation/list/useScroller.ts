@@ -92,14 +92,34 @@ function watch(viewport: Viewport, geometry: VirtualGeometry, reading: Reading, 
     setTimeout(() => geometry.setCopying(false));
   };
   document.addEventListener('copy', copy, { capture: true, signal: listening.signal });
-  const release = ({ target, clientY }: MouseEvent) => {
-    if (scroller.contains(target as Node)) return;
-    const { top, bottom } = scroller.getBoundingClientRect();
-    geometry.endSelectionInView(Math.min(clientY - top, 0) || Math.max(clientY - bottom, 0));
+
+  /** Where the selection ended when the pointer was pressed in the list. */
+  let pressed: { node?: Node | null; offset?: number } | undefined;
+  const hasSelected = () => {
+    const selection = getSelection();
+    return pressed && (selection?.focusNode !== pressed.node || selection?.focusOffset !== pressed.offset);
   };
-  listen('mousedown', () => {
-    document.addEventListener('mouseup', release, { once: true, signal: listening.signal });
-  });
+  const press = ({ target }: MouseEvent) => {
+    const selection = getSelection();
+    const isInside = scroller.contains(target as Node);
+    pressed = isInside ? { node: selection?.focusNode, offset: selection?.focusOffset } : undefined;
+  };
+  const release = ({ target, clientY }: MouseEvent) => {
+    const { top, bottom } = scroller.getBoundingClientRect();
+    // Behind a menu that has opened, what was selected before stays as it is.
+    if (hasSelected() && !scroller.contains(target as Node))
+      geometry.endSelectionInView(Math.min(clientY - top, 0) || Math.max(clientY - bottom, 0));
+    pressed = undefined;
+  };
+  // On macOS a right click selects the word below it, and "Copy" would take that for the user's choice.
+  const dropWord = () => hasSelected() && getSelection()?.removeAllRanges();
+  // Selected text that is dragged away is never released.
+  const forget = () => {
+    pressed = undefined;
+  };
+  const followPointer = { mousedown: press, mouseup: release, contextmenu: dropWord, dragstart: forget };
+  for (const [type, listener] of Object.entries(followPointer))
+    document.addEventListener(type, listener as EventListener, { capture: true, signal: listening.signal });
 
   return () => {
     listening.abort();

@@ -1,7 +1,9 @@
+import { asWritten } from '@/imClient/foreignJson';
 import { floatingHost } from '../controls/dialogStack';
 
 /** Answers whether the text has reached the clipboard; it never fails. Call it within the click, also for a text to come. */
-export async function copyToClipboard(text: string | Promise<string>): Promise<boolean> {
+export async function copyToClipboard(source: string | Promise<string>): Promise<boolean> {
+  const text = typeof source === 'string' ? asWritten(source) : source.then(asWritten);
   try {
     if (typeof text === 'string') await navigator.clipboard.writeText(text);
     else await navigator.clipboard.write([new ClipboardItem({ 'text/plain': text.then(plainBlob) })]);

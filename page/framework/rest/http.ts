@@ -1,5 +1,5 @@
 // The bare transport. It knows nothing of tokens, spaces or texts, so it also serves foreign hosts (object storage).
-import { parseForeignJson } from '@/imClient/foreignJson';
+import { parseForeignJson, writeJson } from '@/imClient/foreignJson';
 import { isJsonObject } from '@/imClient/frames';
 import { watchProgress } from './watchProgress';
 
@@ -122,7 +122,7 @@ function encodeBody({ body, headers: given }: HttpRequest): EncodedBody {
   if (body instanceof FormData) headers.delete('Content-Type');
   if (isSentAsItIs(body)) return { headers, body };
   if (!headers.has('Content-Type')) headers.set('Content-Type', 'application/json');
-  return { headers, body: JSON.stringify(body) };
+  return { headers, body: writeJson(body) };
 }
 
 function isSentAsItIs(body: unknown): body is XMLHttpRequestBodyInit {

@@ -4,7 +4,7 @@ import { createRichTextContent, makeTextBlock } from '../text/richTextContent';
 import { copyRichTextToClipboard } from './copyRichText';
 import { extractZunoRichTextClipboardPayloadFromHtml as extract } from './payload';
 import { buildRichTextHtml } from './richHtml';
-import { copyFormulasAsTyped } from './selection';
+import './selection';
 import { withSpelledLinks } from './writtenLinks';
 
 const encoded = (payload: unknown) => Buffer.from(JSON.stringify(payload)).toString('base64url');
@@ -59,8 +59,15 @@ it.each([
     'https://a.io/log_1, wow!a https://a.io/a',
   ],
   [String.raw`[a \`b\`](https://a.io/a)[b](https://a.io/b).`, 'a `b` https://a.io/a b https://a.io/b.'],
+  ['it`s [a](https://a.io/a), don`t worry', 'it`s a https://a.io/a, don`t worry'],
   ...[
-    ...['`[a](https://a.io/a)`', '```\n[a](https://a.io/a)\n```', '![a](https://a.io/a)', 'a[i](x) [a](b.md) b'],
+    ...[
+      '[ ](https://a.io/a)',
+      '`[a](https://a.io/a)`',
+      '```\n[a](https://a.io/a)\n```',
+      '![a](https://a.io/a)',
+      'a[i](x) [a](b.md) b',
+    ],
     ...['# About\n\nSee [a](https://a.io/a).', '**New:** [a](https://a.io/a)'],
   ].map((same) => [same, same]),
 ])('copies the links of %j as their words and addresses', (text, copied) => {
@@ -105,7 +112,6 @@ it.each([
   page.innerHTML = '<p>so <span class="katex"><i>x</i><annotation>x</annotation></span></p><input>';
   getSelection()?.selectAllChildren(page.querySelector('p') as Element);
   const event = new ClipboardEvent('copy', { clipboardData: new DataTransfer(), bubbles: true, cancelable: true });
-  document.addEventListener('copy', copyFormulasAsTyped, { once: true });
   page.querySelector(from)?.dispatchEvent(event);
   expect(event.clipboardData?.getData('text/plain')).toBe(copied);
 });

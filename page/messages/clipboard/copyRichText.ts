@@ -1,12 +1,13 @@
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
 import { floatingHost } from '@/framework/controls/dialogStack';
+import { asWritten } from '@/imClient/foreignJson';
 import { buildRichTextPlain, type RichTextContent } from '../text/richTextContent';
 import { buildRichTextHtml } from './richHtml';
 
 /** Copies as HTML and as plain text, or at least as plain text. Answers whether it did; it never fails. */
 export async function copyRichTextToClipboard(content: RichTextContent): Promise<boolean> {
-  const plain = content.plain || buildRichTextPlain(content.content);
-  const html = buildRichTextHtml(content);
+  const plain = asWritten(content.plain || buildRichTextPlain(content.content));
+  const html = asWritten(buildRichTextHtml(content));
   try {
     const flavours = {
       'text/html': new Blob([html], { type: 'text/html' }),

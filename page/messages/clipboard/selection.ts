@@ -1,3 +1,4 @@
+import { asWritten } from '@/imClient/foreignJson';
 import { marksOf } from './listMarks';
 
 const FORMULA = '.katex';
@@ -9,7 +10,9 @@ const FORMULA = '.katex';
 export function selectedTextWithin(element: Element): string | undefined {
   const selection = getSelection();
   const range = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
-  if (!selection || !range || range.collapsed || !element.contains(range.commonAncestorContainer)) return undefined;
+  if (!selection || !range || range.collapsed) return undefined;
+  if (reachesOnlyTheNext(range, element)) range.setEnd(element, element.childNodes.length);
+  if (!element.contains(range.commonAncestorContainer)) return undefined;
 
   // The range moves with what is put in before its ends; the browser's selection doesn't.
   const isUpwards = selection.focusNode === range.startContainer && selection.focusOffset === range.startOffset;
@@ -45,8 +48,21 @@ export function selectedTextWithin(element: Element): string | undefined {
   return text || undefined;
 }
 
-/** For a copy by the browser itself, which would take everything that a formula is drawn of. */
-export function copyFormulasAsTyped(event: ClipboardEvent): void {
+/** Three clicks on the last line of a text select up to the start of the next one, but nothing of that. */
+function reachesOnlyTheNext({ startContainer, endContainer }: Range, element: Element): boolean {
+  if (!element.contains(startContainer) || element.contains(endContainer)) return false;
+  return element.textContent.includes(String(getSelection()).trim());
+}
+
+/** The selection has a part of the element and goes beyond it. */
+export function isSelectedWithOthers(element: Element): boolean {
+  const selection = getSelection();
+  if (!selection?.rangeCount || selection.isCollapsed || !selection.containsNode(element, true)) return false;
+  return !element.contains(selection.getRangeAt(0).commonAncestorContainer);
+}
+
+/** For a copy by the browser itself, which would take all that a formula is drawn of, and what parts an endless run. */
+function copyAsTyped(event: ClipboardEvent): void {
   const selection = getSelection();
   // A field has a selection of its own, beside which some browsers keep that of the page.
   const isField = event.target instanceof Element && event.target.matches('input, textarea');
@@ -56,11 +72,24 @@ export function copyFormulasAsTyped(event: ClipboardEvent): void {
   const element = common instanceof Element ? common : common.parentElement;
   const area = element?.closest(FORMULA)?.parentElement ?? element;
   const holdsFormula = [...(area?.querySelectorAll(FORMULA) ?? [])].some((formula) => range.intersectsNode(formula));
-  const text = area && holdsFormula && selectedTextWithin(area);
+  const isParted = () => asWritten(String(selection)) !== String(selection);
+  const text = area && (holdsFormula || isParted()) && selectedTextWithin(area);
   if (!text) return;
-  event.clipboardData?.setData('text/plain', text);
+  event.clipboardData?.setData('text/plain', asWritten(text));
   event.preventDefault();
 }
+
+/** For the composer, which fills the clipboard by itself. */
+function passAsWritten({ defaultPrevented, clipboardData }: ClipboardEvent): void {
+  if (!defaultPrevented || !clipboardData) return;
+  for (const type of ['text/plain', 'text/html']) {
+    const filled = clipboardData.getData(type);
+    if (asWritten(filled) !== filled) clipboardData.setData(type, asWritten(filled));
+  }
+}
+
+document.addEventListener('copy', copyAsTyped);
+for (const type of ['copy', 'cut'] as const) document.addEventListener(type, passAsWritten);
 
 /** In this order, so that a range which ends behind the one ends behind the other. */
 function swap(node: ChildNode, successor: ChildNode): void {

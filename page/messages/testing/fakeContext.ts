@@ -17,6 +17,7 @@ export function fakeContext(changes: Partial<MessageConversationContext> = {}): 
     showContextMenus: vi.fn(),
     isContextMenuOpen: () => false,
     getCachedSelectedText: () => undefined,
+    isAmongSelected: () => false,
     onTapAvatar: vi.fn(),
     showUser: vi.fn(),
     locateMessage: vi.fn(),

@@ -2,12 +2,12 @@
 import rehypeKatex from 'rehype-katex';
 import remarkMath from 'remark-math';
 import type { Steps } from '@/framework/markdown/steps';
-import { copyFormulasAsTyped } from '../../clipboard/selection';
 import { dashesAsRulePlugin, rawHtmlAsTextPlugin } from '../messageSteps';
 import { chatSteps } from '../reading/chatSteps';
 import { guardMarkdownMathPlugin, guardMathFencePlugin, mathErrorToTextPlugin } from './guards';
 import { TYPESETTER_OPTIONS } from './renderedLength';
 import { mathScanPlugin } from './scan';
+import '../../clipboard/selection';
 import 'katex/dist/katex.min.css';
 import './math.css';
 
@@ -21,5 +21,3 @@ export const SINGLE_DOLLAR_STEPS: Steps = [
 ];
 
 export const TYPESET_STEPS: Steps = [guardMathFencePlugin, [rehypeKatex, TYPESETTER_OPTIONS], mathErrorToTextPlugin];
-
-document.addEventListener('copy', copyFormulasAsTyped);
