@@ -1,5 +1,8 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
-import { expect } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import { duringOutage, field, holdRequests, log, open, row, send, start } from '../chat/steps';
 import { test } from '../support/journey';
 import { isLostWithPage, shows } from '../support/steps';
@@ -125,6 +128,46 @@ test('a refused file comes back alone, and the text goes out', async ({ newProfi
 
   await field(sam).press('Enter');
   await expectStored(service, { content: 'the plan' }, { type: 8, name: 'plan.pdf' });
+});
+
+test('a document that changes on its disk comes back or fails with the reason, and the texts go out', async ({
+  newProfile,
+  service,
+}) => {
+  const folder = await mkdtemp(join(tmpdir(), 'zuno-documents-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const path = join(folder, 'plan.txt');
+  const reason = 'Failed to send file "plan.txt". It was changed, moved or deleted. Please attach it again.';
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  const waiting = sam.getByRole('list', { name: 'Attachments' }).getByRole('listitem');
+  await writeFile(path, 'draft');
+  await attach(sam, path);
+  await writeFile(path, 'corrected');
+  await send(sam, 'the plan');
+  await shows(sam, reason);
+  await waiting.getByText('plan.txt').waitFor();
+  await expectStored(service, { content: 'the plan' });
+
+  await attach(sam, path);
+  await expect.poll(() => waiting.count()).toBe(1);
+  const release = await holdRequests(sam, '**/file/store/object*');
+  const upload = sam.waitForRequest('**/file/store/object*');
+  await send(sam, 'once more');
+  await upload;
+  await rm(path);
+  release();
+  await shows(sam, reason);
+  await expectStored(service, { content: 'the plan' }, { content: 'once more' });
+});
+
+test('what only looks like a picture goes out as a file, and its text behind it', async ({ newProfile, service }) => {
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  const drawing = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>');
+  await attach(sam, { name: 'logo.svg', mimeType: 'image/svg+xml', buffer: drawing });
+  await paste(sam, { file: { ...PNG, name: 'cut-off.png', buffer: PNG.buffer.subarray(0, 20) } });
+  await sam.keyboard.type('see');
+  await sam.keyboard.press('Enter');
+  await expectStored(service, { type: 8, name: 'logo.svg' }, { type: 8, name: 'cut-off.png' }, { content: 'see' });
 });
 
 test('what fails after the user has left waits in its own chat', async ({ newProfile, service }) => {

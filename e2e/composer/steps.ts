@@ -48,7 +48,8 @@ export const options = (page: Page) => page.getByRole('listbox').getByRole('opti
 /** The field's paragraphs. */
 export const lines = (page: Page) => field(page).locator('p').allTextContents();
 
-export async function attach(page: Page, ...files: TestFile[]): Promise<void> {
+/** A path stands for a file that lies on the disk, and may change there. */
+export async function attach(page: Page, ...files: TestFile[] | string[]): Promise<void> {
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Attach files' }).click();
   await (await chooser).setFiles(files);

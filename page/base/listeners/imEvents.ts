@@ -1,11 +1,15 @@
+import { composeRecoveryKey } from '@/conversation/recovery/composeKey';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { t } from '@/framework/text/i18n';
 import { sendQueueOf } from '@/im/conversation/sending/sendQueue';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import type { MessageAttentionSession } from '@/im/services/readAttention';
 import { TypingManager } from '@/im/services/typingManager';
+import { canBeRead } from '@/im/upload/upload';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
-import { textOf } from '@/imClient/contents';
+import { textOf, UploadContent } from '@/imClient/contents';
 import { type MessageTask, TaskStatus } from '@/imClient/messageTask';
 import { type ChannelInfo, type Message, MessageStatus } from '@/imClient/records';
 import { scheduleMessageAttention } from '../alerts/attention';
@@ -37,8 +41,18 @@ export function onChannelInfo({ channel, title, orgData }: ChannelInfo): void {
 /** Tells the open conversation that a message of its queue has failed with its upload. */
 export function onUploadTask({ status, message }: MessageTask): void {
   if (status !== TaskStatus.failed && status !== TaskStatus.cancelled) return;
+  if (status === TaskStatus.failed) void tellUnreadableFile(message);
   const queued = sendQueueOf(currentImRuntime()).find(message.clientMsgNo);
   if (!queued) return;
   queued.status = MessageStatus.failed;
   ZERuv.mittBus.emit('task-upload-failed', { channelKey: message.channel.getChannelKey() });
+}
+
+/** No further try can help, so the row's offer to send it again isn't enough. */
+async function tellUnreadableFile({ content, channel }: Message): Promise<void> {
+  const file = content instanceof UploadContent && content.file;
+  if (!file || (await canBeRead(file))) return;
+  // The same deed as sending it from the composer, so that the notice goes once the file is sent anew.
+  const complain = beginDeed('base.conversation.upload.fileSendFailed', `${composeRecoveryKey(channel)} ${file.name}`);
+  complain(t('base.conversation.upload.fileUnreadable', { values: { name: file.name } }));
 }

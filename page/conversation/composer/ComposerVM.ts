@@ -6,6 +6,7 @@ import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { MentionDropdownItem } from '@/im/message/mentionPicker';
+import { canBeRead } from '@/im/upload/upload';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import type { Subscriber } from '@/imClient/records';
 import type { DictationField } from '@/voice/controls/placement';
@@ -174,6 +175,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
       }
     }
     this.focus();
+    await this.#removeOutdated(files);
   }
 
   getAttachmentFiles(): File[] {
@@ -288,6 +290,14 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     const refusal = await addPendingAttachments(this, files, 'paste');
     if (refusal) complain(refusal);
     return !refusal;
+  }
+
+  /** A file that was changed on the disk can only be attached anew, and then takes the place of the unreadable one. */
+  async #removeOutdated(added: readonly File[]): Promise<void> {
+    for (const { id, file } of this.attachments.top) {
+      const isReplaced = !added.includes(file) && added.some(({ name }) => name === file.name);
+      if (isReplaced && !(await canBeRead(file))) this.attachments.removeTop(id);
+    }
   }
 
   #captureParts(document: JSONContent) {

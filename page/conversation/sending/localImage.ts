@@ -1,3 +1,5 @@
+import { canBeRead } from '@/im/upload/upload';
+
 /** Empty when the file cannot be read. */
 export function readImagePreview(file: File): Promise<string> {
   return new Promise((resolve) => {
@@ -5,6 +7,11 @@ export function readImagePreview(file: File): Promise<string> {
     reader.onloadend = () => resolve(typeof reader.result === 'string' ? reader.result : '');
     reader.readAsDataURL(file);
   });
+}
+
+/** A file that can't be read at all counts as what it is called. */
+export async function isDrawable(file: File): Promise<boolean> {
+  return (await readLocalImageSize(file)) !== undefined || !(await canBeRead(file));
 }
 
 /** None when this browser cannot decode the picture. */

@@ -6,7 +6,7 @@ import { t } from '@/framework/text/i18n';
 import { pageSourceScope } from '@/im/sources/sourceScope';
 import { getUploadCredentials, MissingCredentialsError, uploadFile } from '@/im/upload/mediaUploadTask';
 import { isUnanswered } from '@/im/upload/untilAnswered';
-import type { Upload } from '@/im/upload/upload';
+import { canBeRead, type Upload } from '@/im/upload/upload';
 import type { ChannelRef } from '@/imClient/channelIds';
 import { FileContent } from '@/messages/files/fileContent';
 import { ImageContent } from '@/messages/images/imageContent';
@@ -19,11 +19,12 @@ type Kind = 'image' | 'file';
 
 /** A picture that cannot be decoded goes as a file, which its receivers can at least save. */
 export async function prepareMediaContent(file: File, channel: ChannelRef): Promise<ImageContent | FileContent> {
+  await refuseUnreadable(file);
   const size = isImageFile(file) ? await readLocalImageSize(file) : undefined;
   const upload = uploadOf(file, channel);
   await getUploadCredentials(upload, pageSourceScope).catch((error) => {
     // Without an answer it can as well wait in the chat, where its upload outlasts the outage.
-    if (!isUnanswered(error)) refuse(size ? 'image' : 'file', file, error);
+    if (!isUnanswered(error)) return refuse(size ? 'image' : 'file', file, error);
   });
   if (!size) return new FileContent(file, file.name || 'unknown', upload.extension, file.size);
 
@@ -33,9 +34,10 @@ export async function prepareMediaContent(file: File, channel: ChannelRef): Prom
 
 /** A picture within rich text has no upload of its own to wait for, so it is stored before the message is sent. */
 export async function uploadImageBlock(file: File, channel: ChannelRef): Promise<RichTextBlock> {
+  await refuseUnreadable(file);
   const size = (await readLocalImageSize(file)) ?? failToRead(file);
   const url = await uploadFile(uploadOf(file, channel), pageSourceScope).catch((error) => refuse('image', file, error));
-  if (!isSafeUrl(url)) refuse('image', file, new Error('The service named an unsafe address'));
+  if (!isSafeUrl(url)) await refuse('image', file, new Error('The service named an unsafe address'));
   return makeImageBlock({ url, ...size, size: file.size, name: file.name });
 }
 
@@ -44,14 +46,21 @@ function uploadOf(file: File, channel: ChannelRef): Upload {
   return { file, channel, extension: getExtension('', file.name), signal, onProgress() {} };
 }
 
-function refuse(kind: Kind, { name }: File, error: unknown): never {
+async function refuse(kind: Kind, file: File, error: unknown): Promise<never> {
   console.warn('[Conversation] upload refused', error);
+  await refuseUnreadable(file);
   const fallback =
     error instanceof MissingCredentialsError
       ? 'base.uploadCredentials.missingFields'
       : 'base.conversation.upload.failed';
   const message = extractErrorMsg(error) || t(fallback);
-  throw new SendRefusal(t(`base.conversation.upload.${kind}Failed`, { values: { name, message } }));
+  throw new SendRefusal(t(`base.conversation.upload.${kind}Failed`, { values: { name: file.name, message } }));
+}
+
+/** It goes back to the composer even without a line, since no wait helps. */
+async function refuseUnreadable(file: File): Promise<void> {
+  if (await canBeRead(file)) return;
+  throw new SendRefusal(t('base.conversation.upload.fileUnreadable', { values: { name: file.name } }));
 }
 
 function failToRead({ name }: File): never {

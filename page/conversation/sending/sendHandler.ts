@@ -1,10 +1,12 @@
 import { beginDeed } from '@/framework/controls/deed';
 import { t } from '@/framework/text/i18n';
 import { VoiceFeedback } from '@/voice/clients/voiceFeedback';
+import { isImageFile } from '../composer/parts/fileKinds';
 import { buildChatSendPlan, type ChatSendOperation } from '../composer/plan/buildPlan';
 import { type ChatTransport, executeChatSendPlan } from '../composer/plan/executePlan';
 import { settleChatSendExecution } from '../composer/plan/settleExecution';
 import type { AttachmentFile, ChatSendOutcome, ChatSendProgress, ChatSendRequest } from '../contracts';
+import { isDrawable } from './localImage';
 import { SendRefusal } from './sendFailure';
 
 export const SEND_FAILED = 'base.conversation.message.sendFailed';
@@ -35,7 +37,7 @@ export async function sendCompose(
   reportFailure: ReportFailure,
 ): Promise<ChatSendOutcome> {
   VoiceFeedback.shared.submitAll(request.text);
-  const plan = buildChatSendPlan(request);
+  const plan = await planOf(request);
   if (plan.length === 0) reportFailure();
   progress.setExpectedPartIds(plan.flatMap(({ partIds }) => partIds));
   const enqueued = await executeChatSendPlan(plan, transport, {
@@ -46,4 +48,17 @@ export async function sendCompose(
     },
   });
   return settleChatSendExecution(request, enqueued);
+}
+
+/**
+ * A text goes out together with its pictures. One that isn't what its name says would hold them all back, now and at
+ * every further try, so it goes as a file, and the text behind it.
+ */
+async function planOf(request: ChatSendRequest): Promise<ChatSendOperation[]> {
+  const plan = buildChatSendPlan(request);
+  const parts = plan.flatMap((operation) => ('parts' in operation ? operation.parts : []));
+  const images = parts.flatMap((part) => ('image' in part ? part.image : []));
+  const drawable = await Promise.all(images.map(isDrawable));
+  if (drawable.every(Boolean)) return plan;
+  return buildChatSendPlan(request, (file) => isImageFile(file) && drawable[images.indexOf(file)] !== false);
 }

@@ -1,7 +1,11 @@
 // @vitest-environment node
 import { createHash, randomBytes } from 'node:crypto';
+import { openAsBlob } from 'node:fs';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { serveSampleData } from '@service/testing/sampleService';
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { Fetch } from '@/framework/rest/http';
 import { UploadContent } from '@/imClient/contents';
 import { Channel, Message } from '@/imClient/records';
@@ -122,6 +126,24 @@ describe('a lost line', () => {
     expect(photos.map(({ status }) => status)).toEqual(['cancelled', ...Array(5).fill('success')]);
     expect(clock.waits).toHaveLength(5);
   });
+});
+
+it.each([
+  ['small', 10],
+  ['empty', 0],
+  ['large', THRESHOLD + 1],
+])('a %s file that is saved anew during its upload fails at once', async (_, size) => {
+  const folder = await mkdtemp(join(tmpdir(), 'zuno-changed-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const path = join(folder, 'plan.txt');
+  await writeFile(path, largeBytes.subarray(0, size));
+  const { clock, content, task } = await setUp(size, async (url, init) => {
+    await writeFile(path, 'corrected');
+    return fetch(url, init);
+  });
+  content.file = new File([await openAsBlob(path)], 'plan.txt');
+  await task.start();
+  expect([task.status, clock.waits]).toEqual(['failed', []]);
 });
 
 describe('a multipart upload', () => {

@@ -1,7 +1,7 @@
 import { HttpError } from '@/framework/rest/http';
 import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import type { Clock } from '@/imClient/clock';
-import type { Upload, UploadScope } from './upload';
+import { canBeRead, type Upload, type UploadScope } from './upload';
 
 /** What a proxy says while the service behind it restarts. */
 const SERVICE_IS_AWAY = [502, 503, 504];
@@ -21,10 +21,11 @@ export function refusalOf(failure: unknown): number | undefined {
 
 /**
  * Outlasts a lost line and a service that restarts: what gets no answer is sent again for half a minute, which doesn't
- * run while the browser is offline. What the service refuses is tried only as often as `tries` says.
+ * run while the browser is offline. What the service refuses is tried only as often as `tries` says, and a file that
+ * can't be read any more never again.
  */
 export async function untilAnswered<Answer>(
-  { signal }: Upload,
+  { file, signal }: Upload,
   { clock }: UploadScope,
   send: () => Promise<Answer>,
   tries = 1,
@@ -41,7 +42,8 @@ export async function untilAnswered<Answer>(
       else if (transportErrorOf(failure)?.code === 'ECONNABORTED') silenceMs += clock.now() - begunAt;
       failures++;
       const goesOn = failures < tries || (isLost && silenceMs < PATIENCE_MS);
-      if (signal.aborted || !goesOn) throw failure;
+      const isReadable = await canBeRead(file);
+      if (signal.aborted || !goesOn || !isReadable) throw failure;
       const pauseMs = Math.min(1000 * 2 ** (failures - 1), LONGEST_PAUSE_MS);
       silenceMs += pauseMs;
       await pause(pauseMs, clock, signal);

@@ -17,6 +17,19 @@ export interface Upload {
   onProgress(percent: number): void;
 }
 
+/**
+ * A picked file is read from its disk only when it is sent. Once it was changed, moved or deleted there, the browser
+ * refuses that, and a request with it fails as on a lost line.
+ */
+export function canBeRead(file: File): Promise<boolean> {
+  // A piece of nothing could always be read.
+  const beginning = file.size > 0 ? file.slice(0, 1) : file;
+  return beginning.arrayBuffer().then(
+    () => true,
+    () => false,
+  );
+}
+
 export function objectPath({ channel, extension }: Upload, name: string): string {
   return `/${channel.channelType}/${channel.channelID}/${name}${extension ? `.${extension}` : ''}`;
 }

@@ -1,7 +1,6 @@
 import type { JSONContent } from '@tiptap/core';
 import { textOf } from '@/imClient/contents';
 import type { EditorContentBlock, TextBlock } from '../../contracts';
-import { isImageFile } from './fileKinds';
 import type { PriorityRegistry } from './priorityRegistry';
 
 type PartBlock = Exclude<EditorContentBlock, TextBlock>;
@@ -40,7 +39,7 @@ export const attachmentPart: EditorComposePartExtension = {
   toSendBlock({ attrs }, { inlineFile }) {
     const id = textOf(attrs?.id);
     const file = inlineFile(id);
-    return file && { type: isImageFile(file) ? 'image' : 'file', id, file };
+    return file && { type: 'file', id, file };
   },
 };
 

@@ -29,7 +29,10 @@ export const topPartId = ({ id }: AttachmentFile) => `top:${id}`;
 export const editorPartId = (index: number) => `editor:${index}`;
 
 /** The files above the editor go first, then the editor's content in its order. Text and pictures join where they can. */
-export function buildChatSendPlan(request: ChatSendRequest): ChatSendOperation[] {
+export function buildChatSendPlan(
+  request: ChatSendRequest,
+  isPicture: (file: File) => boolean = isImageFile,
+): ChatSendOperation[] {
   const { topFiles, editorBlocks, sendTarget, text, mention } = request;
   const editorIds = editorBlocks.map((_, index) => editorPartId(index));
   const hasText = editorBlocks.some(({ type }) => type === 'text');
@@ -39,15 +42,16 @@ export function buildChatSendPlan(request: ChatSendRequest): ChatSendOperation[]
     return hasText ? [{ kind: 'edit_text', partIds, text, mention, sendTarget }] : [];
   }
 
-  const canBeRich = hasText && editorBlocks.every(({ type }) => type === 'text' || type === 'image');
+  const files = editorBlocks.flatMap((block) => ('file' in block ? block.file : []));
+  const canBeRich = hasText && files.every(isPicture) && !editorBlocks.some((block) => 'payload' in block);
   const inlineParts = editorBlocks.flatMap(richTextPartsOf);
-  if (canBeRich && topFiles.length > 0 && topFiles.every(({ file }) => isImageFile(file))) {
+  if (canBeRich && topFiles.length > 0 && topFiles.every(({ file }) => isPicture(file))) {
     const parts = [...topFiles.map(({ file }) => ({ image: file })), ...inlineParts];
     return [{ kind: 'send_rich_text', partIds: [...topFiles.map(topPartId), ...editorIds], parts, sendTarget }];
   }
 
   const plan = topFiles.map((top) => mediaOperation(top, topPartId(top)));
-  if (canBeRich && editorBlocks.some(({ type }) => type === 'image')) {
+  if (canBeRich && files.length > 0) {
     return [...plan, { kind: 'send_rich_text', partIds: editorIds, parts: inlineParts, sendTarget }];
   }
 
@@ -69,7 +73,7 @@ function acceptsTarget(block: EditorContentBlock): boolean {
 
 function richTextPartsOf(block: EditorContentBlock): RichTextPart[] {
   if (block.type === 'text') return [block.plain];
-  return block.type === 'image' ? [{ image: block.file }] : [];
+  return 'file' in block ? [{ image: block.file }] : [];
 }
 
 function operationOf(block: EditorContentBlock, partId: string): ChatSendOperation {

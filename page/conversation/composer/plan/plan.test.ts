@@ -10,7 +10,7 @@ import { settleChatSendExecution } from './settleExecution';
 
 const attachment = (name: string) => ({ id: name, file: new File([], name) });
 const text: EditorContentBlock = { type: 'text', text: 'hi', restoreText: 'hi, marked', plain: { text: 'hi' } };
-const image: EditorContentBlock = { type: 'image', ...attachment('in.png') };
+const image: EditorContentBlock = { type: 'file', ...attachment('in.png') };
 const pdf: EditorContentBlock = { type: 'file', ...attachment('in.pdf') };
 const poll: EditorContentBlock = { type: 'extension:poll', id: 'poll', payload: {} };
 

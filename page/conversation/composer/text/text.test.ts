@@ -60,7 +60,7 @@ describe('what is sent', () => {
 
   it('cuts the text at each attachment, and spells links out for rich text', () => {
     const picture = { type: 'attachment' };
-    const block = { type: 'image', id: 'p', file: new File([], 'a.png') } as const;
+    const block = { type: 'file', id: 'p', file: new File([], 'a.png') } as const;
     const document = doc([[link('docs', 'https://a.test/d'), text(',')], [picture], [text(' ')]].map(paragraphOf));
     expect(extractOrderedBlocks(document, members, (node) => (node === picture ? block : undefined))).toMatchObject([
       { type: 'text', text: '[docs](https://a.test/d),\n', plain: { text: 'docs https://a.test/d ,\n' } },
