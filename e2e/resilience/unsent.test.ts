@@ -46,6 +46,17 @@ test('a waiting text outlives a reload and goes out once, also with a second win
   expect([await timesStored(service, 'not lost'), await message(page, 'not lost').count()]).toEqual([1, 1]);
 });
 
+test('another window shows and sends what a closed one had left', async ({ newProfile, service }) => {
+  const page = await start(await newProfile({ user: 'ann' }));
+  const beside = await start(await page.context().newPage());
+  await open(beside, 'Launch');
+  await writeOffline(page, service, 'left behind');
+  await page.close();
+  await message(beside, 'left behind').waitFor();
+  await service.im('start');
+  await expect.poll(() => timesStored(service, 'left behind')).toBe(1);
+});
+
 test('it outlives a session that expires, but not a sign-out', async ({ newProfile, service }) => {
   const page = await start(await newProfile({ user: 'ann' }));
   await writeOffline(page, service, 'after the sign-in');

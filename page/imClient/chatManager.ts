@@ -5,7 +5,7 @@ import type { ContentRegistry } from './contentRegistry';
 import { type MessageContent, UploadContent } from './contents';
 import type { ConversationManager } from './conversationManager';
 import { decodeCommand, decodeMessage } from './decodeRecords';
-import { MessageReasonCode, type SendFrame, type ServerFrame, type WireMessage } from './frames';
+import { isJsonObject, MessageReasonCode, type SendFrame, type ServerFrame, type WireMessage } from './frames';
 import { Listeners, type Unsubscribe } from './listeners';
 import { type MessageTask, TaskStatus } from './messageTask';
 import { Outbox } from './outbox';
@@ -37,6 +37,10 @@ interface ChatParts {
 /** An own message that the server hasn't stored, as it is kept from one page to the next. */
 export interface UnsentRecord extends Omit<SendFrame, 't' | 'clientSeq'> {
   timestamp: number;
+  /** Milliseconds. Earlier versions didn't keep it. */
+  writtenAt?: number;
+  /** The client message number of what it answers, where the server hadn't stored that either. */
+  quotes?: string;
   /** The reason code of one that has failed. */
   failedWith?: number;
 }
@@ -103,7 +107,8 @@ export class ChatManager {
     const { config, clock } = this.#parts;
     const message = this.#ownMessage(channel, content, config.uid);
     message.clientMsgNo = `${this.instanceId}_${config.clientMsgDeviceId ?? 0}_${message.clientSeq}`;
-    message.timestamp = Math.floor(clock.now() / 1000);
+    message.writtenAt = clock.now();
+    message.timestamp = Math.floor(message.writtenAt / 1000);
     if (setting) message.setting = setting;
 
     this.#enter(message);
@@ -120,10 +125,14 @@ export class ChatManager {
     const content = this.#parts.contents.decode(record.payload);
     // As it was first sent, with its space and whatever else its class doesn't read.
     content.encodePayload = () => record.payload;
+    const quoted = this.#outbox.find(record.quotes);
+    if (quoted) quoteUnsent(content, quoted);
     const message = this.#ownMessage(new Channel(record.channelId, record.channelType), content, fromUID);
     message.clientMsgNo = record.clientMsgNo;
     message.timestamp = record.timestamp;
     message.setting = MessageSetting.fromByte(record.setting);
+    message.writtenAt = record.writtenAt ?? 0;
+    message.isInherited = true;
 
     if (record.failedWith === undefined) {
       this.#enter(message);
@@ -255,6 +264,22 @@ export class ChatManager {
   #tellStatus({ clientSeq, clientMsgNo, messageID, messageSeq }: Message, reasonCode: number): void {
     this.#statusListeners.emit({ clientSeq, clientMsgNo, messageID, messageSeq, reasonCode });
   }
+}
+
+/** The acknowledgement that is still to come says how the quoted message is named. */
+function quoteUnsent(content: MessageContent, quoted: Message): void {
+  const payload = content.encodePayload();
+  const [reply, encoded] = [content.reply, payload.reply];
+  if (!reply || !isJsonObject(encoded)) return;
+  reply.clientMsgNo = quoted.clientMsgNo;
+  Object.defineProperties(reply, {
+    messageID: { get: () => quoted.messageID },
+    messageSeq: { get: () => quoted.messageSeq },
+  });
+  content.encodePayload = () => ({
+    ...payload,
+    reply: { ...encoded, message_id: reply.messageID, message_seq: reply.messageSeq },
+  });
 }
 
 function seenKey(messageId: string, streamSeq = 0): string {

@@ -1,7 +1,7 @@
 // How a conversation ends, as the list of chats shows it. The IM server keeps one conversation with a person for all
 // spaces, so where the newest message belongs to another one, `extra.spaceLastMessage` is the newest of this one.
 
-import type { ImConversation, Message } from './records';
+import { goesBefore, type ImConversation, type Message } from './records';
 
 type Ends = Pick<ImConversation, 'lastMessage' | 'lastStored'>;
 
@@ -17,6 +17,8 @@ export function lastMessagesOf({ lastMessage, lastStored, extra }: ImConversatio
 
 /** What the user is still sending comes after all that is stored. */
 export function endWithUnsent(conversation: ImConversation, message: Message): void {
+  const { lastMessage: last } = conversation;
+  if (last && goesBefore(message, last)) return;
   conversation.lastStored = lastStoredOf(conversation);
   conversation.lastMessage = message;
   conversation.timestamp = message.timestamp;

@@ -1,7 +1,7 @@
 import type { Cancel, Clock } from './clock';
 import { UploadContent } from './contents';
 import { MessageReasonCode, type SendFrame } from './frames';
-import type { Message } from './records';
+import { goesBefore, type Message } from './records';
 
 const ACK_WITHIN_MS = 60_000;
 /** No text waits longer for a file than this, except an answer to it. */
@@ -60,6 +60,17 @@ export class Outbox {
     }
     this.#waiting.set(message.clientMsgNo, entry);
     this.clientSeqs.add(message.clientSeq);
+    if (!message.isInherited) return;
+    for (const [clientMsgNo, other] of [...this.#waiting]) {
+      if (!goesBefore(message, other.message)) continue;
+      this.#waiting.delete(clientMsgNo);
+      this.#waiting.set(clientMsgNo, other);
+    }
+  }
+
+  /** One that waits for its turn. */
+  find(clientMsgNo = ''): Message | undefined {
+    return this.#waiting.get(clientMsgNo)?.message;
   }
 
   release(message: Message): void {

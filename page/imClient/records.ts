@@ -128,6 +128,10 @@ export class Message implements SenderSpaceFields {
   /** Seconds. */
   timestamp = 0;
   status: MessageStatus = MessageStatus.normal;
+  /** Milliseconds, by the clock of this computer. 0 for what was received. */
+  writtenAt = 0;
+  /** A page that has gone left it unsent. */
+  isInherited = false;
   isDeleted = false;
   header = { reddot: false, noPersist: false };
   setting = new MessageSetting();
@@ -161,6 +165,12 @@ export class Message implements SenderSpaceFields {
     this.status = status;
     this.revision++;
   }
+}
+
+/** While both wait, an inherited message goes before what was written here later. */
+export function goesBefore(inherited: Message, other: Message): boolean {
+  const areWaiting = [inherited, other].every(({ status }) => status === MessageStatus.waiting);
+  return areWaiting && inherited.isInherited && inherited.writtenAt < other.writtenAt;
 }
 
 /** Empty for a message that is not streamed. A stream number is the sender's own choice: nobody else continues it. */

@@ -1,4 +1,4 @@
-import { isSameStream, type Message, MessageStatus, streamKeyOf } from '@/imClient/records';
+import { goesBefore, isSameStream, type Message, MessageStatus, streamKeyOf } from '@/imClient/records';
 import { addStreamChunks } from '@/imClient/streams';
 import type { MessageWrap } from '../../message/messageWrap';
 import { MessageContentTypeConst } from '../../model/contentTypes';
@@ -127,6 +127,14 @@ export class Timeline {
   fillOrder(message: MessageWrap): void {
     if (message.messageSeq > 0) {
       message.order = message.messageSeq * OrderFactor;
+      return;
+    }
+    const record = message.message;
+    const later =
+      record.isInherited && this.find(({ list }) => list.find((other) => goesBefore(record, other.message)));
+    if (later) {
+      // Of several in one place, the first to come goes first.
+      message.order = later.order - 0.5;
       return;
     }
     const lastOthers = [this.loaded, this.pending].flatMap(({ list }) => list.findLast((m) => m !== message) ?? []);

@@ -2,7 +2,7 @@ import type { Random } from '../../conversation/testing/seededRandom';
 import type { Line } from './Line';
 import type { VirtualTime } from './VirtualTime';
 
-type Listener = (event: { data: unknown }) => void;
+type Listener = (event: object) => void;
 
 /** What the windows of one user share, and the globals that each of their pages finds. */
 export class Browser {
@@ -10,8 +10,8 @@ export class Browser {
   readonly #random: Random;
   readonly #storage = createStorage();
   readonly #locks = new Locks();
-  /** Who listens to the other windows, by page. */
-  readonly #listeners = new Map<Line, Set<Listener>>();
+  /** Who listens to the other windows, by page: to what they say, or to what they store. */
+  readonly #listeners = new Map<Line, [type: string, Listener][]>();
 
   constructor(time: VirtualTime, random: Random) {
     this.#time = time;
@@ -21,15 +21,20 @@ export class Browser {
   /** A page is known by its line. */
   globalsOf(page: Line) {
     const [time, random, everybody] = [this.#time, this.#random, this.#listeners];
-    const own = new Set<Listener>();
+    const own: [string, Listener][] = [];
     everybody.set(page, own);
-    const broadcast = (data: unknown) => {
+    const addEventListener = (type: string, listener: Listener) => void own.push([type, listener]);
+    const tellOthers = (told: string, event: object) => {
       const others = [...everybody].filter(([other]) => other !== page);
       time.after(1, () => {
         for (const [other, listeners] of others) {
-          for (const listener of listeners) other.reach(() => listener({ data }));
+          for (const [type, listener] of listeners) if (type === told) other.reach(() => listener(event));
         }
       });
+    };
+    const setItem = (key: string, newValue: string) => {
+      this.#storage.setItem(key, newValue);
+      tellOthers('storage', { key, newValue });
     };
     const abortAfter = (ms: number) => {
       const deadline = new AbortController();
@@ -45,10 +50,11 @@ export class Browser {
       WebSocket: function WebSocket() {
         return page.openSocket();
       },
-      localStorage: this.#storage,
+      addEventListener,
+      localStorage: Object.create(this.#storage, { setItem: { value: setItem } }),
       sessionStorage: createStorage(),
       BroadcastChannel: function BroadcastChannel() {
-        return { postMessage: broadcast, addEventListener: (_: string, listener: Listener) => own.add(listener) };
+        return { postMessage: (data: unknown) => tellOthers('message', { data }), addEventListener };
       },
       navigator: { languages: ['en'], locks: { request: this.#locks.requestFor(page) } },
       AbortSignal: { any: (signals: AbortSignal[]) => AbortSignal.any(signals), timeout: abortAfter },
@@ -68,7 +74,7 @@ interface LockRequest {
 }
 
 /** As much of the browser's locks as a page uses. Those of a page that has gone pass to whoever waits for them. */
-class Locks {
+export class Locks {
   /** By name. The first holds the lock. */
   readonly #requests = new Map<string, LockRequest[]>();
 
@@ -80,20 +86,22 @@ class Locks {
           { signal?: AbortSignal },
           () => unknown,
         ];
+        signal?.throwIfAborted();
         const leave = () => this.#change(name, (requests) => requests.filter((other) => other !== request));
+        const giveUp = () => {
+          leave();
+          reject(signal?.reason);
+        };
         const request: LockRequest = {
           page,
           async grant() {
+            signal?.removeEventListener('abort', giveUp);
             await work();
             leave();
             resolve();
           },
         };
-        signal?.addEventListener('abort', () => {
-          if (this.#requests.get(name)?.[0] === request) return;
-          leave();
-          reject(signal.reason);
-        });
+        signal?.addEventListener('abort', giveUp);
         this.#change(name, (requests) => [...requests, request]);
       });
 

@@ -90,7 +90,7 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
   });
   getBrowserUnreadConversationSync().subscribe((update) => applyUnreadConversationUpdate(update));
   const unsent = new UnsentStore(pageScope);
-  void unsent.start();
+  unsent.start();
   const store = getCurrentImConversationStore();
   store.retain();
   im.connect();

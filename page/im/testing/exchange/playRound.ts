@@ -66,6 +66,8 @@ class Round {
   readonly #pages: Pick<PagePart.Page, 'uid' | 'written' | 'replaced'>[] = [];
   /** Who is out of Ann's group for a while. */
   readonly #removed = new Set<string>();
+  /** Windows that will be opened again. */
+  #closed = 0;
   /** Who has reloaded a window since the last check. */
   readonly #reloaded = new Set<string>();
   #texts = 0;
@@ -120,6 +122,7 @@ class Round {
       [2, () => line.goDown()],
       [1, () => this.#fallAsleep(window.browser)],
       [2, () => this.#reload(window)],
+      [2, () => this.#closeForAWhile(window)],
       [1, () => this.#signInAsAnother(window.browser)],
       [3, () => this.#removeForAWhile(this.#random.pick(['bo', 'chen', 'liming']) ?? '')],
       [6, () => page.switchSpace(this.#random.pick(this.#service.spacesOf(page.uid)) ?? acme)],
@@ -147,7 +150,7 @@ class Round {
   }
 
   async #untilAllAreBack(): Promise<void> {
-    while (this.#removed.size > 0) await this.#time.pass(1000);
+    while (this.#removed.size + this.#closed > 0) await this.#time.pass(1000);
   }
 
   #reload(window: Window): void {
@@ -156,8 +159,26 @@ class Round {
     this.#replace(window, window, page.spaceId);
   }
 
-  /** All windows of a browser share a login, and end with it. */
+  /** What it hasn't sent is left to the user's other one. */
+  #closeForAWhile(window: Window): void {
+    const { page, browser } = window;
+    if (this.#windowsOf(browser).length < 2) return;
+    page.hide();
+    this.#end(window);
+    this.#windows.splice(this.#windows.indexOf(window), 1);
+    this.#closed++;
+    const openAgain = () => {
+      const [beside] = this.#windowsOf(browser);
+      if (!beside || beside.page.isDeleting) return void this.#time.after(1000, openAgain);
+      this.#closed--;
+      this.#windows.push(this.#openWindow(beside, beside.page.spaceId));
+    };
+    this.#time.after(this.#random.below(10_000), openAgain);
+  }
+
+  /** All windows of a browser share a login, and end with it. So does what a closed one has left. */
   #signInAsAnother(browser: Browser): void {
+    if (this.#closed > 0) return;
     const windows = this.#windowsOf(browser);
     const isBusy = (person: string) => this.#windows.some(({ uid, page }) => uid === person && page.isDeleting);
     const uid = this.#random.pick(PEOPLE.filter((person) => !isBusy(person))) ?? '';
@@ -167,12 +188,15 @@ class Round {
   }
 
   #replace(window: Window, login: Login, spaceId: string): void {
-    const { page, line, browser } = window;
+    this.#end(window);
+    Object.assign(window, this.#openWindow(login, spaceId));
+  }
+
+  #end({ page, line, browser }: Window): void {
     this.#reloaded.add(page.uid);
     this.#pages.push({ uid: page.uid, written: page.written, replaced: page.replaced });
     line.leave();
     browser.forget(line);
-    Object.assign(window, this.#openWindow(login, spaceId));
   }
 
   async #check(when: string): Promise<void> {
