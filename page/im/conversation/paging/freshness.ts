@@ -1,8 +1,11 @@
 import type { Cancel, Clock } from '@/imClient/clock';
 import { ConnectStatus } from '@/imClient/connectManager';
 import { handleImReconnectRefresh } from '@/imClient/connectStatusListener';
+import { refusalOf } from '../../upload/untilAnswered';
 
 const REFRESH_EVERY_MS = 5000;
+/** Each pause is twice as long as the one before. */
+const MAX_OWN_TRIES = 7;
 
 interface Refreshes {
   /** Loads the list anew, through `track`. */
@@ -26,6 +29,8 @@ export class Freshness {
   #connections = 0;
   #lastRefreshAt = Number.NEGATIVE_INFINITY;
   #cancelLater?: Cancel;
+  #tries = MAX_OWN_TRIES;
+  #cancelTry?: Cancel;
 
   constructor(clock: Clock, refreshes: Refreshes) {
     this.#clock = clock;
@@ -40,11 +45,14 @@ export class Freshness {
   /** Loads the list unless it is up to date, which the caller may know better. */
   renew(isOutdated = true): void {
     this.#outdated ||= isOutdated;
+    this.#tries = 0;
     this.#reload();
   }
 
   stop(): void {
     this.#cancelLater?.();
+    this.#cancelTry?.();
+    this.#tries = MAX_OWN_TRIES;
     this.failed = false;
   }
 
@@ -52,13 +60,18 @@ export class Freshness {
   async track(load: Promise<boolean>): Promise<void> {
     const connections = this.#connections;
     this.failed = false;
+    this.#cancelTry?.();
     try {
       if (!(await load) || connections !== this.#connections) return;
       this.#outdated = false;
+      this.#tries = 0;
       this.isFollowed = true;
     } catch (failure) {
       this.failed = this.#outdated;
       this.reason = failure;
+      // A proxy may have failed alone, and then nothing tells that the service is back.
+      if (this.failed && refusalOf(failure) === undefined && this.#tries < MAX_OWN_TRIES)
+        this.#cancelTry = this.#clock.after(1000 * 2 ** this.#tries++, () => this.retryFailed());
       throw failure;
     }
   }

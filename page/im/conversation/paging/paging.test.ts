@@ -130,20 +130,24 @@ it('leaves the list as it was when a page fails', async () => {
   expect([seqs(), vm.loading, vm.loadFailed]).toEqual([range(71, 100), false, false]);
 });
 
-it.each(['foreground', 'connection', 'message'])('opens again at the next %s after a failure', async (reason) => {
-  const window = createFakeWindow({ stored: 130 });
-  window.provider.syncMessages.mockRejectedValueOnce(new Error('503'));
-  const { vm, seqs } = await window.open(50);
-  vm.onFirstMessagesLoaded = vi.fn();
-  expect([seqs(), vm.loadFailed, vm.loadFailure]).toEqual([[], true, new Error('503')]);
+it.each(['foreground', 'connection', 'message', 'second'])(
+  'opens again at the next %s after a failure',
+  async (reason) => {
+    const window = createFakeWindow({ stored: 130 });
+    window.provider.syncMessages.mockRejectedValueOnce(new Error('503'));
+    const { vm, seqs } = await window.open(50);
+    vm.onFirstMessagesLoaded = vi.fn();
+    expect([seqs(), vm.loadFailed, vm.loadFailure]).toEqual([[], true, new Error('503')]);
 
-  if (reason === 'foreground') window.env.bus.emit('vz:app-foreground');
-  if (reason === 'connection') await window.reconnect();
-  if (reason === 'message') window.receive();
-  await settle();
-  expect([seqs(), vm.loadFailed]).toEqual([range(45, 74), false]);
-  expect(vm.onFirstMessagesLoaded).toHaveBeenCalledOnce();
-});
+    if (reason === 'foreground') window.env.bus.emit('vz:app-foreground');
+    if (reason === 'connection') await window.reconnect();
+    if (reason === 'message') window.receive();
+    if (reason === 'second') window.clock.advance(1000);
+    await settle();
+    expect([seqs(), vm.loadFailed]).toEqual([range(45, 74), false]);
+    expect(vm.onFirstMessagesLoaded).toHaveBeenCalledOnce();
+  },
+);
 
 it('refreshes at most every five seconds on a flickering line, but after the last outage too', async () => {
   const window = createFakeWindow({ stored: 5 });
