@@ -3,6 +3,7 @@ import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } fr
 import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { Zoz } from '@/framework/analytics/zoz';
 import { classNames } from '@/framework/controls/classNames';
+import { beginDeed } from '@/framework/controls/deed';
 import { IconButton } from '@/framework/controls/IconButton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
@@ -104,12 +105,21 @@ function Editor({
   const input = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const [saving, setSaving] = useState(false);
   const [text, setText, leave, untilSaved] = useKeptText(`setting:${title}`, initial, channel);
+  // What the typed text takes the place of, as far as the user knows.
+  const [replaced, setReplaced] = useState(initial);
+  if (text === initial && replaced !== initial) setReplaced(initial);
   const isTooLong = maxCount !== undefined && text.length > maxCount;
   const canSave = text !== initial && !saving && !isTooLong && (allowEmpty || text.trim() !== '');
   useEditorFocus(input, saving);
 
   async function save() {
     if (!canSave) return;
+    const complain = beginDeed('base.leaving.changedElsewhere');
+    if (replaced !== initial) {
+      // Whoever saves once more has decided whose text counts.
+      setReplaced(initial);
+      return complain(undefined, { tone: 'warning' });
+    }
     setSaving(true);
     // An earlier editor may have sent it.
     const isSaved = await untilSaved(() => onSave(text)).finally(() => setSaving(false));
