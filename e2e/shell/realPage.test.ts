@@ -2,11 +2,11 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { VideoCompressProgress } from '@shared/desktopRecords';
 import { expect } from 'vitest';
-import { log, open } from '../chat/steps';
+import { field, log, open } from '../chat/steps';
 import { tab } from '../sidebar/steps';
 import { test } from '../support/desktop';
 import { loginForm, logOut, mainWindow, press, signIn, storages, stored } from '../support/steps';
-import { startSmallServer } from './smallServer';
+import { startProxy, startSmallServer } from './smallServer';
 import { makeLargeVideo, pickFiles, startSignedIn, xdotool } from './steps';
 
 test('a login lasts over a restart until the user logs out', async ({ desktop }) => {
@@ -25,6 +25,18 @@ test('a login lasts over a restart until the user logs out', async ({ desktop })
   await desktop.quit();
 
   await loginForm(await desktop.start()).waitFor();
+});
+
+test('the program asks nobody but its service', async ({ desktop }) => {
+  const proxy = await startProxy(await startSmallServer());
+  desktop.env.HTTP_PROXY = desktop.env.HTTPS_PROXY = `http://${proxy.address}`;
+  const page = await startSignedIn(desktop, 'ann');
+  await tab(page, 'Recent').click();
+  await open(page, 'Launch');
+  await field(page).pressSequentially('Wich one?');
+  await desktop.quit();
+  await mainWindow(await desktop.start()).waitFor();
+  expect(proxy.asked).toEqual([]);
 });
 
 test("a browser's login that is found in the window is replaced by signing in once", async ({ desktop, service }) => {

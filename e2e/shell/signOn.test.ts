@@ -75,7 +75,7 @@ test('sign-on and updater reach a service that only a proxy leads to', async ({ 
     .poll(() => service.requests.map(({ path }) => path))
     .toContainEqual(expect.stringMatching(/^\/updater\//));
   await expect.poll(() => desktop.log).toContain('Updater check failed with status 404');
-  expect(proxy.tunnels).toContainEqual({ to: `${DISTANT_HOST}:443`, login: `Basic ${btoa('lin:s3cret')}` });
+  expect(proxy.asked).toContainEqual({ to: `${DISTANT_HOST}:443`, login: `Basic ${btoa('lin:s3cret')}` });
   expect(desktop.log).not.toContain('s3cret');
 });
 

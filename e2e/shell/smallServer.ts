@@ -48,15 +48,20 @@ export async function startSmallServer(scheme: 'http' | 'https' = 'http') {
 
 /** A proxy for the length of the test. Whatever host a tunnel is to lead to, it leads to this server. */
 export async function startProxy(server: { origin: string }) {
-  const tunnels: { to: string | undefined; login: string | undefined }[] = [];
-  const proxy = http.createServer((_, response) => response.writeHead(403).end());
-  proxy.on('connect', ({ url, headers }, socket) => {
-    tunnels.push({ to: url, login: headers['proxy-authorization'] });
+  const asked: { to: string | undefined; login: string | undefined }[] = [];
+  const note = ({ url, headers }: http.IncomingMessage) =>
+    asked.push({ to: url, login: headers['proxy-authorization'] });
+  const proxy = http.createServer((request, response) => {
+    note(request);
+    response.writeHead(403).end();
+  });
+  proxy.on('connect', (request, socket) => {
+    note(request);
     const way = connect(Number(new URL(server.origin).port), '127.0.0.1');
     way.once('connect', () => socket.write('HTTP/1.1 200 OK\r\n\r\n'));
     pipeline(socket, way, socket, () => {});
   });
   await once(proxy.listen(0, '127.0.0.1'), 'listening');
   onTestFinished(() => proxy.close().closeAllConnections());
-  return { address: `127.0.0.1:${(proxy.address() as AddressInfo).port}`, tunnels };
+  return { address: `127.0.0.1:${(proxy.address() as AddressInfo).port}`, asked };
 }

@@ -1,17 +1,20 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { readlink } from 'node:fs/promises';
 import { connect } from 'node:net';
-import { dirname, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { setTimeout as delay } from 'node:timers/promises';
 import { findProgram } from '../linux/programs';
 import { userLocale, utf8Environment } from '../linux/userEnvironment';
 import { Connection } from './Connection';
+import { setPreferences } from './preferences';
 
 const PROGRAM_NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
+
+/** The browser itself refuses to ask for this port, so nothing leaves it. */
+const NOWHERE = 'https://127.0.0.1:1';
 
 const FLAGS = [
   // By this name, which must be ASCII, the desktop groups the windows.
@@ -20,6 +23,10 @@ const FLAGS = [
   '--no-default-browser-check',
   '--disable-background-networking',
   '--disable-component-update',
+  // Some components are asked for all the same, and so are the accounts of a user who has none here. The plain flag for
+  // the latter's address would show a warning bar.
+  `--component-updater=url-source=${NOWHERE}`,
+  `--gaia-config-contents={"urls":{"gaia_url":{"url":"${NOWHERE}"}}}`,
   '--disable-sync',
   '--disable-quic',
   '--disable-pinch',
@@ -29,17 +36,9 @@ const FLAGS = [
   // A minimised chat must keep its heartbeat.
   '--disable-background-timer-throttling',
   // A document that comes back from the cache would not run the bridge script again. A spare renderer, for a page of
-  // another site, would start beside that of the first window and then lie idle.
-  '--disable-features=BackForwardCache,SpareRendererForSitePerProcess,Translate,MediaRouter',
+  // another site, would start beside that of the first window and then lie idle. The last two ask the browser's maker.
+  '--disable-features=BackForwardCache,SpareRendererForSitePerProcess,Translate,MediaRouter,OptimizationHints,NetworkTimeServiceQuerying',
 ];
-
-/** A browser's offers to translate, fill in or save, and its list of downloads, have no place in an application's window. */
-const FIRST_PREFERENCES = {
-  credentials_enable_service: false,
-  autofill: { profile_enabled: false, credit_card_enabled: false },
-  translate: { enabled: false },
-  download_bubble: { partial_view_enabled: false },
-};
 
 /** The exit codes of a browser that found its profile in use. */
 const PROFILE_IN_USE = [0, 21, 24];
@@ -58,9 +57,14 @@ export interface BrowserProcess {
 }
 
 export async function launchBrowser(options: LaunchOptions): Promise<BrowserProcess> {
-  writeFirstPreferences(options.profileDirectory);
   const deadline = Date.now() + PROFILE_WAIT_MS;
   for (;;) {
+    try {
+      setPreferences(options.profileDirectory);
+    } catch (error) {
+      // A full disk must not keep the program from starting.
+      console.warn('[browser] its preferences cannot be set:', error);
+    }
     const browser = spawnBrowser(options);
     try {
       await browser.connection.root.send('Browser.getVersion');
@@ -138,11 +142,4 @@ function browserProgram(): string {
   if (!program) throw new Error('Chromium is not installed. Install it, or name its program in ZUNO_BROWSER.');
   // The browser starts in another folder than this process.
   return program.includes('/') ? resolve(program) : program;
-}
-
-function writeFirstPreferences(profileDirectory: string): void {
-  const file = join(profileDirectory, 'Default', 'Preferences');
-  if (existsSync(file)) return;
-  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-  writeFileSync(file, JSON.stringify(FIRST_PREFERENCES));
 }
