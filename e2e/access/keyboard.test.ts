@@ -4,6 +4,7 @@ import { distanceToEnd, field, log, message, row, start } from '../chat/steps';
 import { PDF, replyBar } from '../composer/steps';
 import { handle } from '../mainWindow/steps';
 import { hits, keywordField, searchPanel } from '../search/channelSteps';
+import { sectionHead, sidebar, tab } from '../sidebar/steps';
 import { test } from '../support/journey';
 import { button } from '../support/steps';
 
@@ -88,4 +89,21 @@ test('a chat is read, answered, sent a file and searched by the keyboard alone',
   await keyboard.press('Enter');
   await searchPanel(page).waitFor({ state: 'detached' });
   await focused(button(page, 'Search chat history')).waitFor();
+});
+
+test('a button that goes with its press leaves the focus among the chats', async ({ newProfile }) => {
+  const page = await newProfile({ user: 'chen', viewport: { width: 600, height: 600 } });
+  const { keyboard } = page;
+  await page.goto('/');
+  await tab(page, 'Following').click();
+  await button(page, 'New category').press('Enter');
+  await keyboard.type('Trips');
+  await keyboard.press('Enter');
+  await sectionHead(page, 'Trips').waitFor();
+  await sidebar(page).locator(':focus').waitFor();
+
+  await tab(page, 'Recent').click();
+  await row(page, 'Design').press('Enter');
+  await button(page, 'Back').press('Enter');
+  await focused(row(page, 'Design')).waitFor();
 });

@@ -35,6 +35,30 @@ for (const file of ['sessionCode-*.js', 'conversationCode-*.js', 'conversationCo
   });
 }
 
+test('code that is gone for good comes with a reload, which waits until the page can be had', async ({
+  newProfile,
+}) => {
+  const page = await newProfile({ user: 'ann' });
+  const mend = await breakDownloads(page, '**/assets/conversationCode-*.js');
+  await start(page);
+  const loads = recordPageLoads(page);
+  await row(page, 'Launch').click();
+  await failure(page).waitFor();
+  for (const _ of [2, 3]) await press(page, 'Retry');
+  await page.context().setOffline(true);
+  const asked = page.waitForEvent('requestfailed', (request) => request.url() === page.url());
+  await press(page, 'Reload');
+  await asked;
+  await failure(page).waitFor();
+  expect(loads).toEqual([]);
+
+  await page.context().setOffline(false);
+  await press(page, 'Reload');
+  await expect.poll(() => loads).toHaveLength(1);
+  await mend();
+  await connected(page);
+});
+
 test('the title gets its count although the session’s work failed to load once', async ({ newProfile }) => {
   const page = await newProfile({ user: 'ann' });
   await page.route('**/assets/SessionWork-*.js', (route) => route.abort(), { times: 2 });

@@ -3,6 +3,7 @@ import { EmptyState } from '@/framework/controls/EmptyState';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
 import { MenuColumn } from '@/framework/controls/MenuColumn';
 import { Skeleton } from '@/framework/controls/Skeleton';
+import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { VZButton } from '@/framework/controls/VZButton';
 import { NavSignalBadge } from '@/framework/im/ConnectionStatus';
 import { lateView } from '@/framework/late/lateView';
@@ -27,6 +28,8 @@ export function ChatPage() {
   const { t } = useI18n();
   const vm = useViewModel(() => new ChatVM());
   const { follow, activeTab } = vm;
+  // The offers of an empty list go when it fills.
+  const list = useFocusRescue();
   useListener(ZERuv.shared);
   // Beside the requests for the lists, not after them.
   useLateCode(FollowedList.code, activeTab === 'follow');
@@ -43,9 +46,11 @@ export function ChatPage() {
       {ZERuv.endpoints.isFilled('globalSearch') && (
         <GlobalSearchEntry open={vm.showGlobalSearch} onOpenChange={vm.setShowGlobalSearch} />
       )}
-      <ErrorBoundary moduleName={t('base.chatPage.conversationListModuleName')}>
-        <ListArea vm={vm} />
-      </ErrorBoundary>
+      <div ref={list} className="vz-chat-sidebar__list" tabIndex={-1}>
+        <ErrorBoundary moduleName={t('base.chatPage.conversationListModuleName')}>
+          <ListArea vm={vm} />
+        </ErrorBoundary>
+      </div>
       <CategoryDialog vm={vm} />
     </MenuColumn>
   );

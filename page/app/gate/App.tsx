@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { succeeds } from '@/framework/controls/deed';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
 import { VZButton } from '@/framework/controls/VZButton';
-import { replaceWithShellDocument } from '@/framework/desktop/shellDocument';
+import { reachPage, replaceWithShellDocument } from '@/framework/desktop/shellDocument';
 import { useLateCode } from '@/framework/late/useLateCode';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { AppLayout } from './AppLayout';
@@ -47,12 +48,17 @@ function BackgroundWork() {
 /** A screen has thrown, and nothing of the page can be relied on any more. */
 function PageFailure() {
   const { t } = useI18n();
+
+  async function reload() {
+    if (await succeeds(reachPage(), 'base.api.error.network')) replaceWithShellDocument();
+  }
+
   return (
     <div className="vz-page-failure">
       <EmptyState
         error
         title={t('base.errorBoundary.title', { values: { module: t('app.layout.errorBoundaryModuleName') } })}
-        action={<VZButton onClick={replaceWithShellDocument}>{t('base.filePreview.retry')}</VZButton>}
+        action={<VZButton onClick={reload}>{t('base.filePreview.retry')}</VZButton>}
       />
     </div>
   );

@@ -1,4 +1,12 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import {
+  type FocusEvent,
+  type ReactNode,
+  type RefObject,
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { Splitter } from '@/framework/controls/Splitter';
 import {
@@ -37,11 +45,13 @@ export function VZLayout(props: VZLayoutProps) {
   const layout = useRef<HTMLDivElement>(null);
   const rail = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
+  const left = useRef<HTMLDivElement>(null);
   const [rightStack] = useState(() => new ViewStack());
   const isOpen = useSyncExternalStore(rightStack.subscribe, () => rightStack.viewCount() > 0);
 
   const { isNarrow, draggingTarget } = vm;
   const mode = vm.modeFor(props.contentMinWidth);
+  const noteFocus = useFocusReturn(left, isOpen);
   const isCovered = isOpen && (mode === 'single' || isNarrow);
   const railStandsRight = Boolean(Reflect.get(window, '__POWERED_EXTENSION__'));
 
@@ -79,7 +89,14 @@ export function VZLayout(props: VZLayoutProps) {
         className={classNames('vz-layout-content', isOpen && 'vz-layout-open')}
         data-layout-mode={mode}
       >
-        <div className="vz-layout-content-left" inert={isCovered} aria-hidden={isCovered || undefined}>
+        <div
+          ref={left}
+          className="vz-layout-content-left"
+          tabIndex={-1}
+          onFocus={noteFocus}
+          inert={isCovered}
+          aria-hidden={isCovered || undefined}
+        >
           <VZViewQueue onContext={props.onLeftContext}>{props.contentLeft}</VZViewQueue>
         </div>
         <main className="vz-layout-content-right">
@@ -111,6 +128,26 @@ export function VZLayout(props: VZLayoutProps) {
       )}
     </div>
   );
+}
+
+/** A page that closes takes the focus with it, which then returns to its last place in the left column. */
+function useFocusReturn(left: ElementRef, isOpen: boolean) {
+  const lastFocused = useRef<HTMLElement>(null);
+  const wasOpen = useRef(isOpen);
+
+  useLayoutEffect(() => {
+    const hasClosed = wasOpen.current && !isOpen;
+    wasOpen.current = isOpen;
+    if (!hasClosed || !document.activeElement?.matches('body, .vz-layout-content-right *')) return;
+    for (const place of [lastFocused.current, left.current]) {
+      place?.focus({ preventScroll: true });
+      if (place === document.activeElement) return;
+    }
+  }, [left, isOpen]);
+
+  return ({ target }: FocusEvent<HTMLElement>) => {
+    lastFocused.current = target;
+  };
 }
 
 /** The pages inside read these variables too, "wdith" as it is spelt. The narrow mode has none of them. */

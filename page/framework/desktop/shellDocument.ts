@@ -1,6 +1,8 @@
 import { isSameDocument, SHELL_DOCUMENT_URL } from '@shared/shellDocument';
 import { loadPage } from '../navigation/loadPage';
 
+const PAGE_ANSWERS_WITHIN_MS = 10_000;
+
 let initialShellDocumentUrl = globalThis.location?.href ?? '';
 
 /** Keeps the address that the page was loaded with. The router calls this before it removes the session id. */
@@ -28,6 +30,18 @@ export function getShellDocumentUrl(query?: string): string {
   const initial = initialShellDocumentUrl;
   const current = globalThis.location?.href ?? initial;
   return isShellDocument(initial) ? buildShellDocumentUrl(initial, current, query) : current;
+}
+
+/**
+ * Rejects while a reload would not bring the page. Ask before one that the user could do without: a browser puts its own
+ * error page in the page's place. The shell has its document at hand.
+ */
+export async function reachPage(): Promise<void> {
+  if (isShellDocument()) return;
+  const signal = AbortSignal.timeout(PAGE_ANSWERS_WITHIN_MS);
+  // A proxy that wants the user to sign in again leads elsewhere, and only a reload gets there.
+  const { status } = await fetch(getShellDocumentUrl(), { cache: 'no-store', redirect: 'manual', signal });
+  if (status >= 404) throw new Error(`The page answers with status ${status}`);
 }
 
 /** The one way to reload the page. */

@@ -1,7 +1,7 @@
 import { EmptyState } from '../controls/EmptyState';
 import { Skeleton } from '../controls/Skeleton';
 import { VZButton } from '../controls/VZButton';
-import { replaceWithShellDocument } from '../desktop/shellDocument';
+import { reachPage, replaceWithShellDocument } from '../desktop/shellDocument';
 import { detectLocale } from '../text/localeChoice';
 import './LoadFailure.css';
 
@@ -34,6 +34,7 @@ interface Props {
 export function LoadFailure({ onRetry, failures }: Props) {
   const texts = TEXTS[detectLocale()];
   const offersReload = failures >= FAILURES_BEFORE_RELOAD;
+  const reload = () => void reachPage().then(replaceWithShellDocument, onRetry);
   return (
     <EmptyState
       error
@@ -43,7 +44,7 @@ export function LoadFailure({ onRetry, failures }: Props) {
       action={
         <>
           <VZButton onClick={onRetry}>{texts.retry}</VZButton>
-          {offersReload && <VZButton onClick={replaceWithShellDocument}>{texts.reload}</VZButton>}
+          {offersReload && <VZButton onClick={reload}>{texts.reload}</VZButton>}
         </>
       }
     />
