@@ -117,5 +117,5 @@ test('what can’t be shown leaves its words, wherever it lies', async ({ newPro
     .poll(words)
     .toEqual(['Sales by region', 'Plain address', 'Gone for the page', '[Image]'].map((word) => [word, true]));
   await expect.poll(() => looksOf(card).then(([first]) => first)).toBe('40 x 9, rgb 68 204 17');
-  expect(await card.locator('img').count()).toBe(5);
+  await expect.poll(() => card.locator('img').count()).toBe(5);
 });

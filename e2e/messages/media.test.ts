@@ -9,6 +9,8 @@ import { card, flow, openShowcase, postToShowcase, scrollBackTo } from './showca
 
 const viewer = (page: Page) => page.getByRole('dialog', { name: 'Image viewer' });
 const shownPicture = (page: Page) => viewer(page).locator('.yarl__slide_current img');
+/** With a part that the page leaves to a frame. */
+const DRAWING = `<svg xmlns="http://www.w3.org/2000/svg" width="240" height="120"><mask id="a"/><path d="M0 0h240v120z"/></svg>`;
 const rotation = (page: Page) => shownPicture(page).evaluate((picture) => picture.style.rotate || 'none');
 
 test('a picture whose upload was refused is sent by a click on it', async ({ newProfile }) => {
@@ -64,9 +66,11 @@ test('the viewer walks through the chat, turns one picture only, and closes with
   newProfile,
   service,
 }) => {
-  const url = 'file/preview/chat/sample/noon.png';
-  const latest = await postToShowcase(service, 'tess', { type: 2, url, name: 'late.png', width: 480, height: 320 });
-  const page = await openShowcase(await newProfile({ user: 'sam' }));
+  // Other clients send drawings as pictures too.
+  const latest = await postToShowcase(service, 'tess', { type: 2, url: 'file/preview/chat/sample/map.svg' });
+  const page = await newProfile({ user: 'sam' });
+  await page.route('**/map.svg', (route) => route.fulfill({ contentType: 'image/svg+xml', body: DRAWING }));
+  await openShowcase(page);
   const noon = await scrollBackTo(page, button(page, 'noon.png'));
   await noon.click();
   await page.getByRole('status', { name: 'Image 2 of 7 loaded images' }).waitFor();
@@ -86,6 +90,8 @@ test('the viewer walks through the chat, turns one picture only, and closes with
     await button(page, 'Next image').click();
     await page.getByRole('status', { name: `Image ${position} of 7 loaded images` }).waitFor();
   }
+  const drawing = viewer(page).locator('.yarl__slide_current .vz-framed-picture');
+  await expect.poll(() => drawing.evaluate((frame) => [frame.clientWidth, frame.clientHeight])).toEqual([240, 120]);
   const query = new URLSearchParams({
     channel_id: SAMPLE_GROUPS.showcase,
     channel_type: '2',

@@ -2,7 +2,6 @@ import { type CSSProperties, useEffect, useMemo, useReducer } from 'react';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { type BusEvents, subscribeBus } from '../app/bus';
 import { ZERuv } from '../app/ZERuv';
-import { useBrokenAddress } from '../im/useBrokenAddress';
 import { Picture } from '../pictures/Picture';
 import { classNames } from './classNames';
 import { isBot } from './isBot';
@@ -30,23 +29,20 @@ interface VZAvatarProps {
 /** The picture of a person, group or thread. It is decoration: the name stands beside it. */
 export function VZAvatar({ channel, src, random, lazy = false, size, className, style }: VZAvatarProps) {
   const channelAddress = useChannelAvatar(channel);
-  const [broken, setBroken] = useBrokenAddress();
 
   const base = src?.trim() ? src : channelAddress;
-  const address = base && random ? `${base}#${random}` : base;
 
   return (
     <Picture
       className={classNames('vz-avatar', channel && getAvatarClass(channel), className)}
       style={{ width: size, height: size, ...style }}
-      src={address === broken ? '' : address}
+      src={base && random ? `${base}#${random}` : base}
       placeholder={defaultAvatarSVG}
       alt=""
       lazy={lazy}
       vectors
       decoding="async"
       draggable={false}
-      onError={() => setBroken(address)}
     />
   );
 }

@@ -1,21 +1,16 @@
-import { ConnectStatus } from '@/imClient/connectManager';
 import { untilNothingIsHeld } from '../late/lateCode';
-import { currentImRuntime } from './currentImRuntime';
+import { whenBack } from './whenBack';
 
 /**
  * For what a session loads only once. A client may start before the network does, so a load that fails is made again
  * at each new IM connection and after each outage, for as long as it is wanted. Never rejects.
  */
 export async function loadUntilDone(name: string, load: () => unknown, isWanted = () => true): Promise<void> {
-  const { connectManager } = currentImRuntime();
   while (isWanted()) {
-    const stopping = new AbortController();
     let stop = () => {};
     // Listening starts first, since the service may come up while the failing request is under way.
     const isBack = new Promise<void>((resolve) => {
-      stop = connectManager.addConnectStatusListener((status) => status === ConnectStatus.connected && resolve());
-      // Unlike requests, the connection outlives a short outage.
-      globalThis.window?.addEventListener('online', () => resolve(), { signal: stopping.signal });
+      stop = whenBack(resolve);
     });
     try {
       await load();
@@ -25,7 +20,6 @@ export async function loadUntilDone(name: string, load: () => unknown, isWanted 
       await isBack;
     } finally {
       stop();
-      stopping.abort();
     }
   }
 }

@@ -1,22 +1,23 @@
-import { useEffect, useReducer, useState } from 'react';
-import { ConnectStatus } from '@/imClient/connectManager';
-import { currentImRuntime } from './currentImRuntime';
+import { useCallback, useEffect, useReducer, useState } from 'react';
+import type { Absence } from '../pictures/awayHost';
+import { MAX_UNCLEAR_TRIES, whenBack } from './whenBack';
 
 /**
- * The address of a picture or the like that couldn't be loaded, and how to note it. One that failed while the service
- * was away gets another try when it is back. An element that keeps its address loads anew only under another `key`:
- * the number of the try.
+ * The address that couldn't be loaded, how to note it, and the number of the try. What is away gets another try until
+ * it has arrived, what is unclear a few, and all else one after each outage.
  */
 export function useBrokenAddress() {
-  const [broken, setBroken] = useState<string>();
+  const [broken, setBroken] = useState<{ address: string; why: Absence }>();
   const [tries, countTry] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
     if (!broken) return;
-    return currentImRuntime().connectManager.addConnectStatusListener((status) => {
-      if (status !== ConnectStatus.connected) return;
+    const retry = () => {
       setBroken(undefined);
       countTry();
-    });
-  }, [broken]);
-  return [broken, setBroken, tries] as const;
+    };
+    const isHopeful = broken.why === 'away' || (broken.why === 'unclear' && tries < MAX_UNCLEAR_TRIES);
+    return whenBack(retry, isHopeful ? tries : undefined);
+  }, [broken, tries]);
+  const noteBroken = useCallback((address: string, why: Absence) => setBroken({ address, why }), []);
+  return [broken?.address, noteBroken, tries] as const;
 }

@@ -1,7 +1,8 @@
-import { type ComponentProps, type Ref, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type ComponentProps, type ReactNode, type Ref, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useNearView } from '../controls/useNearView';
 import { APIClient } from '../rest/apiClient';
 import { isOwnAddress } from '../rest/webOrigin';
+import { noteFailure } from './examinePicture';
 import { FramedPicture } from './FramedPicture';
 import type { Examined } from './lookAtPicture';
 import { usePicture } from './usePicture';
@@ -16,8 +17,10 @@ interface PictureProps extends Omit<ComponentProps<'img'>, 'loading' | 'onError'
   lazy?: boolean;
   /** Shows until the picture does. */
   placeholder?: string;
-  /** Plain drawings count as pictures too: for avatars and icons. */
-  vectors?: boolean;
+  /** Stands in the place of a picture that can't be shown, until it can. Otherwise the browser's sign does. */
+  fallback?: ReactNode;
+  /** Plain drawings count as pictures too: for avatars and icons. "all" leaves the others to a frame. */
+  vectors?: boolean | 'all';
   /** The picture can't be loaded, or must not be drawn here. */
   onError?(refusal?: Refusal): void;
   /** In its own pixels, once it has loaded. */
@@ -32,6 +35,7 @@ export function Picture({
   src,
   lazy = false,
   placeholder,
+  fallback,
   vectors = false,
   onError,
   onMeasured,
@@ -40,20 +44,25 @@ export function Picture({
   const element = useRef<HTMLImageElement>(null);
   const near = useNearView(element, lazy);
   const picture = usePicture(near ? src : '');
-  const drawn = picture && addressToDraw(picture, src, vectors);
-  const kind = drawn ? undefined : picture?.kind;
+  const drawn = picture && addressToDraw(picture, src, vectors !== false);
+  const isFramed = !drawn && (picture?.kind === 'hidden' || (picture?.kind === 'vector' && vectors === 'all'));
+  const kind = drawn || isFramed ? undefined : picture?.kind;
   // Until the next one is there, an element keeps its picture.
   const [last, setLast] = useState<string>();
-  const fail = useEffectEvent((refusal?: Refusal) => onError?.(refusal));
+  const tellFailure = useEffectEvent((refusal?: Refusal) => onError?.(refusal));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: two pictures in a row may fail in the same way
   useEffect(() => {
-    if (kind === 'broken') fail();
-    else if (kind === 'too-large') fail(kind);
-    else if (kind === 'vector' || kind === 'plain-vector') fail('vector');
+    if (kind === 'broken' || kind === 'away') tellFailure();
+    else if (kind === 'too-large') tellFailure(kind);
+    else if (kind === 'vector' || kind === 'plain-vector') tellFailure('vector');
   }, [kind, src]);
 
-  if (kind === 'hidden') return <FramedPicture {...props} src={src} onError={fail} onMeasured={onMeasured} />;
+  if (isFramed) {
+    const fail = (refusal?: Refusal) => noteFailure(src, picture, refusal);
+    return <FramedPicture {...props} src={src} onError={fail} onMeasured={onMeasured} />;
+  }
+  if (kind && fallback !== undefined) return fallback;
   return (
     <img
       ref={element}
@@ -66,7 +75,7 @@ export function Picture({
         onMeasured?.({ width: naturalWidth, height: naturalHeight });
       }}
       // The former picture may have been given back.
-      onError={() => (drawn || !last) && fail()}
+      onError={() => drawn && noteFailure(src, picture)}
     />
   );
 }

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 /** Of the pictures asked for, in their order. */
 let requests: { address: string; cache?: RequestCache; signal?: AbortSignal | null }[] = [];
 let answer: (init: RequestInit) => Promise<Response>;
-let examinePicture: typeof import('./examinePicture').examinePicture;
+let { examinePicture, followPicture, noteFailure }: typeof import('./examinePicture') = {} as never;
 let revoked: string[] = [];
 
 class LoadedImage {
@@ -29,7 +29,7 @@ beforeEach(async () => {
   vi.spyOn(URL, 'revokeObjectURL').mockImplementation((address) => revoked.push(address));
   // Whether pictures are drawn is found out once.
   vi.resetModules();
-  ({ examinePicture } = await import('./examinePicture'));
+  ({ examinePicture, followPicture, noteFailure } = await import('./examinePicture'));
 });
 
 afterEach(() => vi.resetModules());
@@ -58,6 +58,75 @@ it('stops a picture that nobody waits for any more, but not one that changes its
 });
 
 it('loads anew what the cache has without the leave to read it', async () => {
-  answer = async ({ cache }) => (cache === 'reload' ? new Response('bitmap') : Promise.reject(new TypeError()));
+  answer = async ({ cache, method }) =>
+    cache === 'reload' || method === 'HEAD' ? new Response('bitmap') : Promise.reject(new TypeError());
   expect(await examinePicture('https://a.test/a.png', new AbortController().signal)).toMatchObject({ kind: 'bitmap' });
+});
+
+const gone = () => Promise.reject(new TypeError('Failed to fetch'));
+const cut = new ReadableStream({ pull: (body) => body.error(new TypeError('network error')) });
+
+it.each([
+  ['away', 'a host that is gone', gone],
+  ['away', 'a body that breaks off', async () => new Response(cut)],
+  ['away', 'a proxy without its host', async () => new Response('<html>', { status: 502 })],
+  ['broken', 'a page that says so', async () => new Response('<html>', { status: 404 })],
+  [
+    'hidden',
+    'a host that tells scripts nothing',
+    async ({ method }: RequestInit) => (method === 'HEAD' ? new Response() : gone()),
+  ],
+])('finds a picture %s at %s, and shows it after the next outage', async (kind, _, reply) => {
+  vi.useFakeTimers();
+  answer = reply;
+  const found: string[] = [];
+  const showing = new AbortController();
+  followPicture('https://a.test/a.png', showing.signal, (picture) => found.push(picture.kind));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(found).toEqual([kind]);
+
+  answer = async () => new Response('bitmap');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(found).toEqual(kind === 'away' ? [kind, 'bitmap'] : [kind]);
+  window.dispatchEvent(new Event('online'));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(found).toEqual([kind, 'bitmap']);
+  showing.abort();
+});
+
+it('asks a host that stays away less and less often, and no longer than somebody shows its picture', async () => {
+  vi.useFakeTimers();
+  answer = gone;
+  const showing = new AbortController();
+  followPicture('https://a.test/a.png', showing.signal, () => {});
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(requests.length).toBeLessThan(30);
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  const asked = requests.length;
+  // Twice a minute, in two ways
+  expect(asked).toBeLessThan(260);
+  showing.abort();
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(requests.length).toBe(asked);
+});
+
+it('looks again at what a frame couldn’t load, but not without end', async () => {
+  vi.useFakeTimers();
+  answer = async ({ method }) => (method === 'HEAD' ? new Response() : gone());
+  const address = 'https://a.test/a.png';
+  const found: string[] = [];
+  const showing = new AbortController();
+  followPicture(address, showing.signal, (picture) => {
+    found.push(picture.kind);
+    // Two frames show it.
+    if (picture.kind === 'hidden') for (const _ of [1, 2]) setTimeout(noteFailure, 0, address, picture);
+  });
+  await vi.advanceTimersByTimeAsync(95_000);
+  expect([found.length, found.at(-1)]).toEqual([14, 'away']);
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect([found.length, found.at(-1)]).toEqual([18, 'broken']);
+  window.dispatchEvent(new Event('online'));
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(found.slice(18)).toEqual(['hidden', 'broken']);
+  showing.abort();
 });

@@ -1,6 +1,7 @@
 // A few kilobytes of a picture can take minutes and gigabytes to draw, and neither its address nor its type tells. So
 // a stranger's picture is fetched and looked at before an element of the page gets it.
 import { readBounded, TooLargeError } from '../rest/readBounded';
+import { isAnswered, tellsOfAwayHost } from './awayHost';
 import { isMoving } from './isMoving';
 import { MAX_MOVING_PIXELS, MAX_PIXELS } from './pictureLimits';
 import { isPlainVector, isVector } from './plainVector';
@@ -13,26 +14,37 @@ const START_BYTES = 256;
 export type Examined =
   /** An element can draw it from this address, which holds so many bytes if it was made here. */
   | { kind: 'bitmap' | 'plain-vector'; src: string; held?: number }
-  /** Its host lets nobody look at it, or can't be reached. Only a frame may draw it. */
+  /** Its host lets nobody look at it. Only a frame may draw it. */
   | { kind: 'hidden' }
-  | { kind: 'vector' | 'too-large' | 'broken' };
+  /** One that is away didn't arrive, and another look may find it. */
+  | { kind: 'vector' | 'too-large' | 'broken' | 'away' };
 
 /** The address in the answer is good until the signal. */
 export async function lookAtPicture(address: string, until: AbortSignal): Promise<Examined> {
   let bytes: Uint8Array<ArrayBuffer>;
+  let answer: Response | undefined;
+  let isThere = false;
+  const isHere = /^(?:blob|data):/.test(address);
   // What lies elsewhere could be another picture when the element asks for it, and would be downloaded twice.
-  let isLasting = /^(?:blob|data):/.test(address);
+  let isLasting = isHere;
   try {
     // An element's pictures too let the page's other requests go first.
     bytes = await readBounded(address, MAX_BYTES, { signal: until, priority: 'low' }, async (url, init) => {
-      // What an element has loaded before may lie in the cache without the leave to read it.
-      const response = await fetch(url, init).catch(() => fetch(url, { ...init, cache: 'reload' }));
-      isLasting ||= URL.parse(response.url)?.origin === location.origin;
+      answer = await fetch(url, init).catch(async (failure) => {
+        isThere = await isAnswered(url, until);
+        if (!isThere) throw failure;
+        // What an element has loaded before may lie in the cache without the leave to read it.
+        return fetch(url, { ...init, cache: 'reload' });
+      });
+      isLasting ||= URL.parse(answer.url)?.origin === location.origin;
       // For an element a picture counts, whatever the status that it comes with.
-      return new Response(response.body, { headers: response.headers });
+      return new Response(answer.body, { headers: answer.headers });
     });
   } catch (failure) {
-    return { kind: failure instanceof TooLargeError ? 'too-large' : 'hidden' };
+    if (failure instanceof TooLargeError) return { kind: 'too-large' };
+    if (isHere) return { kind: 'broken' };
+    // Whoever has begun to answer lets us read.
+    return { kind: isThere && !answer ? 'hidden' : 'away' };
   }
 
   const isMarkup = MARKUP_START.test(decode(bytes.subarray(0, START_BYTES)));
@@ -45,7 +57,8 @@ export async function lookAtPicture(address: string, until: AbortSignal): Promis
     return { kind, src: own, held: bytes.length };
   }
   URL.revokeObjectURL(own);
-  return isDrawable ? { kind, src: address } : { kind };
+  if (isDrawable) return { kind, src: address };
+  return { kind: kind === 'broken' && answer && tellsOfAwayHost(answer) ? 'away' : kind };
 }
 
 const decode = (bytes: Uint8Array) => new TextDecoder().decode(bytes);

@@ -1,6 +1,6 @@
 import { drawGroupAvatar } from '@shared/groupAvatar';
 import { expect, it } from 'vitest';
-import { isPlainVector } from './plainVector';
+import { isPlainVector, isVector } from './plainVector';
 
 const svg = (inside: string, size = 'viewBox="0 0 100 100"') =>
   `<svg xmlns="http://www.w3.org/2000/svg" ${size}>${inside}</svg>`;
@@ -52,4 +52,19 @@ it('counts by the size at which the browser shows it', () => {
 it('takes nothing that isn’t there to be read', () => {
   const others = ['<!DOCTYPE svg [<!ENTITY a "b">]><svg/>', '<?xml-stylesheet href="a"?><svg/>', '<p/>', ''];
   expect(others.filter(isPlainVector)).toEqual([]);
+});
+
+const XML = '<?xml version="1.0" encoding="UTF-8" standalone="no"?>';
+const PUBLIC = 'PUBLIC "-//W3C//DTD SVG 1.1//EN"\n "http://www.w3.org/Graphics/SVG/1.1/DTD/svg11.dtd"';
+const ENTITIES = '[\n\t<!ENTITY ns_svg "http://www.w3.org/2000/svg">\n\t<!-- ] -->\n]';
+
+it.each([
+  [true, `\ufeff${XML}\r\n<!-- Generator: a --><!DOCTYPE svg ${PUBLIC} ${ENTITIES}>\n<svg xmlns="&ns_svg;"/>`],
+  [true, `${XML}<!DOCTYPE svg ${PUBLIC}><!-- Creator: b -->\n<?xml-stylesheet href="a.css"?><svg\n width="1"/>`],
+  [true, "<!DOCTYPE svg:svg SYSTEM 'a.dtd'><svg:svg/>"],
+  [true, '<!DOCTYPE svg><svg/>'],
+  [false, '<!DOCTYPE html><html><svg/></html>'],
+  [false, `<!DOCTYPE svg ${ENTITIES}><p/>`],
+])('answers %s to whether it is a drawing, and leaves it to a frame: %s', (isDrawing, source) => {
+  expect([isVector(source), isPlainVector(source)]).toEqual([isDrawing, false]);
 });

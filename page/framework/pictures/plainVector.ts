@@ -37,8 +37,8 @@ const MAX_DASHES = 30_000;
 /** Layers and emoji. Each takes some 20 ms in a card. */
 const MAX_SLOW = 6;
 
-/** Blanks, processing instructions and comments may stand before the root. */
-const PROLOGUE = /\s+|<\?.*?\?>|<!--.*?-->/gsy;
+/** Blanks, processing instructions, comments and a document type with its entities may stand before the root. */
+const PROLOGUE = /\s+|<\?.*?\?>|<!--.*?-->|<!DOCTYPE[^[>]*(?:\[.*?\]\s*)?>/gsy;
 const SVG_ROOT = /^<(?:[\w.-]+:)?svg[\s/>]/i;
 /** They bring in what the parsed source doesn't show. */
 const ELSEWHERE = /<!DOCTYPE|<\?xml-stylesheet/;

@@ -1,5 +1,5 @@
 import { useEffect, useReducer } from 'react';
-import { examinePicture, knownPicture } from './examinePicture';
+import { followPicture, knownPicture } from './examinePicture';
 import type { Examined } from './lookAtPicture';
 
 /** What is known of a stranger's picture, once it has been looked at. */
@@ -13,10 +13,7 @@ export function usePictures(addresses: readonly string[]): (Examined | undefined
 
   useEffect(() => {
     const showing = new AbortController();
-    const { signal } = showing;
-    for (const address of key.split('\0').filter(Boolean)) {
-      void examinePicture(address, signal).then(() => signal.aborted || redraw());
-    }
+    for (const address of key.split('\0').filter(Boolean)) followPicture(address, showing.signal, redraw);
     return () => showing.abort();
   }, [key]);
 

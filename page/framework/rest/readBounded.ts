@@ -14,8 +14,11 @@ export class TooLargeError extends Error {
 }
 
 export class StatusError extends Error {
+  readonly status: number;
+
   constructor({ status, statusText }: Response) {
     super(`HTTP ${status}: ${statusText}`);
+    this.status = status;
   }
 }
 

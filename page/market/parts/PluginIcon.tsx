@@ -1,5 +1,4 @@
 import { classNames } from '@/framework/controls/classNames';
-import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import { Picture } from '@/framework/pictures/Picture';
 import { getAvatarColor, getSkillAvatarText } from '../rules/avatars';
 import './PluginIcon.css';
@@ -31,25 +30,11 @@ export function PluginIcon({
   alt = '',
   className,
 }: PluginIconProps) {
-  const [broken, setBroken] = useBrokenAddress();
   const box = { width: size, height: size };
-  if (isImageIcon(icon) && icon !== broken) {
-    return (
-      <Picture
-        src={icon}
-        alt={alt}
-        lazy
-        vectors
-        decoding="async"
-        className={classNames('vz-plugin-icon', className)}
-        style={box}
-        onError={() => setBroken(icon)}
-      />
-    );
-  }
-  const glyph = glyphs && !isImageIcon(icon) ? icon.trim() : '';
+  const isPicture = isImageIcon(icon);
+  const glyph = glyphs && !isPicture ? icon.trim() : '';
   const look = { ...box, '--vz-plugin-color': getAvatarColor(colorKey), fontSize: size * (glyph ? 0.5 : 0.36) };
-  return (
+  const tile = (
     <span
       aria-hidden
       className={classNames('vz-plugin-icon', 'vz-plugin-icon--letters', className)}
@@ -57,6 +42,19 @@ export function PluginIcon({
     >
       {glyph || letters}
     </span>
+  );
+  if (!isPicture) return tile;
+  return (
+    <Picture
+      src={icon}
+      alt={alt}
+      fallback={tile}
+      lazy
+      vectors
+      decoding="async"
+      className={classNames('vz-plugin-icon', className)}
+      style={box}
+    />
   );
 }
 

@@ -43,6 +43,7 @@ it('opens a card by a press anywhere but on its other button', () => {
 });
 
 it('draws letters for an icon that does not load, and an emoji where one is allowed', () => {
+  vi.stubGlobal('IntersectionObserver', undefined);
   const { container, rerender } = render(<PluginIcon icon="https://a.test/1.png" name="Docker" />);
   fireEvent.error(container.querySelector('img') as Element);
   expect(container).toHaveTextContent('D');

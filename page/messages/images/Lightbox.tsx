@@ -13,8 +13,8 @@ import Zoom from 'yet-another-react-lightbox/plugins/zoom';
 import { DialogLayer } from '@/framework/controls/DialogLayer';
 import { IconButton } from '@/framework/controls/IconButton';
 import { Spinner } from '@/framework/controls/Spinner';
-import { FramedPicture } from '@/framework/pictures/FramedPicture';
 import type { Examined } from '@/framework/pictures/lookAtPicture';
+import { Picture } from '@/framework/pictures/Picture';
 import { usePictures } from '@/framework/pictures/usePicture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { DrawnSlide, ImageSlide } from './galleryImages';
@@ -129,16 +129,15 @@ function useExamined(slides: readonly ImageSlide[], index: number): DrawnSlide[]
     const pictures: (Examined | null)[] = JSON.parse(seen);
     return slides.map((slide, place) => {
       const picture = pictures[place - first] ?? undefined;
-      return { ...slide, address: slide.src, picture, ...(picture?.kind === 'bitmap' && { src: picture.src }) };
+      return { ...slide, address: slide.src, picture, ...(picture && 'src' in picture && { src: picture.src }) };
     });
   }, [slides, first, seen]);
 }
 
 /** In place of a picture that an element can't draw, or not yet. */
-function drawUnseen({ picture, src, alt = '' }: Partial<DrawnSlide>): ReactNode {
-  if (picture?.kind === 'bitmap') return undefined;
-  if (picture?.kind === 'hidden') return <FramedPicture src={src ?? ''} alt={alt} onError={() => {}} />;
-  return picture ? <ImageOff size={32} /> : <Spinner size="lg" />;
+function drawUnseen({ picture, src = '', alt = '' }: Partial<DrawnSlide>): ReactNode {
+  if (!picture) return <Spinner size="lg" />;
+  return 'src' in picture ? undefined : <Picture src={src} alt={alt} vectors="all" fallback={<ImageOff size={32} />} />;
 }
 
 /** A picture on its side is as wide as it was high, so the slide's two limits change places. */

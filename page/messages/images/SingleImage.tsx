@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { ProgressBar } from '@/framework/controls/ProgressBar';
 import { Spinner } from '@/framework/controls/Spinner';
-import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import { Picture, type Refusal } from '@/framework/pictures/Picture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { type Size, useMediaBox } from './fitSize';
@@ -29,33 +28,36 @@ export function SingleImage(props: SingleImageProps) {
   const { src, width = 0, height = 0, limit = LARGEST, transferState, onClick } = props;
   const { t } = useI18n();
   const box = useMediaBox({ width, height }, limit);
-  const [brokenSrc, setBrokenSrc] = useBrokenAddress();
   const [refusal, setRefusal] = useState<{ src: string; reason: Refusal }>();
   const alt = props.alt || t('base.message.digest.image');
 
   if (refusal?.src === src && !transferState)
     return <PictureFile src={src} name={props.alt} refusal={refusal.reason} />;
 
+  const sign = (
+    <span className="vz-msg-image__missing" role="img" aria-label={alt}>
+      <ImageOff size={20} />
+    </span>
+  );
   return (
     <span
       className={classNames('vz-msg-image', transferState && 'vz-msg-image--busy')}
       style={box.style}
       aria-busy={transferState && transferState.status !== 'failed'}
     >
-      {src && src !== brokenSrc ? (
+      {src ? (
         <Picture
           src={src}
           alt={alt}
+          fallback={sign}
           decoding="async"
           onMeasured={(size) => {
             if (!box.isKnown) box.onMeasured(size);
           }}
-          onError={(reason) => (reason ? setRefusal({ src, reason }) : setBrokenSrc(src))}
+          onError={(reason) => reason && setRefusal({ src, reason })}
         />
       ) : (
-        <span className="vz-msg-image__missing" role="img" aria-label={alt}>
-          <ImageOff size={20} />
-        </span>
+        sign
       )}
       {transferState ? (
         <Transfer state={transferState} />

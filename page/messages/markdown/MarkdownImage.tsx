@@ -1,7 +1,6 @@
 import { type MouseEvent, useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { isSafeUrl } from '@/framework/format/security';
-import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import { Picture, type Refusal } from '@/framework/pictures/Picture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { ImagePreviewLightbox } from '../images/gallery';
@@ -23,7 +22,6 @@ export function MarkdownImage({ src = '', alt = '', title, width, height, onPrev
   const { t } = useI18n();
   const [viewing, setViewing] = useState(false);
   const [refusal, setRefusal] = useState<{ address: string; reason: Refusal }>();
-  const [, setBroken, tries] = useBrokenAddress();
   const address = src && (ZERuv.dataSource.commonDataSource.getImageURL(src) || src);
   const name = alt || t('base.message.digest.image');
   if (!isSafeUrl(address)) return <span className="vz-markdown__unsafe-image">{name}</span>;
@@ -40,13 +38,12 @@ export function MarkdownImage({ src = '', alt = '', title, width, height, onPrev
     <>
       <button type="button" className="vz-markdown__image" aria-label={name} title={title} onClick={open}>
         <Picture
-          key={tries}
           src={address}
           alt={alt}
           lazy
           data-sized={size && ''}
           style={size as object}
-          onError={(reason) => (reason ? setRefusal({ address, reason }) : setBroken(address))}
+          onError={(reason) => reason && setRefusal({ address, reason })}
         />
       </button>
       {viewing && (

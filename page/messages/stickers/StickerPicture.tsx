@@ -1,6 +1,7 @@
 import { ImageOff } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
+import type { Absence } from '@/framework/pictures/awayHost';
 import { Picture } from '@/framework/pictures/Picture';
 import { resolveFileUrl } from '../files/fileUrls';
 import { stickerPlayer } from './StickerPlayer';
@@ -18,16 +19,23 @@ interface Props {
 export function StickerPicture({ path, format, loop = false }: Props) {
   const url = resolveFileUrl(path);
   const [brokenUrl, setBrokenUrl] = useBrokenAddress();
-  if (url === brokenUrl || !url) return <ImageOff className="vz-sticker-broken" aria-hidden />;
+  const sign = <ImageOff className="vz-sticker-broken" aria-hidden />;
+  if (url === brokenUrl || !url) return sign;
   if (!isBitmapStickerFormat(format)) return <Animation url={url} loop={loop} onBroken={setBrokenUrl} />;
-  return <Picture className="vz-sticker-media" src={url} alt="" draggable={false} onError={() => setBrokenUrl(url)} />;
+  return <Picture className="vz-sticker-media" src={url} alt="" fallback={sign} draggable={false} />;
 }
 
-function Animation({ url, loop, onBroken }: { url: string; loop: boolean; onBroken(url: string): void }) {
+interface AnimationProps {
+  url: string;
+  loop: boolean;
+  onBroken(url: string, why: Absence): void;
+}
+
+function Animation({ url, loop, onBroken }: AnimationProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
 
   useEffect(
-    () => (canvas.current ? stickerPlayer.play(canvas.current, url, loop, () => onBroken(url)) : undefined),
+    () => (canvas.current ? stickerPlayer.play(canvas.current, url, loop, (why) => onBroken(url, why)) : undefined),
     [url, loop, onBroken],
   );
 

@@ -1,3 +1,4 @@
+import { type Absence, whyFailed } from '@/framework/pictures/awayHost';
 import type { Bytes } from '@/framework/rest/readBounded';
 import { fetchSticker } from './stickerFile';
 import type { Order, Report } from './stickerWorker';
@@ -7,7 +8,7 @@ interface Sticker {
   readonly url: string;
   readonly loop: boolean;
   readonly canvas: HTMLCanvasElement;
-  readonly onBroken: () => void;
+  readonly onBroken: (why: Absence) => void;
   file?: Bytes;
   isVisible: boolean;
   hasPlayed: boolean;
@@ -50,7 +51,7 @@ export class StickerPlayer {
   }
 
   /** Draws the animation at the address, until the answered function is called. */
-  play(canvas: HTMLCanvasElement, url: string, loop: boolean, onBroken: () => void): () => void {
+  play(canvas: HTMLCanvasElement, url: string, loop: boolean, onBroken: Sticker['onBroken']): () => void {
     const id = ++this.#lastId;
     const sticker: Sticker = { id, url, loop, canvas, onBroken, isVisible: false, hasPlayed: false };
     this.#stickers.set(id, sticker);
@@ -70,7 +71,10 @@ export class StickerPlayer {
         sticker.file = file;
         update();
       },
-      () => leaving.signal.aborted || onBroken(),
+      async (failure) => {
+        const why = await whyFailed(failure, url);
+        if (!leaving.signal.aborted) onBroken(why);
+      },
     );
     return () => {
       leaving.abort();
@@ -91,7 +95,7 @@ export class StickerPlayer {
   #begin(sticker: Sticker, file: Bytes): void {
     const { url, loop } = sticker;
     if (this.#broken.has(url)) {
-      sticker.onBroken();
+      sticker.onBroken('broken');
       return;
     }
     if (this.#suspects.has(url)) {
@@ -131,7 +135,7 @@ export class StickerPlayer {
     const sticker = this.#stickers.get(report.id);
     if (sticker?.drawer !== drawer) return;
     if (!report.picture) {
-      sticker.onBroken();
+      sticker.onBroken('broken');
       return;
     }
     sticker.canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(report.picture);

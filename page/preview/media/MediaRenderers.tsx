@@ -1,5 +1,6 @@
 import { ImageOff, VideoOff } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
+import { whenBack } from '@/framework/im/whenBack';
 import { FramedPicture } from '@/framework/pictures/FramedPicture';
 import { Picture, type Refusal } from '@/framework/pictures/Picture';
 import { usePosterAddress } from '@/framework/pictures/usePicture';
@@ -30,6 +31,7 @@ function StrangersPicture({ file, mode = 'auto', onError }: ImageProps) {
   const [state, setState] = useState<'loading' | 'loaded' | 'failed' | Refusal>('loading');
   const error = state === 'failed' ? t('base.filePreview.image.loadFailed') : undefined;
   useReport(error, onError);
+  useEffect(() => (state === 'failed' ? whenBack(() => setState('loading')) : undefined), [state]);
 
   if (state === 'too-large') return <FileTooLarge file={file} />;
   if (error)
@@ -58,6 +60,7 @@ function Video({ file, onError }: RendererProps) {
   const poster = usePosterAddress(file.posterUrl);
   const error = failed ? t('base.filePreview.video.loadFailed') : undefined;
   useReport(error, onError);
+  useEffect(() => (failed ? whenBack(() => setFailed(false)) : undefined), [failed]);
 
   if (error) return <RendererState type="error" icon={<VideoOff />} message={error} onRetry={() => setFailed(false)} />;
   return (

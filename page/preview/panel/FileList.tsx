@@ -5,7 +5,6 @@ import { EmptyState } from '@/framework/controls/EmptyState';
 import { IconButton } from '@/framework/controls/IconButton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { formatFileSize } from '@/framework/format/files';
-import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import { Picture } from '@/framework/pictures/Picture';
 import type { PagedList } from '@/framework/requests/pagedList';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -92,8 +91,8 @@ interface EntryProps {
 
 const Entry = memo(function Entry({ file, current, detailed, onSelect }: EntryProps) {
   const { format } = useI18n();
-  const [brokenUrl, setBrokenUrl] = useBrokenAddress();
   const isPicture = isImageType(file);
+  const icon = <FileTypeIcon extension={file.extension} name={file.name} />;
   const size = !isPicture && file.size > 0 && formatFileSize(file.size);
   return (
     <li>
@@ -103,17 +102,7 @@ const Entry = memo(function Entry({ file, current, detailed, onSelect }: EntryPr
         aria-current={current || undefined}
         onClick={() => onSelect(file)}
       >
-        {isPicture && file.url !== brokenUrl ? (
-          <Picture
-            className="vz-file-entry__thumbnail"
-            src={file.url}
-            alt=""
-            lazy
-            onError={() => setBrokenUrl(file.url)}
-          />
-        ) : (
-          <FileTypeIcon extension={file.extension} name={file.name} />
-        )}
+        {isPicture ? <Picture className="vz-file-entry__thumbnail" src={file.url} alt="" fallback={icon} lazy /> : icon}
         <span className="vz-file-entry__words">
           <CutText>{file.name}</CutText>
           {detailed && (

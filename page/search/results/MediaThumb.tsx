@@ -2,7 +2,6 @@ import { Image, Play } from 'lucide-react';
 import { memo } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { IconButton } from '@/framework/controls/IconButton';
-import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import { Picture } from '@/framework/pictures/Picture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { canLocateChannelSearchItem, type SearchItem } from '../service/searchRecords';
@@ -19,23 +18,18 @@ interface MediaThumbProps {
 
 export const MediaThumb = memo(function MediaThumb({ item, compact, onPreviewMedia, onLocate }: MediaThumbProps) {
   const { t } = useI18n();
-  const [broken, setBroken] = useBrokenAddress();
   const { thumbUrl, previewUrl, url, downloadUrl } = item.media ?? {};
   const isVideo = item.kind === 'video';
   const hasAddress = previewUrl || url || downloadUrl || (!isVideo && thumbUrl);
-  const showsPicture = thumbUrl && thumbUrl !== broken;
+  const sign = isVideo ? null : <Image size={20} />;
   const preview = t('base.filePreview.preview');
   return (
     <div className={classNames('vz-search-thumb', compact && 'vz-search-thumb--compact')}>
-      {showsPicture && (
-        <Picture src={thumbUrl} alt="" lazy decoding="async" draggable={false} onError={() => setBroken(thumbUrl)} />
-      )}
-      {isVideo ? (
+      {thumbUrl ? <Picture src={thumbUrl} alt="" fallback={sign} lazy decoding="async" draggable={false} /> : sign}
+      {isVideo && (
         <span className="vz-search-thumb__play">
           <Play size={16} />
         </span>
-      ) : (
-        !showsPicture && <Image size={20} />
       )}
       {onPreviewMedia && hasAddress && (
         <button

@@ -1,5 +1,4 @@
 import { LetterAvatar } from '@/framework/controls/LetterAvatar';
-import { useBrokenAddress } from '@/framework/im/useBrokenAddress';
 import { Picture } from '@/framework/pictures/Picture';
 
 const SIZES = { switcher: 32, md: 40, lg: 56 } as const;
@@ -16,26 +15,24 @@ interface SpaceAvatarProps {
 
 /** The space's logo; without one, or when it doesn't load, its initial. */
 export function SpaceAvatar({ name, logo, size = 'md' }: SpaceAvatarProps) {
-  const [brokenLogo, setBrokenLogo] = useBrokenAddress();
   const pixels = SIZES[size];
 
-  if (logo && logo !== brokenLogo) {
-    return (
-      <Picture
-        className="vz-avatar"
-        style={{ width: pixels, height: pixels }}
-        src={logo}
-        alt={name}
-        vectors
-        draggable={false}
-        onError={() => setBrokenLogo(logo)}
-      />
-    );
-  }
-  return (
+  const initial = (
     <span role="img" aria-label={name}>
       <LetterAvatar name={name} size={pixels} color={getGradient(name)} />
     </span>
+  );
+  if (!logo) return initial;
+  return (
+    <Picture
+      className="vz-avatar"
+      style={{ width: pixels, height: pixels }}
+      src={logo}
+      alt={name}
+      fallback={initial}
+      vectors
+      draggable={false}
+    />
   );
 }
 

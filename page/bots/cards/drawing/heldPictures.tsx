@@ -1,8 +1,9 @@
 // The renderer's elements begin to load as soon as they have an address, so the pictures are held back until they have
 // been looked at.
 import { createRoot } from 'react-dom/client';
-import { examinePicture } from '@/framework/pictures/examinePicture';
+import { followPicture, noteFailure } from '@/framework/pictures/examinePicture';
 import { FramedPicture, type MeasuredSize } from '@/framework/pictures/FramedPicture';
+import type { Refusal } from '@/framework/pictures/Picture';
 import { t } from '@/framework/text/i18n';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 
@@ -29,7 +30,8 @@ interface Owner {
   /** How the picture lies in that frame, as CSS. */
   look: string;
   onMeasured?(size: MeasuredSize): void;
-  refuse?(): void;
+  /** Lets words stand in. Answers how to take that back. */
+  refuse?(): () => void;
 }
 
 /** Gives a drawing its pictures. What the page must not draw is left to frames. Answers how to take them away. */
@@ -37,42 +39,53 @@ export function showPictures(drawing: HTMLElement): () => void {
   const showing = new AbortController();
   const { signal } = showing;
 
-  async function show(address: string, owner: Owner) {
-    if (!address) return owner.refuse?.();
-    const picture = await examinePicture(address, signal);
-    if (signal.aborted) return;
-    if ('src' in picture) owner.draw(picture.src);
-    else if (picture.kind === 'hidden' || picture.kind === 'vector') owner.add(frame(address, owner));
-    else owner.refuse?.();
-  }
-
-  function frame(address: string, { look, onMeasured = () => {}, refuse }: Owner): HTMLElement {
-    const place = document.createElement('span');
-    place.className = 'vz-interactive-card-frame';
-    place.inert = true;
-    const root = createRoot(place);
-    const end = () => {
-      root.unmount();
-      place.remove();
-    };
-    const fail = () => {
-      end();
-      refuse?.();
-    };
-    signal.addEventListener('abort', end);
-    root.render(<FramedPicture src={address} alt="" look={look} onError={fail} onMeasured={onMeasured} />);
-    return place;
+  function show(address: string, owner: Owner) {
+    if (!address) {
+      owner.refuse?.();
+      return;
+    }
+    let takeBack: (() => void) | undefined;
+    signal.addEventListener('abort', () => takeBack?.());
+    let kind: string;
+    followPicture(address, signal, (picture) => {
+      if (picture.kind === kind) return;
+      kind = picture.kind;
+      // What was put there before makes way.
+      takeBack?.();
+      takeBack = undefined;
+      if ('src' in picture) owner.draw(picture.src);
+      else if (kind !== 'hidden' && kind !== 'vector') takeBack = owner.refuse?.();
+      else takeBack = addFrame(address, owner, (refusal) => noteFailure(address, picture, refusal));
+    });
   }
 
   for (const image of drawing.querySelectorAll<HTMLImageElement>(`img[src^="${DOT}"]`)) {
-    void show(image.src.slice(DOT.length), ownerOfImage(image));
+    show(image.src.slice(DOT.length), ownerOfImage(image));
   }
   for (const element of drawing.querySelectorAll<HTMLElement>('[style*="url("]')) {
     const { backgroundImage } = element.style;
     const address = backgroundImage.slice(backgroundImage.indexOf(DOT) + DOT.length, -2);
-    if (backgroundImage.includes(DOT)) void show(address, ownerOfGround(element, address));
+    if (backgroundImage.includes(DOT)) show(address, ownerOfGround(element, address));
   }
   return () => showing.abort();
+}
+
+/** Answers how to take the frame away. */
+function addFrame(
+  address: string,
+  { look, add, onMeasured = () => {} }: Owner,
+  onError: (refusal?: Refusal) => void,
+): () => void {
+  const place = document.createElement('span');
+  place.className = 'vz-interactive-card-frame';
+  place.inert = true;
+  const root = createRoot(place);
+  root.render(<FramedPicture src={address} alt="" look={look} onError={onError} onMeasured={onMeasured} />);
+  add(place);
+  return () => {
+    root.unmount();
+    place.remove();
+  };
 }
 
 /** The element stays under the frame. It has the size, the name and the clicks. */
@@ -92,17 +105,29 @@ function ownerOfImage(image: HTMLImageElement): Owner {
       image.src = `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" ${size}/>`)}`;
     },
     refuse() {
-      if (image.role === 'presentation') {
+      const { parentElement: button } = image;
+      if (image.role === 'presentation' && button) {
+        const { className, childNodes } = button;
+        const parts = [...childNodes];
         // An icon has its button's title beside it, or makes way for it.
         image.dispatchEvent(new Event('error'));
         image.remove();
-        return;
+        return () => {
+          button.className = className;
+          button.replaceChildren(...parts);
+        };
       }
+      const { alt, src, onerror } = image;
+      const look = image.style.cssText;
       image.alt ||= t('base.message.digest.image');
       // The words take the room that they need, and the renderer would take them away.
       image.removeAttribute('style');
       image.onerror = null;
       image.src = NOTHING;
+      return () => {
+        image.style.cssText = look;
+        Object.assign(image, { alt, src, onerror });
+      };
     },
   };
 }
