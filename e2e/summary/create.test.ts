@@ -49,17 +49,37 @@ test('a failed creation keeps the form, and a double click starts one summary', 
   await send(page).click();
   await page.getByRole('alert').first().waitFor();
   expect(await topic(page).inputValue()).toBe('Trail 2.0');
+  // One that has opened before the service refuses takes everything back.
+  let refuse = () => {};
+  const refusal = new Promise<void>((resolve) => {
+    refuse = resolve;
+  });
+  await page.route('**/summaries', (route) => refusal.then(() => route.fulfill({ status: 500 })), { times: 1 });
+  await send(page).click();
+  await menu(page, 'Chats').click();
+  await menu(page, 'AI Summary').click();
+  expect(await topic(page).inputValue()).toBe('');
+  refuse();
+  await expect.poll(() => topic(page).inputValue()).toBe('Trail 2.0');
   await send(page).dblclick();
   await shows(page, 'Summary task created');
   const [created, ...others] = await sentTo(service, 'POST', 'summaries');
-  expect(created).toMatchObject({ title: 'Trail 2.0', participants: [{ user_id: 'bo' }] });
+  expect(created).toMatchObject({
+    title: 'Trail 2.0',
+    sources: [{ source_id: 'launch' }, { source_id: 'design' }],
+    participants: [{ user_id: 'bo' }],
+  });
   expect(others).toEqual([]);
 });
 
-test('a look at another summary and a reload don’t cost what was typed', async ({ newProfile, service }) => {
+test('a summary covers what was chosen before a look elsewhere and a reload', async ({ newProfile, service }) => {
   const page = await newProfile({ user: 'ann' });
   await openCreation(page, service);
   await press(page, 'Track task progress');
+  await chooseChats(page, 'Launch');
+  await press(page, 'Select participants');
+  await boxes(page).filter({ hasText: 'Bo Berg' }).click();
+  await press(page, 'OK');
   await chooseTask(page, 'Beta feedback');
   await menu(page, 'AI Summary').click();
   await shows(page, 'Template applied: Track task progress');
@@ -67,8 +87,12 @@ test('a look at another summary and a reload don’t cost what was typed', async
   await shows(page, 'Template applied: Track task progress');
   await send(page).click();
   await shows(page, 'Summary task created');
+  expect(await sentTo(service, 'POST', 'summaries')).toMatchObject([
+    { sources: [{ source_id: 'launch' }], participants: [{ user_id: 'bo' }] },
+  ]);
   await menu(page, 'AI Summary').click();
   await expect.poll(() => topic(page).inputValue()).toBe('');
+  expect(await button(page, 'Remove Launch').count()).toBe(0);
 });
 
 test('chats that fail to load can be asked for again, and a thread is found under its group', async ({

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
-import { button, heading, press, shows, storages } from '../support/steps';
+import { button, heading, loginForm, logOut, press, shows, storages } from '../support/steps';
 import { agentField, chooseChats, openAgentChat } from './createSteps';
 import { sentTo } from './detailSteps';
 
@@ -49,6 +49,7 @@ test('a chat with the agent survives a broken stream and a reload, and becomes a
   await page.getByRole('dialog').getByRole('textbox').fill('Our launch');
   await press(page, 'OK');
   await shows(page, 'Summary saved');
+  expect(await sentTo(service, 'POST', 'summaries/agent')).toMatchObject([{ sources: [{ source_id: 'launch' }] }]);
   await heading(page, 'Our launch').waitFor();
   expect(await keptKeys(page)).toEqual([]);
 });
@@ -74,4 +75,35 @@ test('an earlier summary is quoted, looked at and built upon', async ({ newProfi
   ]);
   await press(page, 'Remove reference');
   await button(page, 'Reference summary').waitFor();
+});
+
+test('each window goes on with its own chat, about which nobody is asked on the way out', async ({
+  newProfile,
+  service,
+}) => {
+  const first = await newProfile({ user: 'ann' });
+  const second = await first.context().newPage();
+  const goesOnWith = async (page: Page, text: string) => {
+    await openAgentChat(page, service);
+    await messages(page).getByText(text, { exact: true }).waitFor();
+  };
+  for (const page of [first, second]) await openAgentChat(page, service);
+  await chooseChats(first, 'Launch');
+  for (const [page, text] of [
+    [first, 'one'],
+    [second, 'two'],
+  ] as const) {
+    await say(page, text);
+    await expect.poll(() => messages(page).count()).toBe(2);
+  }
+  await goesOnWith(first, 'one');
+  await first.close();
+  const third = await second.context().newPage();
+  await goesOnWith(third, 'one');
+  await button(third, 'Remove Launch').waitFor();
+  await goesOnWith(second, 'two');
+  await logOut(second);
+  await loginForm(second).waitFor();
+  await third.close();
+  expect(await keptKeys(second)).toEqual([]);
 });

@@ -64,6 +64,9 @@ test('an invited person says which chats they bring along', async ({ newProfile,
   await press(ann, 'Add source');
   await field(ann, 'Source ID').fill(SAMPLE_GROUPS.launch);
   await press(ann, 'Add');
+  // A look elsewhere doesn't bring back what the user has taken away.
+  await press(ann, 'Back');
+  await press(ann, 'View confirmation status');
   await press(ann, 'Confirm and submit');
   await shows(ann, 'Participation confirmed');
   expect(await sentTo(service, 'POST', 'summaries/3/confirm')).toEqual([

@@ -1,7 +1,9 @@
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { log, open, start } from '../chat/steps';
 import { test } from '../support/journey';
-import { menu, press, shows } from '../support/steps';
+import { button, menu, press, shows } from '../support/steps';
+import { chooseChats } from './createSteps';
 import { asUser } from './detailSteps';
 import { cards, composer, openWorkbench, openWorkbenchBeside, say, talk, turns } from './workbenchSteps';
 
@@ -84,6 +86,64 @@ test('another scope makes a preview void, after a question', async ({ newProfile
   expect(await page.getByRole('button', { name: 'Save as summary' }).count()).toBe(0);
   await say(page, 'Again');
   await expect.poll(async () => (await turns(service)).streamed.map((turn) => turn.scope_version)).toEqual([1, 2]);
+});
+
+test('a message covers what was chosen before a look elsewhere and a reload', async ({ newProfile, service }) => {
+  const page = await newProfile({ user: 'ann' });
+  await openWorkbench(page);
+  await chooseChats(page, 'Launch', 'Design');
+  await press(page, 'Time range');
+  await press(page, 'Last 7 days');
+  await composer(page).fill('Route card');
+  await menu(page, 'Chats').click();
+  await menu(page, 'AI Summary').click();
+  await shows(page, 'Last 7 days');
+  await page.reload();
+  await shows(page, 'Last 7 days');
+  await composer(page).press('Enter');
+  await cards(page, 'Summary preview · Version 1').waitFor();
+
+  // The agent has answered for both chats, and knows nothing of the next choice.
+  await press(page, 'Remove Design');
+  await press(page, 'Change scope');
+  await button(page, 'Remove Design').waitFor({ state: 'detached' });
+  await page.reload();
+  await cards(page, 'Summary preview · Version 1').getByText('Scope changed').waitFor();
+  await say(page, 'Again');
+  await expect.poll(async () => (await turns(service)).streamed.length).toBe(2);
+  const contexts = (await turns(service)).streamed.map(({ summary_context }) => summary_context);
+  const time_range = expect.objectContaining({ label: 'Last 7 days' });
+  expect(contexts).toMatchObject([
+    { selected_channels: [{ chat_id: 'launch' }, { chat_id: 'design' }], time_range },
+    { selected_channels: [{ chat_id: 'launch' }], time_range },
+  ]);
+});
+
+test('each window goes on with its own draft, and the next one with what was left last', async ({
+  newProfile,
+  service,
+}) => {
+  const first = await newProfile({ user: 'ann' });
+  const second = await first.context().newPage();
+  const draft = async (page: Page, chat: string) => {
+    await chooseChats(page, chat);
+    await say(page, `Summary of ${chat}`);
+    await cards(page, 'Summary preview · Version 1').waitFor();
+  };
+  const goesOnWith = (page: Page, chat: string) =>
+    talk(page).getByText(`Summary of ${chat}`, { exact: true }).waitFor();
+  for (const page of [first, second]) await openWorkbench(page);
+  await draft(first, 'Launch');
+  await draft(second, 'Design');
+  await first.reload();
+  await goesOnWith(first, 'Launch');
+  await first.close();
+  const third = await second.context().newPage();
+  await openWorkbench(third);
+  await goesOnWith(third, 'Launch');
+  await second.reload();
+  await goesOnWith(second, 'Design');
+  expect(await service.requests('summary/api/v1/agent/chat/stream')).toHaveLength(2);
 });
 
 test('a team summary starts once, and its end shows by itself', async ({ newProfile, service }) => {

@@ -1,5 +1,5 @@
 import { sentFiles, storeOpenDrafts } from '@/conversation/drafts/Drafts';
-import { eraseKeptDrafts, keptDraftKeys } from '@/conversation/drafts/keptDrafts';
+import { CHOICE, eraseKeptDrafts, keptDraftKeys } from '@/conversation/drafts/keptDrafts';
 import { adoptEarlierDrafts, hasDraftsHereOnly } from '@/conversation/drafts/ownDrafts';
 import { composeRecoveryKey } from '@/conversation/recovery/composeKey';
 import {
@@ -25,7 +25,7 @@ export function keepUnsentMessages(): void {
   const { uid } = pageScope;
   if (!uid) return;
   const store = new UnsentStore(pageScope);
-  void store.start();
+  store.start();
   window.addEventListener('pagehide', store.flush);
   // Noted as it is sent, because the user may have changed to another space by the time it is needed.
   const localFiles = new WeakMap<Message, readonly [file: File, channelKey: string]>();
@@ -51,7 +51,7 @@ export function keepUnsentMessages(): void {
   wholePage.hold({ name: 'base.leaving.messages', isUnfinished: () => store.hasMessages, outlives: 'page' });
   wholePage.hold({
     name: 'base.leaving.window',
-    isUnfinished: () => keptDraftKeys(uid).length > 0 || hasDraftsHereOnly(uid),
+    isUnfinished: () => keptDraftKeys(uid).some((key) => !key.startsWith(CHOICE)) || hasDraftsHereOnly(uid),
     outlives: 'page',
   });
   // Of chats that weren't opened since.

@@ -12,6 +12,7 @@ import { registerSummaryChatExtension } from './pages/panel/registerChatExtensio
 import { registerSummaryRoutes } from './pages/registerRoutes';
 import { openSummaryCreation, putSummaryHome } from './pages/rightPane';
 import { SummaryMenuIcon } from './SummaryMenuIcon';
+import { leaveConversations } from './service/leftConversations';
 import { summaryTexts } from './texts/summaryTexts';
 
 export class SummaryModule implements AppModule {
@@ -30,6 +31,7 @@ export class SummaryModule implements AppModule {
     ZERuv.openSummaryShareDetail = (...share) => void openSummaryShareDetail(...share);
     ZERuv.searchChatCandidates = async (query) => (await taskCalls.load()).getChatCandidates(query);
 
+    window.addEventListener('pagehide', leaveConversations);
     subscribeSpaceEntered(() => bus.emit('summary-space-changed'));
     listenToSummaryEvent('summary-open-chat-with-reference', (derivedFromTask) =>
       openSummaryCreation({ source: 'detail_optimize', legacyInitialMode: 'agent', derivedFromTask }),

@@ -15,7 +15,7 @@ const underWay = new Map<string, Promise<unknown>>();
  */
 export class KeptInput<Input> {
   /** Made while the user and the space are still those of the page. */
-  readonly key: string;
+  key: string;
   isSaving = false;
 
   constructor(kind: string, channel?: ChannelRef) {

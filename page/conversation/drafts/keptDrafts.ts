@@ -1,9 +1,12 @@
 // Drafts that the service doesn't have, kept over a reload, an expired session and a program that was killed. They are
 // this window's alone, unless the caller names the storage that all windows share.
 import { durableLocalStorage, durableSessionStorage } from '@/framework/durable/durableStorage';
-import { readStoredJson } from '@/framework/session/safeStorage';
+import { readStoredJson, type SafeStorage } from '@/framework/session/safeStorage';
 
 const PREFIX = 'zuno.draft:';
+
+/** Begins the kind of an input that is only chosen. It comes back like a text, but nobody is asked about it. */
+export const CHOICE = 'choice:';
 
 export interface KeptDraft {
   draft: string;
@@ -12,6 +15,14 @@ export interface KeptDraft {
 }
 
 let isSigningOut = false;
+
+/** Forms that keep what is in them while they are open. They answer for it, and nobody else may take it. */
+const openForms = new Set<string>();
+
+export function holdDraft(key: string): () => void {
+  openForms.add(key);
+  return () => openForms.delete(key);
+}
 
 export function keepDraft(key: string, kept: object, storage = durableSessionStorage): void {
   if (!isSigningOut) storage.setItem(PREFIX + key, JSON.stringify(kept));
@@ -32,6 +43,10 @@ export function forgetDraft(key: string, storage = durableSessionStorage): void 
 
 /** In the window's storage, or in the one that all windows share, whichever chat or form they belong to. */
 export function keptDraftKeys(uid: string, storage = durableSessionStorage): string[] {
+  return draftKeys(uid, storage).filter((key) => !openForms.has(key));
+}
+
+function draftKeys(uid: string, storage: SafeStorage): string[] {
   return storage.keys().flatMap((key) => (isDraftOf(uid)(key) ? key.slice(PREFIX.length) : []));
 }
 
@@ -39,7 +54,7 @@ export function keptDraftKeys(uid: string, storage = durableSessionStorage): str
 export function eraseKeptDrafts(uid: string): Promise<void> {
   isSigningOut = true;
   for (const storage of [durableSessionStorage, durableLocalStorage]) {
-    for (const key of keptDraftKeys(uid, storage)) forgetDraft(key, storage);
+    for (const key of draftKeys(uid, storage)) forgetDraft(key, storage);
   }
   return durableSessionStorage.eraseCopies(isDraftOf(uid));
 }

@@ -17,7 +17,7 @@ export const SESSION_ENDED_KEY = 'zuno.session.ended';
 const WINDOW_KEYS = [SID_KEY, WINDOW_USER_KEY, SESSION_ENDED_KEY, 'deviceId', 'theme-mode', 'vz_version_reload_count'];
 
 /** In session storage, but with the user's name on it: they may come back after their session has expired. */
-const WAITING_PREFIXES = ['zuno.draft:', 'zuno:last-space:'];
+const WAITING_PREFIXES = ['zuno.draft:', 'zuno:last-space:', 'summary-workbench-session:'];
 
 /** In local storage, and so private that it doesn't wait for a user who has signed out. The user's id follows. */
 const PRIVATE_PREFIXES = ['agent-chat-session:', 'agent-chat-request:', 'agent-chat-referenced:'];

@@ -1,3 +1,5 @@
+import { KeptInput } from '@/conversation/drafts/KeptInput';
+import { CHOICE } from '@/conversation/drafts/keptDrafts';
 import { bus } from '@/framework/app/bus';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
@@ -20,12 +22,15 @@ export class ConfirmVM extends ProviderListener {
   isSubmitting = false;
 
   readonly #taskId: SummaryTaskId;
+  /** What the user has taken away doesn't come back by itself. */
+  readonly #kept: KeptInput<readonly SummarySource[]>;
   readonly #latest = new LatestAnswer();
   #isMounted = false;
 
   constructor(taskId: SummaryTaskId) {
     super();
     this.#taskId = taskId;
+    this.#kept = new KeptInput(`${CHOICE}summary-confirm:${taskId}`);
   }
 
   override didMount(): void {
@@ -42,7 +47,10 @@ export class ConfirmVM extends ProviderListener {
     this.#set({ isLoading: true, error: '' });
     void this.#latest.run(
       () => Promise.all([getSummaryDetail(this.#taskId), getParticipants(this.#taskId)]),
-      ([detail, participants]) => this.#set({ detail, participants, sources: detail.sources ?? [], isLoading: false }),
+      ([detail, participants]) => {
+        const sources = this.#kept.read() ?? detail.sources ?? [];
+        this.#set({ detail, participants, sources, isLoading: false });
+      },
       (failure) => this.#set({ error: failureText(failure, 'summary.common.loadingFailed'), isLoading: false }),
     );
   };
@@ -60,7 +68,10 @@ export class ConfirmVM extends ProviderListener {
     );
   }
 
-  readonly choose = (sources: readonly SummarySource[]): void => this.#set({ sources });
+  readonly choose = (sources: readonly SummarySource[]): void => {
+    this.#kept.keep(sources);
+    this.#set({ sources });
+  };
 
   readonly confirm = async (): Promise<void> => {
     const complain = beginDeed('summary.confirmPage.confirmFailed');
@@ -87,6 +98,7 @@ export class ConfirmVM extends ProviderListener {
     const complain = beginDeed(failed);
     try {
       await send();
+      this.#kept.forget();
       // The lists show who takes part, and so does the task's own page.
       bus.emit('summary-list-refresh-requested');
       void refreshSummaryAttentionBadge();

@@ -16,11 +16,19 @@ export class SourceChoice extends ProviderListener implements ChosenSources {
   documents: readonly ChosenDocument[] = [];
   members: readonly MemberCandidate[] = [];
   dialog?: SourceKind;
+  readonly #onChoice: () => void;
   #stopConfig?: () => void;
 
-  constructor(channel: Channel | undefined) {
+  constructor(channel: Channel | undefined, onChoice: () => void) {
     super();
+    this.#onChoice = onChoice;
     this.chats = channel ? [channelToChatCandidate(channel)] : [];
+  }
+
+  /** Goes on with what was chosen earlier. */
+  restore(chosen: Partial<ChosenSources>): void {
+    Object.assign(this, chosen);
+    this.notifyListener();
   }
 
   override didMount(): void {
@@ -40,32 +48,38 @@ export class SourceChoice extends ProviderListener implements ChosenSources {
     return docsOn && docsSearchOn;
   }
 
-  readonly open = (dialog: SourceKind): void => this.#change({ dialog });
+  readonly open = (dialog: SourceKind): void => this.#show(dialog);
 
-  readonly close = (): void => this.#change({ dialog: undefined });
+  readonly close = (): void => this.#show(undefined);
 
   readonly chooseChats = (chats: ChatCandidate[]): void => {
-    const isChoice = shouldApplySourceSelection(this.chats, chats);
-    this.#change({ dialog: undefined, ...(isChoice && { chats, documents: [] }) });
+    if (shouldApplySourceSelection(this.chats, chats)) this.#choose({ chats, documents: [] });
+    else this.close();
   };
 
   readonly chooseDocuments = (documents: ChosenDocument[]): void => {
-    const isChoice = shouldApplySourceSelection(this.documents, documents);
-    this.#change({ dialog: undefined, ...(isChoice && { documents, chats: [], members: [] }) });
+    if (shouldApplySourceSelection(this.documents, documents)) this.#choose({ documents, chats: [], members: [] });
+    else this.close();
   };
 
-  readonly chooseMembers = (members: MemberCandidate[]): void => this.#change({ dialog: undefined, members });
+  readonly chooseMembers = (members: MemberCandidate[]): void => this.#choose({ members });
 
   readonly removeChat = (id: string): void =>
-    this.#change({ chats: this.chats.filter(({ chat_id }) => chat_id !== id) });
+    this.#choose({ chats: this.chats.filter(({ chat_id }) => chat_id !== id) });
 
   readonly removeDocument = (id: string): void =>
-    this.#change({ documents: this.documents.filter(({ docId }) => docId !== id) });
+    this.#choose({ documents: this.documents.filter(({ docId }) => docId !== id) });
 
-  readonly removeMember = (id: string): void => this.#change({ members: this.members.filter(({ uid }) => uid !== id) });
+  readonly removeMember = (id: string): void => this.#choose({ members: this.members.filter(({ uid }) => uid !== id) });
 
-  #change(change: Partial<ChosenSources> & { dialog?: SourceKind }): void {
+  #choose(change: Partial<ChosenSources>): void {
     Object.assign(this, change);
+    this.#onChoice();
+    this.close();
+  }
+
+  #show(dialog: SourceKind | undefined): void {
+    this.dialog = dialog;
     this.notifyListener();
   }
 }

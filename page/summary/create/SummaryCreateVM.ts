@@ -1,18 +1,20 @@
-import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { Zoz } from '@/framework/analytics/zoz';
 import { beginDeed } from '@/framework/controls/deed';
 import { cutText } from '@/framework/format/cutText';
 import { type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
+import { ListenerList } from '@/framework/registry/listenerList';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { failureText } from '../detail/model/failures';
 import { createSummary } from '../service/calls/tasks';
+import { KeptRequest } from '../service/KeptRequest';
 import type { TopicTemplate } from '../service/records';
 import { limitTemplateSummaryContent, SUMMARY_INPUT_MAX_LENGTH } from '../service/requestTexts';
 import { createTopicTracker } from '../service/typedTopic';
 import { promptOf } from '../templates/templateChoice';
 import { announceTask, type CreationSetting, originProperties } from './announceTask';
 import { type ChosenSources, createTaskBody } from './createBody';
+import { SourceChoice } from './SourceChoice';
 
 interface AppliedTemplate {
   label: string;
@@ -25,6 +27,14 @@ interface TopicInput {
   template?: AppliedTemplate;
 }
 
+interface KeptTopic extends ChosenSources, Partial<TopicInput> {
+  /** Earlier versions called it the topic. */
+  text: string;
+}
+
+/** Tells the form that is open now that one which has closed since wasn't answered, and has left its request again. */
+const requestLeft = new ListenerList<[key: string]>();
+
 /** The form of a summary that one request starts. */
 export class SummaryCreateVM extends ProviderListener implements TopicInput {
   topic = '';
@@ -32,27 +42,50 @@ export class SummaryCreateVM extends ProviderListener implements TopicInput {
   isSubmitting = false;
   /** Why the last try failed. */
   error?: string;
+  readonly sources: SourceChoice;
 
   readonly #setting: () => CreationSetting;
-  readonly #sources: ChosenSources & { canUseDocuments: boolean };
   readonly #trackTyping = createTopicTracker();
-  readonly #kept: KeptInput<TopicInput>;
+  readonly #kept: KeptRequest<KeptTopic>;
   #isOpen = false;
+  #stopTakingUp?: () => void;
 
-  constructor(setting: () => CreationSetting, sources: ChosenSources & { canUseDocuments: boolean }) {
+  constructor(setting: () => CreationSetting) {
     super();
     this.#setting = setting;
-    this.#sources = sources;
-    this.#kept = new KeptInput('summary:topic', setting().channel);
-    Object.assign(this, this.#kept.read());
+    const { channel } = setting();
+    this.sources = new SourceChoice(channel, () => {
+      // What has been sent is no draft any more, unless the user goes on typing.
+      if (!this.isSubmitting || this.#kept.isWritten) this.#keep();
+    });
+    this.#kept = new KeptRequest('summary:topic', channel);
+    this.#takeUp();
+  }
+
+  #takeUp(): void {
+    const { text = '', topic = text, template, ...chosen } = this.#kept.read();
+    this.topic = topic;
+    this.template = template;
+    this.sources.restore(chosen);
+    this.notifyListener();
+  }
+
+  #keep(): void {
+    const { topic, template } = this;
+    const { chats, documents, members } = this.sources;
+    this.#kept.keep({ text: topic, ...(topic && { template }), chats, documents, members });
   }
 
   override didMount(): void {
     this.#isOpen = true;
+    this.#stopTakingUp = requestLeft.add((key) => {
+      if (key === this.#kept.key && this.topic === '') this.#takeUp();
+    });
   }
 
   override didUnMount(): void {
     this.#isOpen = false;
+    this.#stopTakingUp?.();
     this.#trackTyping.cancel();
   }
 
@@ -78,8 +111,7 @@ export class SummaryCreateVM extends ProviderListener implements TopicInput {
   #change({ topic, template }: TopicInput): void {
     this.topic = topic;
     this.template = template;
-    if (topic) this.#kept.keep({ topic, template });
-    else this.#kept.forget();
+    this.#keep();
     this.notifyListener();
   }
 
@@ -93,7 +125,7 @@ export class SummaryCreateVM extends ProviderListener implements TopicInput {
 
   readonly submit = async (): Promise<void> => {
     if (!this.canSubmit) return;
-    const { chats, documents, members, canUseDocuments } = this.#sources;
+    const { chats, documents, members, canUseDocuments } = this.sources;
     const complain = beginDeed('summary.common.createFailed');
     if (documents.length > 0 && !canUseDocuments)
       return complain(t('summary.create.documentSourceUnavailable'), { tone: 'warning' });
@@ -107,7 +139,7 @@ export class SummaryCreateVM extends ProviderListener implements TopicInput {
     const { channel } = setting;
     let taskId: number;
     try {
-      const task = await createSummary(createTaskBody(this.topic, this.#sources, channel), {
+      const task = await createSummary(createTaskBody(this.topic, this.sources, channel), {
         ...originProperties(setting),
         trigger_mode: 'normal',
         mode: 'normal',
@@ -121,7 +153,8 @@ export class SummaryCreateVM extends ProviderListener implements TopicInput {
     } catch (failure) {
       this.error = failureText(failure, 'summary.common.createFailed');
       complain(this.error);
-      if (!this.#kept.read()) this.#change(this);
+      if (!this.#kept.isWritten) this.#keep();
+      if (!this.#isOpen) requestLeft.call(this.#kept.key);
       return;
     } finally {
       this.isSubmitting = false;

@@ -11,15 +11,14 @@ import { TemplateGallery } from '../templates/TemplateGallery';
 import { TemplatesVM } from '../templates/TemplatesVM';
 import type { CreationSetting } from './announceTask';
 import { SourceBlock } from './SourceBlock';
-import { SourceChoice } from './SourceChoice';
 import { SummaryCreateVM } from './SummaryCreateVM';
 import { templatesHost } from './templatesHost';
 
 /** A topic, or a template in its place, what to read, and one button. */
 export function TopicForm({ setting }: { setting: () => CreationSetting }) {
   const { t } = useI18n();
-  const sources = useViewModel(() => new SourceChoice(setting().channel));
-  const vm = useViewModel(() => new SummaryCreateVM(setting, sources));
+  const vm = useViewModel(() => new SummaryCreateVM(setting));
+  const sources = useViewModel(() => vm.sources);
   const templates = useViewModel(() => new TemplatesVM(templatesHost));
   const field = useRef<HTMLTextAreaElement>(null);
   const { topic, template, isSubmitting, error } = vm;

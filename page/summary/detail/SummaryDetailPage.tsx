@@ -34,7 +34,7 @@ function TaskPage(props: SummaryDetailProps) {
   const [actions] = useState(() => createDetailActions(vm));
   const { state } = vm;
   useSpaceLeft(vm.closePage);
-  useEffect(() => runQueuedAction(state, actions), [state, actions]);
+  useEffect(() => runQueuedAction(vm, actions));
   const { detail, loading, error, edit } = state;
   const area = useRef<HTMLDivElement>(null);
   const isPanelOpen = isVersionPanelActuallyOpen(state);

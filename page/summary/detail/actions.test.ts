@@ -194,7 +194,7 @@ it('sets up no second schedule beside one that could not be loaded', async () =>
     { schedule_id: 3 },
     { 'GET summary-schedules/3': () => answers.shift() ?? envelope(schedule) },
   );
-  vm.addListener(() => runQueuedAction(vm.state, actions));
+  vm.addListener(() => runQueuedAction(vm, actions));
   await vi.waitFor(() => expect(vm.state.scheduleLoading).toBe(false));
   actions.scheduling.open();
   expect(actions.scheduling.config).toBeUndefined();

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { rightPane } from '@/framework/leaving/places';
 import { MenuPane } from '@/framework/navigation/MenuPane';
+import { requestSummaryDetailAction, type SummaryDetailAction } from '../service/pendingActions';
 import type { SummaryTaskId, SummaryTaskReference } from '../service/records';
 import { BackPage } from './BackPage';
 
@@ -29,11 +30,6 @@ export function putSummaryPage(page: ReactNode): void {
   );
 }
 
-/** The same, after a question when that would end something unfinished. */
-function showSummaryPage(page: ReactNode): void {
-  rightPane.leave(() => putSummaryPage(page));
-}
-
 /** What stands beside the list while no summary is open: a new one, where there is room for it. */
 export function putSummaryHome(): void {
   if (window.innerWidth <= ONE_COLUMN_WIDTH) ZERuv.routeRight.popToRoot();
@@ -53,10 +49,13 @@ export function keepSummaryPaneInStep(isSummaryMenu: boolean): void {
   pane.keepInStep(isSummaryMenu, putSummaryHome);
 }
 
-export function openSummaryTask(taskId: SummaryTaskId): void {
-  showSummaryPage(ZERuv.route.get('/summary/detail', { taskId }));
+export function openSummaryTask(taskId: SummaryTaskId, action?: SummaryDetailAction): void {
+  rightPane.leave(() => {
+    requestSummaryDetailAction(taskId, ZERuv.shared.currentSpaceId, action);
+    putSummaryPage(ZERuv.route.get('/summary/detail', { taskId }));
+  });
 }
 
 export function openSummaryCreation(options: CreationOptions): void {
-  showSummaryPage(ZERuv.route.get('/summary/create', options));
+  rightPane.leave(() => putSummaryPage(ZERuv.route.get('/summary/create', options)));
 }

@@ -1,9 +1,8 @@
-// What is left of each chat's agent conversation when the page reloads. All windows share it, and signing out removes it.
+// What is left of each chat's conversation with the agent when its page closes. Signing out removes it.
 import { generateUUID } from '@/framework/app/deviceIdentity';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { readStoredJson, safeLocalStorage } from '@/framework/session/safeStorage';
-import { isJsonObject } from '@/imClient/frames';
-import type { SummaryTaskReference } from './records';
+import { AGENT_CHAT_KEY, keepConversation, takeConversation } from './leftConversations';
+import type { ChatCandidate, SummaryTaskReference } from './records';
 
 /** Stands for the chat of a conversation that belongs to none. */
 const NO_CHAT = '__workbench__';
@@ -13,40 +12,28 @@ export interface AgentChatPlace {
   chatId: string | undefined;
 }
 
-type QuotedSummary = Pick<SummaryTaskReference, 'task_id' | 'title'>;
+export interface AgentConversation {
+  /** Empty until the first message. */
+  sessionId: string;
+  /** Of the last message that was answered. */
+  requestId?: string;
+  /** The earlier summary that the new one builds upon. */
+  reference?: SummaryTaskReference;
+  /** What the agent has read. */
+  chats?: readonly ChatCandidate[];
+}
 
 /** Several users and spaces can have a chat in common, or none. */
-const keyOf = (kind: 'session' | 'request' | 'referenced', { spaceId, chatId }: AgentChatPlace) =>
-  `agent-chat-${kind}:${ZERuv.loginInfo.uid}/${spaceId}/${chatId || NO_CHAT}`;
+const keyOf = ({ spaceId, chatId }: AgentChatPlace) =>
+  `${AGENT_CHAT_KEY}${ZERuv.loginInfo.uid}/${spaceId}/${chatId || NO_CHAT}`;
 
 export const genSessionId = generateUUID;
 export const genRequestId = generateUUID;
 
-export const readAgentChatSession = (place: AgentChatPlace) => read(keyOf('session', place));
-export const writeAgentChatSession = (place: AgentChatPlace, id: string) => write(keyOf('session', place), id);
-export const clearAgentChatSession = (place: AgentChatPlace) => safeLocalStorage.removeItem(keyOf('session', place));
-
-/** The id of the last message that was answered. */
-export const readAgentChatRequestId = (place: AgentChatPlace) => read(keyOf('request', place));
-export const writeAgentChatRequestId = (place: AgentChatPlace, id: string) => write(keyOf('request', place), id);
-export const clearAgentChatRequestId = (place: AgentChatPlace) => safeLocalStorage.removeItem(keyOf('request', place));
-
-export function readAgentChatReferenced(place: AgentChatPlace): QuotedSummary | undefined {
-  const quoted = readStoredJson(safeLocalStorage, keyOf('referenced', place));
-  if (!isJsonObject(quoted)) return undefined;
-  const { task_id, title } = quoted;
-  return typeof task_id === 'number' && typeof title === 'string' ? { task_id, title } : undefined;
+export function takeAgentChat(place: AgentChatPlace, isBegun: boolean): AgentConversation {
+  return takeConversation<AgentConversation>(keyOf(place), isBegun);
 }
 
-export function writeAgentChatReferenced(place: AgentChatPlace, { task_id, title }: QuotedSummary): void {
-  write(keyOf('referenced', place), JSON.stringify({ task_id, title }));
-}
-
-export const clearAgentChatReferenced = (place: AgentChatPlace) =>
-  safeLocalStorage.removeItem(keyOf('referenced', place));
-
-const read = (key: string) => safeLocalStorage.getItem(key) ?? '';
-
-function write(key: string, value: string): void {
-  if (value) safeLocalStorage.setItem(key, value);
+export function keepAgentChat(place: AgentChatPlace, conversation?: AgentConversation): void {
+  keepConversation(keyOf(place), conversation);
 }

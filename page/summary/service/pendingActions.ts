@@ -1,4 +1,5 @@
 // What a list asks the page of a task to do as soon as it has opened and loaded.
+import type { SummaryTaskId } from './records';
 
 export type SummaryDetailAction = 'schedule' | 'regenerate' | 'retry' | 'edit';
 
@@ -7,35 +8,26 @@ const LIFETIME_MS = 120_000;
 /** One for each task and space; a newer wish takes the place of an older one. */
 const pendingByTask = new Map<string, { action: SummaryDetailAction; expiresAt: number }>();
 
-const keyOf = (taskId: number, spaceId: string | undefined) => `${spaceId ?? ''}:${taskId}`;
+const keyOf = (taskId: SummaryTaskId, spaceId: string | undefined) => `${spaceId ?? ''}:${taskId}`;
 
+/** Whoever only opens the task wants nothing of it. */
 export function requestSummaryDetailAction(
-  taskId: number,
+  taskId: SummaryTaskId,
   spaceId: string | undefined,
-  action: SummaryDetailAction,
+  action: SummaryDetailAction | undefined,
 ): void {
-  pendingByTask.set(keyOf(taskId, spaceId), { action, expiresAt: Date.now() + LIFETIME_MS });
+  const key = keyOf(taskId, spaceId);
+  if (action) pendingByTask.set(key, { action, expiresAt: Date.now() + LIFETIME_MS });
+  else pendingByTask.delete(key);
 }
 
-/** Takes the action, so that it happens once. One that isn't accepted waits on. */
+/** For the page that opens. From then on the wish is its own, and ends with it. */
 export function consumeSummaryDetailAction(
   taskId: number,
   spaceId: string | undefined,
-  accepts: (action: SummaryDetailAction) => boolean = () => true,
 ): SummaryDetailAction | undefined {
   const key = keyOf(taskId, spaceId);
   const pending = pendingByTask.get(key);
-  if (!pending) return undefined;
-  const isExpired = pending.expiresAt <= Date.now();
-  if (!isExpired && !accepts(pending.action)) return undefined;
   pendingByTask.delete(key);
-  return isExpired ? undefined : pending.action;
-}
-
-export function requestSummaryScheduleOpen(taskId: number, spaceId: string | undefined): void {
-  requestSummaryDetailAction(taskId, spaceId, 'schedule');
-}
-
-export function consumeSummaryScheduleOpen(taskId: number, spaceId: string | undefined): boolean {
-  return consumeSummaryDetailAction(taskId, spaceId, (action) => action === 'schedule') !== undefined;
+  return pending && pending.expiresAt > Date.now() ? pending.action : undefined;
 }

@@ -1,21 +1,15 @@
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
-import { erasePrivateValues } from '@/framework/session/ownership';
+import { erasePrivateValues, eraseSessionValues } from '@/framework/session/ownership';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
 import { i18n } from '@/framework/text/i18n';
 import { resetLocale } from '../../../test/texts';
-import {
-  clearAgentChatReferenced,
-  readAgentChatReferenced,
-  readAgentChatSession,
-  writeAgentChatReferenced,
-  writeAgentChatSession,
-} from './agentChatKeys';
+import { type AgentConversation, keepAgentChat, takeAgentChat } from './agentChatKeys';
 import { validateDocsDocumentLink } from './calls/documents';
 import { convertDocErrorDocument, convertDocErrorMessage } from './documentErrors';
 import { canCompleteGenerationConfig, savedGenerationRequirement } from './generationConfig';
 import { getSourceInfo, getStatusLabel, getSummaryTypeKind, isReferenceable } from './labels';
 import { isActiveGroupMember, isActiveSpaceMember, isHumanMember, memberName, memberUID } from './members';
-import { consumeSummaryDetailAction, consumeSummaryScheduleOpen, requestSummaryDetailAction } from './pendingActions';
+import { consumeSummaryDetailAction, requestSummaryDetailAction } from './pendingActions';
 import { SourceType, type SummaryTask, TriggerType } from './records';
 import {
   applyRegenerateVoiceInput,
@@ -194,33 +188,29 @@ describe('an action left for a task’s page', () => {
     requestSummaryDetailAction(7, 'a', 'edit');
     requestSummaryDetailAction(7, 'a', 'regenerate');
     expect(consumeSummaryDetailAction(7, 'b')).toBeUndefined();
-    expect(consumeSummaryScheduleOpen(7, 'a')).toBe(false);
     vi.advanceTimersByTime(119_000);
     expect([1, 2].map(() => consumeSummaryDetailAction(7, 'a'))).toEqual(['regenerate', undefined]);
     requestSummaryDetailAction(7, 'a', 'schedule');
     vi.advanceTimersByTime(120_000);
-    expect(consumeSummaryScheduleOpen(7, 'a')).toBe(false);
+    expect(consumeSummaryDetailAction(7, 'a')).toBeUndefined();
   });
 });
 
 test('an agent conversation is found again by its user in its space, until they sign out', () => {
-  const acme = { spaceId: 'acme', chatId: undefined };
-  const read = (spaceId = 'acme') => {
-    const place = { ...acme, spaceId };
-    return [readAgentChatSession(place), readAgentChatReferenced(place)?.title];
-  };
-  const nothing = ['', undefined];
+  const read = (spaceId = 'acme') => takeAgentChat({ spaceId, chatId: undefined }, false);
+  const keep = (conversation: AgentConversation) => keepAgentChat({ spaceId: 'acme', chatId: undefined }, conversation);
+  const anns = { sessionId: 's1', reference: { task_id: 1, title: 'Secret' } };
+  const nothing = { sessionId: '' };
   signInApp({ uid: 'ann', token: 'a' });
-  writeAgentChatSession(acme, 's1');
-  writeAgentChatReferenced(acme, { task_id: 1, title: 'Secret' });
-  expect([read(), read('blue')]).toEqual([['s1', 'Secret'], nothing]);
+  keep(anns);
+  expect([read(), read('blue')]).toEqual([anns, nothing]);
 
   signInApp({ uid: 'bo', token: 'b' });
   expect(read()).toEqual(nothing);
-  writeAgentChatSession(acme, 's2');
-  clearAgentChatReferenced(acme);
+  keep({ sessionId: 's2' });
   erasePrivateValues('ann');
-  expect(read()).toEqual(['s2', undefined]);
+  eraseSessionValues();
+  expect(read()).toEqual({ sessionId: 's2' });
   signInApp({ uid: 'ann', token: 'a' });
   expect(read()).toEqual(nothing);
 });

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { safeLocalStorage } from '@/framework/session/safeStorage';
+import { safeLocalStorage, safeSessionStorage } from '@/framework/session/safeStorage';
 import { resetApp } from '@/framework/testing/testApp';
-import { writeAgentChatSession } from '../../service/agentChatKeys';
+import { keepAgentChat } from '../../service/agentChatKeys';
+import { KeptRequest } from '../../service/KeptRequest';
 import { envelope, streamed, stubSummary } from '../../service/testing/stubSummary';
 import type { CreationSetting } from '../announceTask';
 import { loadTexts } from '../testing/loadTexts';
@@ -15,7 +16,7 @@ const reply = (text: string) => streamed(event('done', { reply: text, session_id
 const keys = () => safeLocalStorage.keys().filter((key) => key.startsWith('agent-chat-'));
 
 function openChat(setting: CreationSetting = {}) {
-  const vm = new AgentChatVM(() => setting, { chats: [] });
+  const vm = new AgentChatVM(() => setting);
   vm.didMount();
   const say = (text: string) => {
     vm.type(text);
@@ -57,7 +58,11 @@ it('asks again in one piece after a passing failure only', async () => {
 
 it('a message without a reply is a draft of the next page, unless the service has it', async () => {
   const history = { messages: [] as object[] };
-  stubSummary(({ path }) => (path === 'agent/chat/stream' ? new Response('', { status: 401 }) : envelope(history)));
+  let isAway = false;
+  stubSummary(({ path }) => {
+    if (isAway) return new Response('', { status: 503 });
+    return path === 'agent/chat/stream' ? new Response('', { status: 401 }) : envelope(history);
+  });
   const { vm, say, idle } = openChat();
   say(' Launch ');
   await idle();
@@ -66,9 +71,34 @@ it('a message without a reply is a draft of the next page, unless the service ha
   await new Promise((resolve) => setTimeout(resolve));
   expect(next.vm.text).toBe(' Launch ');
   history.messages = [{ role: 'user', content: 'Launch' }];
+  isAway = true;
   const last = openChat();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(last.vm.messages).toEqual([]);
+  isAway = false;
+  last.vm.renew();
   await vi.waitUntil(() => last.vm.messages.length > 0);
   expect(last.vm.text).toBe('');
+});
+
+it('a chat reads what was chosen in it last, whatever another window had chosen for none', async () => {
+  const requests = stubSummary(({ path }) =>
+    path === 'agent/chat/stream' ? reply('draft') : envelope({ messages: [] }),
+  );
+  const chat = (id: string) => ({ chat_id: id, chat_type: 'group', name: id, member_count: null }) as const;
+  const { vm, say, idle } = openChat();
+  vm.sources.chooseChats([chat('launch'), chat('design')]);
+  say('one');
+  await idle();
+  vm.sources.removeChat('design');
+  vm.didUnMount();
+  // Both windows have been closed, and the other was the last to choose.
+  for (const key of safeSessionStorage.keys()) safeSessionStorage.removeItem(key);
+  new KeptRequest('summary:agent').keep({ text: '', chats: [] } as { text: string });
+  const next = openChat();
+  next.say('two');
+  await next.idle();
+  expect(requests.at(-1)?.body).toMatchObject({ session_id: 's1', selected_channels: [{ chat_id: 'launch' }] });
 });
 
 it('a summary that is saved during a reply ends the chat for good', async () => {
@@ -85,7 +115,7 @@ it('a summary that is saved during a reply ends the chat for good', async () => 
   const { vm, say, idle } = openChat({ onSubmit });
   say('one');
   await idle();
-  expect(keys()).toHaveLength(2);
+  expect(keys()).toHaveLength(1);
   say('two');
   await vi.waitUntil(() => answers.length === 0);
   vm.changeSaveTitle('Launch');
@@ -99,7 +129,7 @@ it('a summary that is saved during a reply ends the chat for good', async () => 
 
 it('refining a summary begins a new chat, and a refused save keeps it', async () => {
   const requests = stubSummary(({ path }) => (path === 'summaries/agent' ? envelope(null, 40001) : reply('draft')));
-  writeAgentChatSession({ spaceId: 'acme', chatId: undefined }, 'old');
+  keepAgentChat({ spaceId: 'acme', chatId: undefined }, { sessionId: 'old' });
   const { vm, say, idle } = openChat({ derivedFromTask: { task_id: 4, title: 'Beta' } });
   say('shorter');
   await idle();
@@ -107,5 +137,5 @@ it('refining a summary begins a new chat, and a refused save keeps it', async ()
   await vm.save();
   expect(requests.map(({ path }) => path)).toEqual(['agent/chat/stream', 'summaries/agent']);
   expect(requests[0]?.body).toMatchObject({ profile: 'summary_refine', referenced_task_ids: [4] });
-  expect([vm.saveTitle, vm.messages.length, keys().length]).toEqual(['Beta', 2, 3]);
+  expect([vm.saveTitle, vm.messages.length, keys().length]).toEqual(['Beta', 2, 1]);
 });

@@ -1,4 +1,3 @@
-import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed, type Complain } from '@/framework/controls/deed';
@@ -17,13 +16,21 @@ import {
   agentChatStream,
   getAgentChatHistory,
 } from '../../service/agentChat';
-import * as stored from '../../service/agentChatKeys';
+import {
+  type AgentChatPlace,
+  genRequestId,
+  genSessionId,
+  keepAgentChat,
+  takeAgentChat,
+} from '../../service/agentChatKeys';
 import { createAgentSummary } from '../../service/calls/tasks';
 import { SummaryFailure } from '../../service/httpClient';
+import { KeptRequest } from '../../service/KeptRequest';
 import type { ChatCandidate, SavedAgentSummary, SummaryTaskReference } from '../../service/records';
 import { trackAgentSummaryQuality } from '../../workbench/agentSummaryQuality';
 import { announceTask, type CreationSetting } from '../announceTask';
 import { createAgentTaskBody } from '../createBody';
+import { SourceChoice } from '../SourceChoice';
 
 const REPLY_FAILED = 'summary.common.createFailed';
 
@@ -42,7 +49,8 @@ export interface AgentProcess {
 /** A chat with the agent that ends in a summary. It outlives the page: each conversation has one, kept by the service. */
 export class AgentChatVM extends ProviderListener {
   messages: readonly AgentChatMessage[] = [];
-  text: string;
+  text = '';
+  readonly sources: SourceChoice;
   process?: AgentProcess;
   /** The earlier summary that the new one builds upon. */
   reference?: SummaryTaskReference;
@@ -53,34 +61,42 @@ export class AgentChatVM extends ProviderListener {
   isSaving = false;
 
   readonly #setting: () => CreationSetting;
-  readonly #sources: { chats: readonly ChatCandidate[] };
   /** The space is that of the page, whichever the window shows when an answer comes. */
-  readonly #place: stored.AgentChatPlace;
+  readonly #place: AgentChatPlace;
   readonly #history = new LatestAnswer();
   readonly #turns = new LatestAnswer();
-  readonly #kept: KeptInput<string>;
+  readonly #kept: KeptRequest<{ text: string; chats: readonly ChatCandidate[] }>;
   #sessionId = '';
   #requestId = '';
   #stream?: AgentStream;
   #isOpen = false;
 
-  constructor(setting: () => CreationSetting, sources: { chats: readonly ChatCandidate[] }) {
+  constructor(setting: () => CreationSetting) {
     super();
     this.#setting = setting;
-    this.#sources = sources;
     const { channel, derivedFromTask } = setting();
     this.#place = { spaceId: ZERuv.shared.currentSpaceId, chatId: channel?.channelID };
-    this.#kept = new KeptInput('summary:agent', channel);
-    this.text = this.#kept.read() ?? '';
+    this.sources = new SourceChoice(channel, () => {
+      // A message without a reply is still a draft.
+      this.#keepDraft(this.text || (this.#kept.read().text ?? ''));
+      this.#keep();
+    });
+    this.#kept = new KeptRequest('summary:agent', channel);
+    // It begins anew, but for what is typed.
+    if (derivedFromTask && !this.#kept.isWritten) this.#kept.forget();
+    const { text = '', chats } = this.#kept.read();
+    this.text = text;
+    if (chats) this.sources.restore({ chats });
     if (derivedFromTask) {
-      stored.clearAgentChatSession(this.#place);
-      stored.clearAgentChatRequestId(this.#place);
       this.#quote(derivedFromTask);
-    } else {
-      this.#sessionId = stored.readAgentChatSession(this.#place);
-      this.#requestId = stored.readAgentChatRequestId(this.#place);
-      this.reference = stored.readAgentChatReferenced(this.#place);
+      return;
     }
+    const earlier = takeAgentChat(this.#place, text !== '' || chats !== undefined);
+    // What was chosen without a text is meant for its own conversation.
+    if (earlier.chats && !(text && chats)) this.sources.restore({ chats: earlier.chats });
+    this.#sessionId = earlier.sessionId;
+    this.#requestId = earlier.requestId ?? '';
+    this.reference = earlier.reference;
   }
 
   override didMount(): void {
@@ -92,6 +108,11 @@ export class AgentChatVM extends ProviderListener {
     this.#isOpen = false;
     this.#history.drop();
     this.#endTurn();
+  }
+
+  /** A history that didn't arrive may do so now. */
+  override renew(): void {
+    if (this.#sessionId && this.messages.length === 0) this.#loadHistory(this.#sessionId);
   }
 
   get isAnswering(): boolean {
@@ -123,10 +144,13 @@ export class AgentChatVM extends ProviderListener {
 
   readonly type = (text: string): void => {
     this.text = text;
-    if (text) this.#kept.keep(text);
-    else this.#kept.forget();
+    this.#keepDraft(text);
     this.notifyListener();
   };
+
+  #keepDraft(text: string): void {
+    this.#kept.keep({ text, chats: this.sources.chats });
+  }
 
   // A message and its reply
 
@@ -152,17 +176,17 @@ export class AgentChatVM extends ProviderListener {
   };
 
   #request(message: string): AgentChatRequest {
-    const chats = this.#sources.chats.map(({ chat_id, chat_type, name, is_archived }) => ({
+    const chats = this.sources.chats.map(({ chat_id, chat_type, name, is_archived }) => ({
       chat_id,
       chat_type,
       name,
       ...(is_archived && { is_archived }),
     }));
     return {
-      session_id: this.#sessionId || stored.genSessionId(),
+      session_id: this.#sessionId || genSessionId(),
       message,
       profile: this.reference ? 'summary_refine' : 'summary',
-      request_id: stored.genRequestId(),
+      request_id: genRequestId(),
       ...(this.reference && { referenced_task_ids: [this.reference.task_id] }),
       ...(chats.length > 0 && { selected_channels: chats }),
     };
@@ -207,16 +231,22 @@ export class AgentChatVM extends ProviderListener {
   #takeReply(request: AgentChatRequest, { reply, session_id }: AgentChatReply): void {
     const content = reply || t('summary.common.agentPanel.noReply');
     this.messages = [...this.messages, { role: 'assistant', content }];
-    this.#takeSession(session_id || request.session_id);
     this.#requestId = request.request_id;
-    stored.writeAgentChatRequestId(this.#place, request.request_id);
-    if (!this.text) this.#kept.forget();
+    this.#takeSession(session_id || request.session_id);
+    if (!this.text) this.#keepDraft('');
     this.#endProcess(false);
   }
 
   #takeSession(sessionId: string): void {
     this.#sessionId = sessionId;
-    stored.writeAgentChatSession(this.#place, sessionId);
+    this.#keep();
+  }
+
+  #keep(): void {
+    const { reference, sources } = this;
+    const conversation = { sessionId: this.#sessionId, requestId: this.#requestId, reference, chats: sources.chats };
+    const hasBegun = this.#sessionId !== '' || reference !== undefined;
+    keepAgentChat(this.#place, hasBegun ? conversation : undefined);
   }
 
   #endProcess(isExpanded: boolean): void {
@@ -242,16 +272,16 @@ export class AgentChatVM extends ProviderListener {
   };
 
   readonly startNewSession = (): void => {
-    stored.clearAgentChatSession(this.#place);
-    stored.clearAgentChatRequestId(this.#place);
-    stored.clearAgentChatReferenced(this.#place);
     this.#history.drop();
     this.#endTurn();
     this.#sessionId = this.#requestId = '';
     this.messages = [];
-    this.process = this.reference = undefined;
+    this.process = undefined;
+    // A text stays, and so does what was chosen for it.
+    if (!this.text) this.reference = undefined;
+    this.#keep();
     this.isPickingReference = this.showsReference = false;
-    if (this.#isOpen && !this.text) this.#kept.forget();
+    if (this.#isOpen && !this.text) this.#keepDraft('');
     this.notifyListener();
   };
 
@@ -269,15 +299,15 @@ export class AgentChatVM extends ProviderListener {
 
   #quote({ task_id, title }: SummaryTaskReference): void {
     this.reference = { task_id, title: title || '' };
-    stored.writeAgentChatReferenced(this.#place, this.reference);
+    this.#keep();
   }
 
   readonly removeReference = (): void => {
     const referenced_summary_id = this.reference?.task_id;
     Zoz.shared.track('smart_summary_agent_reference_removed', { referenced_summary_id });
-    stored.clearAgentChatReferenced(this.#place);
     this.reference = undefined;
     this.showsReference = false;
+    this.#keep();
     this.notifyListener();
   };
 
@@ -306,7 +336,7 @@ export class AgentChatVM extends ProviderListener {
         createAgentTaskBody(title, {
           sessionId: this.#sessionId,
           requestId: this.#requestId,
-          chats: this.#sources.chats,
+          chats: this.sources.chats,
           quotedTaskId: this.reference?.task_id,
         }),
       );
@@ -322,6 +352,7 @@ export class AgentChatVM extends ProviderListener {
     Zoz.shared.track('smart_summary_agent_saved', { message_count: this.messages.length });
     this.changeSaveTitle(undefined);
     this.startNewSession();
+    if (!this.#kept.isWritten) this.#kept.forget();
     const task = { taskId: saved.task_id, channelId: '', text: 'summary.create.agentSummaryCreated' } as const;
     announceTask(task, this.#setting(), this.#isOpen);
   };

@@ -5,11 +5,7 @@ import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { titleContextStore } from '@/framework/title/titleContextStore';
 import { clearSummaryAttentionBadge } from '../../attention/badge';
 import { listenToSummaryEvent, sendSummaryEvent } from '../../events';
-import {
-  consumeSummaryScheduleOpen,
-  requestSummaryDetailAction,
-  requestSummaryScheduleOpen,
-} from '../../service/pendingActions';
+import { requestSummaryDetailAction } from '../../service/pendingActions';
 import { SummaryMode, type SummaryTask, TaskStatus, WorkerStatus } from '../../service/records';
 import { envelope, stubSummary } from '../../service/testing/stubSummary';
 import type { DetailActions } from '../createDetailActions';
@@ -321,7 +317,7 @@ describe('the page', () => {
     requestSummaryDetailAction(7, 'acme', 'edit');
     const report = held(reportOf());
     const { vm } = openTask({ 'summaries/7': mine(), 'summaries/7/personal': report.answer });
-    vm.addListener(() => runQueuedAction(vm.state, actions));
+    vm.addListener(() => runQueuedAction(vm, actions));
     await pass();
     expect(vm.state.detail).toBeDefined();
     expect(start).not.toHaveBeenCalled();
@@ -331,12 +327,27 @@ describe('the page', () => {
     expect(start.mock.calls).toEqual([['result']]);
   });
 
+  it('forgets what was asked for with the page that it was meant for', async () => {
+    const start = vi.fn();
+    const actions = { scheduling: {}, regenerate: {}, editing: { start } } as unknown as DetailActions;
+    requestSummaryDetailAction(7, 'acme', 'edit');
+    const report = held(reportOf());
+    const answers = { 'summaries/7': mine(), 'summaries/7/personal': report.answer };
+    openTask(answers).vm.didUnMount();
+    const { vm } = openTask(answers);
+    vm.addListener(() => runQueuedAction(vm, actions));
+    report.release();
+    await pass();
+    expect(vm.state.personalResult).toBeDefined();
+    expect(start).not.toHaveBeenCalled();
+  });
+
   it('tells who waits for a schedule’s dialog that the schedule can’t be loaded', async () => {
-    requestSummaryScheduleOpen(7, 'acme');
+    requestSummaryDetailAction(7, 'acme', 'schedule');
     const told = noteToldFailures();
-    openTask({ 'summaries/7': taskOf({ schedule_id: 3 }) });
+    const { vm } = openTask({ 'summaries/7': taskOf({ schedule_id: 3 }) });
     await pass();
     expect(told).toEqual(['Failed to load']);
-    expect(consumeSummaryScheduleOpen(7, 'acme')).toBe(false);
+    expect(vm.queuedAction).toBeUndefined();
   });
 });

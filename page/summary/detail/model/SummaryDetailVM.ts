@@ -77,6 +77,9 @@ export class SummaryDetailVM extends DetailStore {
     onCheck: () => void this.#checkStatus(),
   });
 
+  /** What the user has asked this page for, and what still lacks something that is being loaded. */
+  queuedAction?: SummaryDetailAction;
+
   /** As the service last told it, whatever the page shows ahead of time. */
   #lastKnownStatus?: TaskStatus;
   #isCompletionTracked = false;
@@ -99,6 +102,8 @@ export class SummaryDetailVM extends DetailStore {
 
   override didMount(): void {
     super.didMount();
+    if (this.taskId !== undefined)
+      this.queuedAction ??= consumeSummaryDetailAction(this.taskId, ZERuv.shared.currentSpaceId);
     const stops = [
       listenToSummaryEvent('summary-status-change', ({ taskIds }) => this.#hearOfChange(taskIds)),
       listenToSummaryEvent(
@@ -156,7 +161,7 @@ export class SummaryDetailVM extends DetailStore {
         if (!this.state.loading) return;
         const error = failureText(failure, 'summary.common.loadingFailed');
         this.patch({ loading: false, error, isRefused: isRefusal(failure) });
-        if (this.taskId !== undefined) consumeSummaryDetailAction(this.taskId, ZERuv.shared.currentSpaceId);
+        this.queuedAction = undefined;
         if (!isGone(failure)) return;
         this.#stopFollowing();
         tellOutdated(askedAfter);
@@ -242,9 +247,9 @@ export class SummaryDetailVM extends DetailStore {
 
   /** Whoever waits for an action that can't happen now is told. */
   #dropQueuedAction(accepts: (action: SummaryDetailAction) => boolean): void {
-    if (this.taskId === undefined) return;
-    const dropped = consumeSummaryDetailAction(this.taskId, ZERuv.shared.currentSpaceId, accepts);
-    if (dropped) beginDeed('summary.common.loadingFailed')();
+    if (!this.queuedAction || !accepts(this.queuedAction)) return;
+    this.queuedAction = undefined;
+    beginDeed('summary.common.loadingFailed')();
   }
 
   // Following a run

@@ -1,14 +1,14 @@
-import { ZERuv } from '@/framework/app/ZERuv';
-import { consumeSummaryDetailAction, type SummaryDetailAction } from '../../service/pendingActions';
+import type { SummaryDetailAction } from '../../service/pendingActions';
 import type { DetailActions } from '../createDetailActions';
 import { isByPerson } from './detailRules';
+import type { SummaryDetailVM } from './SummaryDetailVM';
 import type { DetailState } from './state';
 
 /** Does what a list has asked for, as soon as the page knows what that needs. A load that fails drops the wish. */
-export function runQueuedAction(state: DetailState, { scheduling, regenerate, editing }: DetailActions): void {
-  if (!state.detail || state.loading) return;
-  const accepts = (action: SummaryDetailAction) => isReadyFor(action, state);
-  const action = consumeSummaryDetailAction(state.detail.task_id, ZERuv.shared.currentSpaceId, accepts);
+export function runQueuedAction(vm: SummaryDetailVM, { scheduling, regenerate, editing }: DetailActions): void {
+  const { state, queuedAction: action } = vm;
+  if (!action || !state.detail || state.loading || !isReadyFor(action, state)) return;
+  vm.queuedAction = undefined;
   if (action === 'schedule') scheduling.open();
   if (action === 'regenerate') regenerate.open();
   if (action === 'retry') regenerate.retry();

@@ -1,5 +1,4 @@
 import { Zoz } from '@/framework/analytics/zoz';
-import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { type TextKey, t } from '@/framework/text/i18n';
@@ -11,7 +10,6 @@ import {
   needsServiceUpgrade,
   savedGenerationRequirement,
 } from '../../service/generationConfig';
-import { requestSummaryScheduleOpen } from '../../service/pendingActions';
 import { type SummaryTask, TimeRangeType, TriggerType } from '../../service/records';
 import {
   DEFAULT_CONFIG,
@@ -59,7 +57,7 @@ export class SchedulingVM extends ProviderListener {
     const complain = beginDeed('summary.common.loadingFailed');
     if (!scheduleItem && detail.schedule_id) {
       // It couldn't be loaded, and a new one must not be set up beside it. The dialog opens once it is there.
-      requestSummaryScheduleOpen(detail.task_id, ZERuv.shared.currentSpaceId);
+      this.#vm.queuedAction = 'schedule';
       void this.#vm.loadDetail();
       return;
     }

@@ -11,6 +11,7 @@ import { failureText } from '../../detail/model/failures';
 import { listenToSummaryEvent, sendSummaryEvent } from '../../events';
 import { type ListSummariesQuery, listSummaries } from '../../service/calls/tasks';
 import { isTerminalStatus } from '../../service/labels';
+import { requestSummaryDetailAction, type SummaryDetailAction } from '../../service/pendingActions';
 import type { BatchStatusEntry, SummaryTask, SummaryTaskList, TaskStatus } from '../../service/records';
 import { openSummaryCreation, openSummaryHome, openSummaryTask } from '../rightPane';
 import { CardCommands } from './cardCommands';
@@ -121,14 +122,15 @@ export class SummaryListVM extends ProviderListener {
     this.openTask(task.task_id);
   };
 
-  openTask(taskId: number): void {
+  openTask(taskId: number, action?: SummaryDetailAction): void {
     const { onViewDetail } = this.#host();
     if (onViewDetail) {
+      requestSummaryDetailAction(taskId, ZERuv.shared.currentSpaceId, action);
       // In the place of the list.
       onViewDetail(taskId);
     } else {
       this.#update({ activeTaskId: taskId });
-      openSummaryTask(taskId);
+      openSummaryTask(taskId, action);
     }
   }
 

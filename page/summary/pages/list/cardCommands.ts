@@ -1,5 +1,4 @@
 import { bus } from '@/framework/app/bus';
-import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
@@ -8,7 +7,7 @@ import { refreshSummaryAttentionBadge } from '../../attention/readAttention';
 import { sendSummaryEvent } from '../../events';
 import { leaveSummary, respondToTask } from '../../service/calls/members';
 import { cancelSummary, deleteSummary, regenerateSummary } from '../../service/calls/tasks';
-import { requestSummaryDetailAction, type SummaryDetailAction } from '../../service/pendingActions';
+import type { SummaryDetailAction } from '../../service/pendingActions';
 import { type SummaryTask, TriggerType } from '../../service/records';
 import type { CardAction } from './cardRules';
 
@@ -57,7 +56,7 @@ const QUESTIONS = {
 export type CardCommand = CardAction | 'accept' | 'reject';
 
 interface ListHost {
-  openTask(taskId: number): void;
+  openTask(taskId: number, action: SummaryDetailAction): void;
   closeTask(taskId: number): void;
   continueOptimizing(task: SummaryTask): void;
 }
@@ -73,15 +72,10 @@ export class CardCommands {
 
   readonly run = (command: CardCommand, task: SummaryTask): void => {
     if (command === 'continue') this.#host.continueOptimizing(task);
-    else if (isForItsPage(command, task)) this.#openFor(command, task);
+    else if (isForItsPage(command, task)) this.#host.openTask(task.task_id, command);
     else if (command === 'delete' || command === 'leave') this.#ask(command, task);
     else void this.#change(command, task);
   };
-
-  #openFor(action: SummaryDetailAction, { task_id }: SummaryTask): void {
-    requestSummaryDetailAction(task_id, ZERuv.shared.currentSpaceId, action);
-    this.#host.openTask(task_id);
-  }
 
   #ask(command: keyof typeof QUESTIONS, task: SummaryTask): void {
     const { title, content, okText } = QUESTIONS[command];

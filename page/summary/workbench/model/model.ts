@@ -31,6 +31,12 @@ export function updateSummaryScope(model: SummaryWorkbenchModel, scope: SummaryW
   return { ...model, scope, scopeVersion: model.scopeVersion + 1 };
 }
 
+/** Whether something was chosen that the agent hasn't answered for. */
+export function hasUnsentScope({ messages, scopeVersion }: SummaryWorkbenchModel): boolean {
+  const answer = messages.findLast(({ role }) => role === 'assistant');
+  return scopeVersion !== (answer?.scopeVersion ?? 1);
+}
+
 export function markCurrentSummaryPreviewSaved(model: SummaryWorkbenchModel): SummaryWorkbenchModel {
   const { currentPreview } = model;
   if (!currentPreview) return model;

@@ -62,6 +62,53 @@ describe('a message', () => {
     expect((await open(() => envelope(history()))).vm.text).toBe('');
   });
 
+  it('is not meant for the conversation that another window has begun meanwhile', async () => {
+    const { vm } = await open();
+    vm.type('Hello');
+    close();
+    localStorage.setItem('summary-workbench-session:v2:ann:acme:global', 's1');
+    const { vm: next, requests } = await open(() => envelope(history()));
+    expect([next.text, requests]).toEqual(['Hello', []]);
+  });
+
+  it('covers what its conversation was about, whatever another window had chosen for none', async () => {
+    const { vm } = await open();
+    const launch = { chat_id: 'launch', chat_type: 'group', name: 'Launch', member_count: null } as const;
+    for (const chats of [[launch], []]) vm.scopeEditor.chooseChats(chats);
+    close();
+    // Both windows have been closed: the next one finds the other's conversation.
+    sessionStorage.removeItem('summary-workbench-session:v2:ann:acme:global');
+    localStorage.setItem('summary-workbench-session:v2:ann:acme:global', 's1');
+    const { vm: next } = await open(() => envelope(history()));
+    expect(next.controller.model.scope.selectedChannels).toMatchObject([{ chatId: 'design' }]);
+  });
+
+  it('keeps what was chosen for it in a new session', async () => {
+    const { vm, sent } = await open();
+    vm.scopeEditor.chooseDocuments([{ docId: 'd1', title: 'Plan' }]);
+    vm.startNewSession();
+    expect(vm.controller.model.scope.documents).toEqual([]);
+    vm.scopeEditor.chooseChats([{ chat_id: 'launch', chat_type: 'group', name: 'Launch', member_count: null }]);
+    vm.type('Hello');
+    vm.startNewSession();
+    await vm.send();
+    expect(sent()).toMatchObject([
+      { message: 'Hello', summary_context: { selected_channels: [{ chat_id: 'launch' }] } },
+    ]);
+
+    // Also when the conversation in which it was typed, which is about Design by now, can't be loaded.
+    vm.type('And the risks?');
+    close();
+    const answer = vi.fn(answered).mockReturnValueOnce(Response.json({}, { status: 503 }));
+    const { vm: next, sent: sentNext } = await open(answer);
+    expect(next.controller.awaitsHistory).toBe(true);
+    next.startNewSession();
+    await next.send();
+    expect(sentNext()).toMatchObject([
+      { message: 'And the risks?', summary_context: { selected_channels: [{ chat_id: 'design' }] } },
+    ]);
+  });
+
   it('that was under way when the page was left is no draft any more', async () => {
     const { vm } = await open(() => new Promise(() => {}));
     vm.type('Summarize this week');
@@ -79,7 +126,8 @@ it('shows a conversation that could not be loaded as missing, not as empty, and 
   answer.mockReturnValueOnce(Response.json({}, { status: 500 }));
   const { vm } = await open(answer);
   expect([vm.controller.awaitsHistory, vm.notice]).toEqual([true, expect.stringContaining('temporarily unavailable')]);
-  await vm.resume();
+  vm.renew();
+  await vi.waitUntil(() => !vm.isBusy);
   expect([vm.controller.awaitsHistory, vm.notice, vm.hasStarted]).toEqual([false, undefined, true]);
 });
 
@@ -124,7 +172,7 @@ it('asks whom it can ask before anything is sent to people, and drops those who 
   await vi.waitUntil(() => vm.candidates.status === 'failed');
   expect([vm.canSend, vm.notice]).toEqual([false, 'Some group members failed to load. Try again.']);
 
-  vm.candidates.load();
+  vm.renew();
   await vi.waitUntil(() => vm.candidates.status === 'ready');
   expect(vm.candidates.people.members.map(({ uid }) => uid)).toEqual(['bo']);
   expect(vm.controller.model.scope.participants.map(({ userId }) => userId)).toEqual(['bo']);

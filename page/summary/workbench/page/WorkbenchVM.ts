@@ -14,11 +14,11 @@ import type { SummaryMessagingPort } from '../../service/messaging';
 import { deriveSummaryTitle, SUMMARY_TITLE_MAX_LENGTH } from '../../service/requestTexts';
 import { createTopicTracker } from '../../service/typedTopic';
 import { trackAgentSummaryQuality } from '../agentSummaryQuality';
-import { hasAcceptedTurn } from '../model/model';
+import { hasAcceptedTurn, hasUnsentScope } from '../model/model';
 import { SummaryWorkbenchController } from '../model/SummaryWorkbenchController';
 import { canGenerateFromScope, initialScopeFor, participantSourceKey } from '../model/scope';
 import type { SummaryWorkspaceApiError } from '../protocol/errors';
-import type { SummaryWorkbenchContextItem, SummaryWorkbenchResponse } from '../protocol/records';
+import type { SummaryWorkbenchContextItem, SummaryWorkbenchResponse, SummaryWorkbenchScope } from '../protocol/records';
 import type { SummaryWorkspaceAction } from '../protocol/wireRecords';
 import { ConversationMemory } from './conversationMemory';
 import { ParticipantCandidates } from './ParticipantCandidates';
@@ -51,6 +51,8 @@ export class WorkbenchVM extends ProviderListener {
   readonly #memory?: ConversationMemory;
   readonly #announced = new Set<number>();
   readonly #trackTyping = createTopicTracker();
+  /** As it was last kept. */
+  #scope: SummaryWorkbenchScope;
   #stopConfig?: () => void;
 
   constructor(setting: WorkbenchSetting, messaging: SummaryMessagingPort) {
@@ -65,16 +67,16 @@ export class WorkbenchVM extends ProviderListener {
       spaceId,
       scope: initialScopeFor(channel && channelToChatCandidate(channel), derivedFromTask?.task_id),
       sessionId: this.#memory?.sessionId,
-      onSessionIdChange: (sessionId) => {
-        if (this.#memory) this.#memory.sessionId = sessionId;
-      },
+      onSessionIdChange: this.#memory?.keepSession,
     });
     this.reference = new ReferencedSummary(derivedFromTask);
     this.candidates = new ParticipantCandidates(spaceId, messaging);
     this.scopeEditor = new ScopeEditor(this);
-    this.candidates.follow(this.controller.model.scope);
+    this.#scope = this.controller.model.scope;
+    this.candidates.follow(this.#scope);
     for (const part of [this.controller, this.reference, this.candidates, this.scopeEditor])
       part.addListener(this.#follow);
+    if (!this.controller.awaitsHistory) this.#chooseAgain();
   }
 
   override didMount(): void {
@@ -85,14 +87,23 @@ export class WorkbenchVM extends ProviderListener {
   /** Goes on with the earlier conversation of this place, if there is one. */
   readonly resume = async (): Promise<void> => {
     await this.controller.start();
+    if (this.controller.awaitsHistory) return;
     // What had gone out when the page was left is no draft any more.
     const lastSent = this.controller.model.messages.findLast(({ role }) => role === 'user');
     const isSent = lastSent && (lastSent.content === this.text.trim() || this.scopeEditor.holdsTemplateText);
     if (isSent) this.setText('');
+    else this.#chooseAgain();
   };
 
+  /** What the page was left with comes back with its text, or the summary would read more than the user wants. */
+  #chooseAgain(): void {
+    if (this.#memory?.scope) this.controller.updateScope(this.#memory.scope);
+  }
+
   override renew(): void {
-    void this.controller.renew();
+    if (!this.controller.awaitsHistory) void this.controller.renew();
+    else if (!this.isBusy) void this.resume();
+    if (this.candidates.status === 'failed') this.candidates.load();
   }
 
   override didUnMount(): void {
@@ -103,6 +114,10 @@ export class WorkbenchVM extends ProviderListener {
 
   readonly #follow = (): void => {
     const { scope } = this.controller.model;
+    if (scope !== this.#scope) {
+      this.#scope = scope;
+      this.#keep();
+    }
     this.reference.follow(scope.referencedTaskIds[0]);
     this.candidates.follow(scope);
     if (this.candidates.status === 'ready') this.scopeEditor.removeStrangers(this.candidates.people.members);
@@ -172,8 +187,14 @@ export class WorkbenchVM extends ProviderListener {
 
   setText(text: string): void {
     this.text = text;
-    if (this.#memory) this.#memory.text = text;
+    this.#keep();
     this.notifyListener();
+  }
+
+  #keep(): void {
+    const { text } = this;
+    const { model } = this.controller;
+    this.#memory?.keep(text, text || hasUnsentScope(model) ? model.scope : undefined);
   }
 
   readonly focusComposer = (): void => {
@@ -219,10 +240,19 @@ export class WorkbenchVM extends ProviderListener {
 
   readonly startNewSession = (): void => {
     this.#trackTyping.cancel();
-    if (this.scopeEditor.holdsTemplateText) this.setText('');
-    this.controller.reset();
+    // The scope of a conversation that hasn't arrived is unknown, but not what was chosen for the text.
+    if (this.controller.awaitsHistory) this.#chooseAgain();
+    const { hasTypedText, controller } = this;
+    const { scope } = controller.model;
+    controller.reset();
     this.scopeEditor.close();
-    this.reference.reset(this.#setting.derivedFromTask);
+    // A text stays, and so does what was chosen for it.
+    if (hasTypedText) {
+      controller.updateScope(scope);
+    } else {
+      this.setText('');
+      this.reference.reset(this.#setting.derivedFromTask);
+    }
   };
 
   // What becomes of an answer

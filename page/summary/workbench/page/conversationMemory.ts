@@ -1,8 +1,9 @@
-// What a reload or a closed panel must not lose: which conversation belongs to a place, and what was being typed there.
+// What a reload or a closed panel must not lose: which conversation belongs to a place, and what was begun there.
 
-import { KeptInput } from '@/conversation/drafts/KeptInput';
-import { safeLocalStorage } from '@/framework/session/safeStorage';
 import type { ChannelRef } from '@/imClient/channelIds';
+import { KeptRequest } from '../../service/KeptRequest';
+import { keepConversation, takeConversation, WORKBENCH_KEY } from '../../service/leftConversations';
+import type { SummaryWorkbenchScope } from '../protocol/records';
 
 interface Place {
   uid: string;
@@ -11,33 +12,46 @@ interface Place {
   channel?: ChannelRef;
 }
 
-/** All windows go on with the same conversation. The unsent text is this window’s draft, like those of the chats. */
+interface Conversation {
+  sessionId: string;
+  /** Chosen since the agent's last answer. */
+  scope?: SummaryWorkbenchScope;
+}
+
 export class ConversationMemory {
-  readonly #sessionKey: string;
-  readonly #draft: KeptInput<string>;
+  /** To go on with, as the page opens. */
+  readonly sessionId?: string;
+  /** Unsent, like the scope that was chosen for it. */
+  readonly text: string;
+  readonly scope?: SummaryWorkbenchScope;
+
+  readonly #key: string;
+  readonly #kept: KeptRequest<{ text: string; scope: SummaryWorkbenchScope }>;
+  #conversation: Conversation;
 
   constructor({ uid, spaceId, channel }: Place) {
     const parts = [uid, spaceId, ...(channel ? [channel.channelID, 'type', channel.channelType] : ['global'])];
-    const place = parts.map(encodeURIComponent).join(':');
-    this.#sessionKey = `summary-workbench-session:v2:${place}`;
-    this.#draft = new KeptInput('summary:workbench', channel);
+    this.#key = WORKBENCH_KEY + parts.map(encodeURIComponent).join(':');
+    this.#kept = new KeptRequest('summary:workbench', channel);
+    const { text = '', scope } = this.#kept.read();
+    this.#conversation = takeConversation<Conversation>(this.#key, scope !== undefined);
+    this.text = text;
+    this.sessionId = this.#conversation.sessionId || undefined;
+    // What was chosen without a text is meant for its own conversation.
+    this.scope = text || !this.sessionId ? scope : this.#conversation.scope;
   }
 
-  get sessionId(): string | undefined {
-    return safeLocalStorage.getItem(this.#sessionKey) || undefined;
+  readonly keepSession = (id: string | undefined): void => this.#keepConversation(id, this.#conversation.scope);
+
+  keep(text: string, scope: SummaryWorkbenchScope | undefined): void {
+    const { sessionId } = this.#conversation;
+    if (scope && (text || !sessionId)) this.#kept.keep({ text, scope });
+    else this.#kept.forget();
+    if (scope !== this.#conversation.scope) this.#keepConversation(sessionId, scope);
   }
 
-  set sessionId(id: string | undefined) {
-    if (id) safeLocalStorage.setItem(this.#sessionKey, id);
-    else safeLocalStorage.removeItem(this.#sessionKey);
-  }
-
-  get text(): string {
-    return this.#draft.read() ?? '';
-  }
-
-  set text(text: string) {
-    if (text) this.#draft.keep(text);
-    else this.#draft.forget();
+  #keepConversation(sessionId = '', scope?: SummaryWorkbenchScope): void {
+    this.#conversation = { sessionId, scope };
+    keepConversation(this.#key, sessionId ? this.#conversation : undefined);
   }
 }
