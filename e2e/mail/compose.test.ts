@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
 import { press, shows } from '../support/steps';
@@ -96,4 +97,41 @@ test('a draft that was saved again shows its new text, and can be edited once mo
     await composer(ann, 'Edit draft').waitFor({ state: 'detached' });
     await reader(ann, 'Re: Is there a dark theme?').locator('.vz-mail-card').getByText(text, { exact: true }).waitFor();
   }
+});
+
+test('a draft loads a file again that has failed, and tells before it replaces what another window has saved', async ({
+  newProfile,
+}) => {
+  const ann = await openMail(await newProfile({ user: 'ann' }));
+  const attach = (page: Page, content: string) =>
+    page.locator('input[type=file]').setInputFiles({ name: 'list.txt', mimeType: '', buffer: Buffer.from(content) });
+  const edit = async (page: Page) => {
+    await folder(page, 'Drafts').click();
+    await mail(page, 'The list').click();
+    await press(page, 'Edit draft');
+    return composer(page, 'Edit draft');
+  };
+  await write(ann, { To: 'pat@example.test', Subject: 'The list', Message: 'Here it is.' });
+  await attach(ann, 'old');
+  await composer(ann).getByText('list.txt').waitFor();
+  await folder(ann, 'Drafts').click();
+  await press(ann, 'Save draft');
+
+  await ann.route('**/attachments/*', (route) => route.fulfill({ status: 503 }), { times: 1 });
+  const form = await edit(ann);
+  await writing(ann, 'Message').fill('Here it is, Pat.');
+  await form.getByRole('alert').waitFor();
+  await form.getByRole('button', { name: 'Retry' }).click();
+  await form.getByText('list.txt · 1 KB').waitFor();
+
+  const second = await openMail(await ann.context().newPage());
+  const other = await edit(second);
+  await other.getByRole('button', { name: 'Delete' }).click();
+  await attach(second, 'new');
+  await other.getByRole('button', { name: 'Save', exact: true }).click();
+  await other.waitFor({ state: 'detached' });
+  await press(ann, 'Send');
+  await form.getByText(/changed in another window/).waitFor();
+  await press(ann, 'Send');
+  await reader(ann, 'The list').getByText('Here it is, Pat.').waitFor();
 });

@@ -4,7 +4,8 @@ import { SIGN_UPS } from '@service/sample/attachments';
 import { expect } from 'vitest';
 import { startSignedIn } from '../shell/steps';
 import { test } from '../support/desktop';
-import { menu } from '../support/steps';
+import { menu, press } from '../support/steps';
+import { write, writing } from './composeSteps';
 import { list, mail, reader } from './mailSteps';
 
 test('the desktop program reads mail, keeps a star and saves an attachment', async ({ desktop, service }) => {
@@ -27,4 +28,21 @@ test('the desktop program reads mail, keeps a star and saves an attachment', asy
   await expect.poll(() => readFileSync(saved).equals(SIGN_UPS.bytes())).toBe(true);
   const asked = addresses.filter((address) => address.includes('/webapi/v0/'));
   expect(asked.filter((address) => !address.startsWith(`${service.origin}/v1/mail-gateway/`))).toEqual([]);
+});
+
+test('a program that is killed while somebody writes a mail loses a second of it at most', {
+  timeout: 120_000,
+}, async ({ desktop }) => {
+  const ann = await startSignedIn(desktop, 'ann');
+  await menu(ann, 'Mail').click();
+  await write(ann, { To: 'pat@example.test', Subject: 'The hut' });
+  const text = 'every word of this was typed in one go and without a pause, until at its very end the power failed';
+  await writing(ann, 'Message').pressSequentially(text, { delay: 100 });
+  await desktop.kill();
+
+  const again = await desktop.start();
+  await menu(again, 'Mail').click();
+  await press(again, 'Compose');
+  expect((await writing(again, 'Message').inputValue()).length).toBeGreaterThan(text.length - 15);
+  expect(await writing(again, 'To').inputValue()).toBe('pat@example.test');
 });

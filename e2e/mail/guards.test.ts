@@ -43,6 +43,9 @@ test('a typed mail holds a reload and a sign-out, and outlives a session that ex
   await write(ann, { To: 'pat@example.test', Message: 'Half a thought' });
   await ann.evaluate(() => location.reload());
   await expect.poll(() => questions).toEqual(['beforeunload']);
+  const file = { name: 'list.txt', mimeType: '', buffer: Buffer.from('1') };
+  await ann.locator('input[type=file]').setInputFiles(file);
+  await composer(ann).getByText('list.txt · 1 KB').waitFor();
 
   await service.fault({ method: 'POST', path: `${GATEWAY}messages`, status: 401, times: 1 });
   await press(ann, 'Send');
@@ -52,9 +55,16 @@ test('a typed mail holds a reload and a sign-out, and outlives a session that ex
   await mails(ann).first().waitFor();
   await press(ann, 'Compose');
   expect(await writing(ann, 'Message').inputValue()).toBe('Half a thought');
+  // It must not go out without the file, which is gone with the page.
+  await composer(ann).getByText('list.txt · not loaded').waitFor();
+  await shows(ann, 'Some attachments could not be kept. Attach them again or delete them.');
+  expect(await button(ann, 'Send').isDisabled()).toBe(true);
+  await ann.locator('input[type=file]').setInputFiles(file);
+  await expect.poll(() => button(ann, 'Send').isDisabled()).toBe(false);
 
   await logOut(ann);
-  await shows(ann, 'A mail that is not sent');
+  const losses = ann.getByRole('dialog').getByRole('listitem');
+  await expect.poll(() => losses.allInnerTexts()).toEqual(['A mail that is not sent']);
   await press(ann, 'Stay');
   await press(ann, 'Log out');
   await press(ann, 'Log out anyway');

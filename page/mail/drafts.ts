@@ -14,3 +14,10 @@ export function resolveDraftVersion({ agentDraft, policy }: MailMessage): number
 export function isDraftMessage({ agentDraft, policy }: MailMessage, folderRole?: string): boolean {
   return Boolean(agentDraft || policy) || folderRole === 'drafts';
 }
+
+/** All of a draft that somebody may have changed. Its time tells a file from another of the same name and size. */
+export function draftContent(draft: MailMessage): string {
+  const { to, cc, bcc, subject, bodyText, bodyHtml, attachments, receivedAt } = draft;
+  const files = attachments.map(({ filename, size }) => [filename, size]);
+  return JSON.stringify([to, cc, bcc, subject, bodyText, bodyHtml, files, receivedAt]);
+}

@@ -126,28 +126,38 @@ function FixedField({ label, children }: { label: string; children: string }) {
 function Attachments({ vm }: { vm: ComposerVM }) {
   const { t } = useI18n();
   const chooser = useRef<HTMLInputElement>(null);
-  const add = useRef<HTMLButtonElement>(null);
-  const area = useFocusRescue(add);
+  const refuge = useRef<HTMLButtonElement>(null);
+  const area = useFocusRescue(refuge);
+  const { hasMissedFiles } = vm;
 
   return (
     <div ref={area} className="vz-mail-composer__files">
-      {vm.attachments.map((attachment) => (
-        <span key={attachment.id} className="vz-mail-composer__file">
-          <span>{`${attachment.filename} · ${formatFileSize(attachment.size)}`}</span>
-          <IconButton
-            size="sm"
-            icon={<X size={16} />}
-            label={t('mail.actions.delete')}
-            disabled={!vm.canChangeFiles}
-            onClick={() => vm.removeFile(attachment)}
-          />
-        </span>
-      ))}
+      {vm.attachments.map((attachment) => {
+        const { id, filename, size } = attachment;
+        const isMissed = attachment.isLost || (hasMissedFiles && attachment.missing);
+        return (
+          <span key={id} className={classNames('vz-mail-composer__file', isMissed && 'vz-mail-composer__file--missed')}>
+            <span>{`${filename} · ${isMissed ? t('mail.attachment.missed') : formatFileSize(size)}`}</span>
+            <IconButton
+              size="sm"
+              icon={<X size={16} />}
+              label={t('mail.actions.delete')}
+              disabled={!vm.canRemoveFiles}
+              onClick={() => vm.removeFile(attachment)}
+            />
+          </span>
+        );
+      })}
+      {hasMissedFiles && (
+        <VZButton ref={refuge} size="sm" loading={vm.obstacle === 'loading'} onClick={() => void vm.loadFiles()}>
+          {t('mail.actions.retry')}
+        </VZButton>
+      )}
       <VZButton
-        ref={add}
+        ref={hasMissedFiles ? undefined : refuge}
         size="sm"
         icon={<Paperclip size={16} />}
-        disabled={!vm.canChangeFiles}
+        disabled={!vm.canAddFiles}
         onClick={() => chooser.current?.click()}
       >
         {t('mail.actions.attach')}

@@ -3,7 +3,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import type { ComposerProps } from '../composing';
 import { MailService } from '../gateway/mailService';
-import type { MailMessage } from '../gateway/records';
+import type { MailAttachment, MailMessage } from '../gateway/records';
 import { testMessage } from '../testing/testMail';
 import { ComposerVM } from './ComposerVM';
 
@@ -20,7 +20,9 @@ type Answers = Partial<Record<keyof typeof MailService, (...values: never[]) => 
 /** Notes each call of the gateway. A test replaces the answers that matter to it. */
 function mounted(mode: ComposerProps['mode'], source?: Partial<MailMessage>, given: Answers = {}) {
   const calls: [name: string, ...values: unknown[]][] = [];
+  const message = source && testMessage('m', source);
   const answers: Answers = {
+    getMessage: async () => message,
     updateDraft: async (_ctx, id) => ({ id, draftVersion: 7 }),
     downloadAttachment: async () => new Blob(['ok']),
     ...given,
@@ -38,7 +40,7 @@ function mounted(mode: ComposerProps['mode'], source?: Partial<MailMessage>, giv
   const onClose = vi.fn();
   const props = {
     mode,
-    source: source && testMessage('m', source),
+    source: message,
     mailboxContextId: 'box',
     mailboxAddress: '',
     onClose,
@@ -50,6 +52,15 @@ function mounted(mode: ComposerProps['mode'], source?: Partial<MailMessage>, giv
     vm.didUnMount();
   });
   return { vm, calls, answers, events, onClose };
+}
+
+/** The next page finds only what was stored until then. */
+function kill(vm: ComposerVM): void {
+  const stored = { ...sessionStorage };
+  vm.drop();
+  vm.didUnMount();
+  sessionStorage.clear();
+  Object.assign(sessionStorage, stored);
 }
 
 const failure = (fields: object) => async () => Promise.reject(fields);
@@ -112,10 +123,24 @@ it('asks for what is missing, and keeps the text when the mail does not go out',
   expect([vm.texts.body, vm.activity, vm.failure?.error]).toEqual(['Hello', undefined, { status: 500 }]);
 });
 
-it('has the text again after a reload', () => {
-  mounted('reply', {}).vm.edit({ body: 'Hello' });
-  window.dispatchEvent(new Event('pagehide'));
-  expect(mounted('reply', {}).vm.texts.body).toBe('Hello');
+it('keeps what is typed while it is typed, and nothing of what was typed back or given up', () => {
+  const { vm } = mounted('reply', {});
+  for (let letters = 1; letters <= 60; letters++) {
+    vm.edit({ body: 'x'.repeat(letters) });
+    vi.advanceTimersByTime(100);
+  }
+  kill(vm);
+  const { vm: second } = mounted('reply', {});
+  expect(second.texts.body.length).toBeGreaterThan(45);
+  second.edit({ body: '' });
+  kill(second);
+  const { vm: third } = mounted('reply', {});
+  expect(third.texts.body).toBe('');
+  for (const body of ['Hello', 'Hello there']) third.edit({ body });
+  third.drop();
+  vi.advanceTimersByTime(5000);
+  kill(third);
+  expect(mounted('reply', {}).vm.texts.body).toBe('');
 });
 
 const agentDraft = { draftId: 'd', draftVersion: 3, draftType: 'agent_reply_draft' };
@@ -149,18 +174,27 @@ it('sends the formatted body only while its text is untouched', async () => {
   ]);
 });
 
-it('tells when a draft of the user’s own was changed in another window, and replaces that text at the next try', async () => {
-  const opened = { to: ['a@x.test'], bodyText: 'Hi' };
-  const elsewhere = testMessage('m', { ...opened, bodyText: 'Hi there' });
-  const { vm, calls, answers } = mounted('edit-draft', opened, { getMessage: async () => elsewhere });
-  vm.edit({ body: 'Hi!' });
-  await expect(vm.save()).rejects.toMatchObject({ msg: expect.stringContaining('another window') });
-  vm.keep();
-  const { vm: again } = mounted('edit-draft', elsewhere, answers);
-  expect(again.texts.body).toBe('Hi!');
-  await vm.save();
-  expect(calls.filter(([name]) => name === 'updateDraft')).toMatchObject([['updateDraft', 'm', { text: 'Hi!' }]]);
-});
+it.each<[string, Partial<MailMessage>]>([
+  ['text', { bodyText: 'Hi there' }],
+  ['recipient', { bcc: ['b@x.test'] }],
+  ['file', { attachments: [attachment, { ...attachment, partId: '3' }] }],
+  ['file for another of the same name and size', { receivedAt: '2026-03-01T10:00:01Z' }],
+])(
+  'tells when a draft of the user’s own got another %s in another window, and replaces that at the next try',
+  async (_, changed) => {
+    const opened = { to: ['a@x.test'], bodyText: 'Hi', attachments: [attachment] };
+    const elsewhere = testMessage('m', { ...opened, ...changed });
+    const { vm, answers } = mounted('edit-draft', opened);
+    await vi.waitFor(() => expect(vm.obstacle).toBeUndefined());
+    answers.getMessage = async () => elsewhere;
+    vm.edit({ body: 'Hi!' });
+    await expect(vm.save()).rejects.toMatchObject({ msg: expect.stringContaining('another window') });
+    vm.didUnMount();
+    const { vm: again, calls } = mounted('edit-draft', elsewhere, answers);
+    await again.save();
+    expect(calls.filter(([name]) => name === 'updateDraft')).toMatchObject([['updateDraft', 'm', { text: 'Hi!' }]]);
+  },
+);
 
 it('lets nothing out before the files of a draft are there', async () => {
   const { vm, calls } = mounted('edit-draft', { ...draft, attachments: [attachment] });
@@ -171,6 +205,66 @@ it('lets nothing out before the files of a draft are there', async () => {
   expect(vm.isUnfinished()).toBe(false);
   await vm.save();
   expect(calls.at(-1)?.[2]).toMatchObject({ attachments: [{ filename: 'list.txt', content: 'b2s=' }] });
+  // Another one of the same name and size is.
+  for (const file of vm.attachments) vm.removeFile(file);
+  await vm.addFiles([new File(['no'], 'list.txt', { type: 'text/plain' })]);
+  expect(vm.isUnfinished()).toBe(true);
+});
+
+it('never takes the file that another window has just put in place of one for that one', async () => {
+  const replaced = testMessage('m', { attachments: [{ ...attachment, filename: 'new.txt' }] });
+  const { vm, calls } = mounted('edit-draft', { attachments: [attachment] }, { getMessage: async () => replaced });
+  await vi.waitFor(() => expect(vm.obstacle).toBeUndefined());
+  await expect(vm.save()).rejects.toMatchObject({ status: 409 });
+  await vm.save();
+  expect(calls.at(-1)?.[2]).toMatchObject({ attachments: [{ filename: 'new.txt' }] });
+
+  // Nor after a look elsewhere.
+  const { vm: left } = mounted(
+    'edit-draft',
+    { ...draft, attachments: [attachment] },
+    { downloadAttachment: failure({ status: 503 }) },
+  );
+  await vi.waitFor(() => expect(left.obstacle).toBe('failed'));
+  left.edit({ body: 'Hello' });
+  left.didUnMount();
+  const { vm: back } = mounted('edit-draft', { ...draft, attachments: replaced.attachments });
+  await vi.waitFor(() => expect(back.obstacle).toBeUndefined());
+  expect(back.attachments.map(({ filename }) => filename)).toEqual(['new.txt']);
+});
+
+it('loads again only those files of a draft that are missing, also by itself, and lets go of one that has gone', async () => {
+  const attachments = ['a', 'b', 'c'].map((partId) => ({ ...attachment, partId, filename: partId }));
+  const broken = new Set(['a', 'c']);
+  const { vm, calls } = mounted(
+    'edit-draft',
+    { ...draft, attachments },
+    {
+      downloadAttachment: async (_ctx, _id, { partId }: { partId: string }) =>
+        broken.has(partId) ? Promise.reject({ status: 503 }) : new Blob([partId]),
+    },
+  );
+  const settled = () => vi.waitFor(() => expect(vm.obstacle).not.toBe('loading'));
+  await settled();
+  vm.edit({ body: 'Hello' });
+  expect([vm.obstacle, vm.failure?.fallback]).toEqual(['failed', 'mail.attachment.downloadError']);
+
+  broken.delete('a');
+  vm.renew();
+  await settled();
+  expect([vm.obstacle, vm.missingFiles.map(({ filename }) => filename)]).toEqual(['failed', ['c']]);
+  const downloads = calls.filter(([name]) => name === 'downloadAttachment');
+  expect(downloads.map(([, , file]) => (file as MailAttachment).partId)).toEqual(['a', 'b', 'c', 'a', 'c']);
+  for (const file of vm.missingFiles) vm.removeFile(file);
+  expect([vm.obstacle, vm.failure]).toEqual([undefined, undefined]);
+  await vm.save();
+  expect(calls.at(-1)?.[2]).toMatchObject({
+    text: 'Hello',
+    attachments: [
+      { filename: 'a', content: 'YQ==' },
+      { filename: 'b', content: 'Yg==' },
+    ],
+  });
 });
 
 it('gives up a draft whose files can not be read only with the user’s word', async () => {
@@ -180,7 +274,7 @@ it('gives up a draft whose files can not be read only with the user’s word', a
   await vm.send();
   await expect(vm.save()).rejects.toThrow();
   vm.cancel();
-  expect([calls.length, onClose.mock.calls.length]).toEqual([1, 0]);
+  expect([calls.map(([name]) => name), onClose.mock.calls.length]).toEqual([['getMessage', 'downloadAttachment'], 0]);
   expect(vm.ask(() => {}, 'close')?.content).toMatch(/could not be loaded|failed/i);
 });
 
@@ -211,4 +305,40 @@ it('comes back with its files after mail was switched off, but not once it was g
   expect([again.texts.body, again.attachments.length, again.isUnfinished()]).toEqual(['Hello', 1, true]);
   again.drop();
   expect(mounted('new').vm.isUnfinished()).toBe(false);
+});
+
+it('comes back after a kill with the files that it had, and waits for those that only the user has', async () => {
+  const [list, map, plan] = ['list', 'map', 'plan'].map((filename) => ({ ...attachment, filename }));
+  const opened = { ...draft, attachments: [list, map] as MailAttachment[] };
+  const { vm } = mounted('edit-draft', opened);
+  await vi.waitFor(() => expect(vm.obstacle).toBeUndefined());
+  for (const file of vm.attachments.slice(0, 1)) vm.removeFile(file);
+  await vm.addFiles(['list', 'list'].map((name) => new File(['ok'], name)));
+  kill(vm);
+
+  // Another window has added one meanwhile.
+  const { vm: again, calls } = mounted('edit-draft', { ...draft, attachments: [list, map, plan] as MailAttachment[] });
+  await vi.waitFor(() => expect(again.obstacle).toBe('lost'));
+  const files = () => again.attachments.map(({ filename, isLost }) => (isLost ? `${filename}?` : filename));
+  expect([files(), again.failure?.fallback]).toEqual([['map', 'plan', 'list?', 'list?'], 'mail.attachment.lost']);
+  await again.addFiles([new File(['ok'], 'list')]);
+  await again.send();
+  expect([files(), calls.some(([name]) => name === 'updateDraft')]).toEqual([['map', 'plan', 'list?', 'list'], false]);
+  for (const file of again.attachments.filter(({ isLost }) => isLost)) again.removeFile(file);
+  expect(again.failure).toBeUndefined();
+  await again.send();
+  expect(calls.at(-2)?.[2]).toMatchObject({ attachments: ['map', 'plan', 'list'].map((filename) => ({ filename })) });
+});
+
+it('says that it may have been sent when the page ended before the answer', async () => {
+  const { vm, answers } = mounted('new');
+  vm.edit({ to: 'a@x.test', body: 'Hello' });
+  answers.sendMessage = () => new Promise(() => {});
+  void vm.send();
+  kill(vm);
+  const { vm: again } = mounted('new', undefined, { sendMessage: failure({ status: 400 }) });
+  expect([again.texts.body, again.failure?.fallback]).toEqual(['Hello', 'mail.compose.mayBeSent']);
+  await again.send();
+  kill(again);
+  expect(mounted('new').vm.failure).toBeUndefined();
 });

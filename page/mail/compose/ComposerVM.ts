@@ -1,16 +1,24 @@
+import { holdDraft } from '@/conversation/drafts/keptDrafts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { ConfirmOptions } from '@/framework/controls/ConfirmDialog';
 import { closeWork, rightPane, type UnfinishedWork, type WayOut } from '@/framework/leaving/places';
-import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { type TextKey, t } from '@/framework/text/i18n';
+import { throttle } from '@/framework/timing/throttle';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { ComposerProps } from '../composing';
-import { resolveDraftId, resolveDraftVersion } from '../drafts';
+import { draftContent, resolveDraftId, resolveDraftVersion } from '../drafts';
 import { splitAddresses } from '../format';
 import { DRAFT_CONFLICT, isAmbiguousDraftSendFailure, isDraftConflict } from '../gateway/failures';
 import { MailService } from '../gateway/mailService';
 import type { MailMessage, OutgoingMail, OutgoingReply } from '../gateway/records';
-import { blobToAttachment, fileToAttachment, type MailComposerAttachment } from './attachments';
+import {
+  blobToAttachment,
+  changeLikewise,
+  fileToAttachment,
+  type MailComposerAttachment,
+  storedAttachment,
+  withAdded,
+} from './attachments';
 import {
   type AttachmentObstacle,
   attachmentFingerprint,
@@ -27,11 +35,13 @@ import { wordsOf } from './leavingQuestions';
 
 /** How long a sent mail stays in view. */
 const SENT_NOTICE_MS = 450;
+const KEEP_EVERY_MS = 1000;
 
 const OBSTACLE_TEXTS = {
   loading: 'mail.attachment.loading',
   incomplete: 'mail.attachment.incompleteDraft',
   failed: 'mail.attachment.downloadError',
+  lost: 'mail.attachment.lost',
 } satisfies Record<AttachmentObstacle, TextKey>;
 
 /** A mail that is being written. It is stored only when the user saves or sends it. */
@@ -52,14 +62,18 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
   readonly #gateway: typeof MailService;
   readonly #initialTexts: ComposerTexts;
   readonly #keptTexts: KeptTexts;
-  #initialFiles = '';
-  /** Concerns the attachments that the draft came with. */
-  #draftObstacle?: AttachmentObstacle;
-  readonly #draftDownload = new LatestAnswer();
-  #isReadingFiles = false;
+  readonly #keepWhileTyping = throttle(() => this.keep(), KEEP_EVERY_MS);
+  #initialFiles: readonly MailComposerAttachment[];
+  /** From the disk, or those that the draft came with. */
+  #isReadingFiles: boolean;
+  /** Some could not be loaded. */
+  #hasMissedFiles = false;
   #draft: { id: string; version?: number };
-  /** What the stored draft said when this window last heard of it. */
-  #storedTexts: ComposerTexts;
+  /** What the stored draft held when this window last heard of it, and when the files here were listed. */
+  #stored: string;
+  #listedFrom: string;
+  /** It was on its way, and nobody has heard how that ended. */
+  #mayBeSent: boolean;
   /** Sent, saved or given up. */
   #isDone = false;
   #removals?: (() => void)[];
@@ -76,41 +90,83 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
     this.#keptTexts = new KeptTexts(props);
     const kept = this.#keptTexts.read();
     this.texts = kept?.texts ?? this.#initialTexts;
-    this.#storedTexts = kept?.storedTexts ?? this.#initialTexts;
-    this.attachments = this.#keptTexts.files ?? [];
     this.showsCopies = this.texts.cc !== '' || this.texts.bcc !== '';
+    const { wholeFiles } = this.#keptTexts;
+    const content = source ? draftContent(source) : '';
+    // Those that were listed for an earlier composer are listed anew before one of them is loaded.
+    this.#listedFrom = wholeFiles ? '' : content;
+    this.#stored = kept?.stored ?? content;
     this.#draft = kept?.draft ?? draftOf(source);
-    if (mode === 'edit-draft' && source?.attachmentsTruncated) this.#draftObstacle = 'incomplete';
-    else if (mode === 'edit-draft' && source?.attachments.length) this.#draftObstacle = 'loading';
-    if (this.#draftObstacle === 'incomplete') this.failure = { fallback: OBSTACLE_TEXTS.incomplete };
+    this.#mayBeSent = kept?.mayBeSent ?? false;
+    const draftFiles = mode === 'edit-draft' && !source?.attachmentsTruncated ? source?.attachments : undefined;
+    this.#initialFiles = wholeFiles?.initial ?? draftFiles?.map(storedAttachment) ?? [];
+    this.attachments =
+      wholeFiles?.attachments ?? (kept?.files ? changeLikewise(this.#initialFiles, kept.files) : this.#initialFiles);
+    this.#isReadingFiles = this.missingFiles.length > 0;
+    if (!this.#isReadingFiles) this.failure = this.#warning;
   }
 
   get obstacle(): AttachmentObstacle | undefined {
-    return this.#isReadingFiles ? 'loading' : this.#draftObstacle;
+    const { mode, source } = this.#props;
+    if (mode === 'edit-draft' && source?.attachmentsTruncated) return 'incomplete';
+    if (this.#isReadingFiles) return 'loading';
+    if (this.missingFiles.length > 0) return 'failed';
+    return this.attachments.some(({ isLost }) => isLost) ? 'lost' : undefined;
   }
 
-  /** Files can be added and taken away. */
-  get canChangeFiles(): boolean {
-    return !this.obstacle && !this.activity && !this.isLocked;
+  /** Of those that the draft came with. */
+  get missingFiles(): MailComposerAttachment[] {
+    return this.attachments.filter(({ missing }) => missing);
+  }
+
+  /** Also while they are being loaded again. */
+  get hasMissedFiles(): boolean {
+    return this.#hasMissedFiles && this.missingFiles.length > 0;
+  }
+
+  get canAddFiles(): boolean {
+    return this.obstacle !== 'failed' && this.canRemoveFiles;
+  }
+
+  /** Also while some are missing, since one of them may have gone for good. */
+  get canRemoveFiles(): boolean {
+    const { obstacle } = this;
+    return obstacle !== 'loading' && obstacle !== 'incomplete' && !this.activity && !this.isLocked;
+  }
+
+  /** What the user has to know before the mail goes out. */
+  get #warning(): ComposerFailure | undefined {
+    const { obstacle } = this;
+    if (this.#mayBeSent) return { fallback: 'mail.compose.mayBeSent' };
+    return obstacle && { fallback: OBSTACLE_TEXTS[obstacle] };
   }
 
   override didMount(): void {
     // Whoever agrees to a reload still finds the text afterwards.
     window.addEventListener('pagehide', this.keep);
-    this.#removals = [() => window.removeEventListener('pagehide', this.keep), rightPane.hold(this)];
-    if (this.#draftObstacle === 'loading') void this.#loadDraftFiles();
+    const stopKeeping = () => window.removeEventListener('pagehide', this.keep);
+    this.#removals = [stopKeeping, rightPane.hold(this), holdDraft(this.#keptTexts.key)];
+    if (this.#isReadingFiles) void this.loadFiles();
+  }
+
+  /** The line is back. */
+  override renew(): void {
+    if (this.obstacle === 'failed') void this.loadFiles();
   }
 
   override didUnMount(): void {
     for (const remove of this.#removals ?? []) remove();
     this.#removals = undefined;
+    this.#keepWhileTyping.cancel();
     if (!this.#hasChanged) this.#keptTexts.forget();
-    this.#draftDownload.drop();
     clearTimeout(this.#closeTimer);
   }
 
   edit(changes: Partial<ComposerTexts>): void {
     this.texts = { ...this.texts, ...changes };
+    // A program that is killed has no time to ask or to keep anything.
+    if (this.#hasChanged) this.#keepWhileTyping();
+    else this.#keptTexts.forget();
     this.notifyListener();
   }
 
@@ -120,23 +176,68 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
   };
 
   async addFiles(files: readonly File[]): Promise<void> {
-    if (!this.canChangeFiles || files.length === 0) return;
+    if (!this.canAddFiles || files.length === 0) return;
     this.#isReadingFiles = true;
     this.notifyListener();
-    try {
-      this.attachments = [...this.attachments, ...(await Promise.all(files.map(fileToAttachment)))];
-    } catch (error) {
+    const added = await Promise.all(files.map(fileToAttachment)).catch((error) => {
       this.#fail('mail.error.fallback', error);
-    }
+      return [];
+    });
     this.#isReadingFiles = false;
-    this.notifyListener();
+    this.#changeFiles(withAdded(this.attachments, added));
   }
 
   removeFile(attachment: MailComposerAttachment): void {
-    if (!this.canChangeFiles) return;
-    this.attachments = this.attachments.filter((each) => each !== attachment);
+    if (!this.canRemoveFiles) return;
+    this.#changeFiles(this.attachments.filter((each) => each !== attachment));
+  }
+
+  #changeFiles(attachments: readonly MailComposerAttachment[]): void {
+    const { obstacle } = this;
+    this.attachments = attachments;
+    if (obstacle && !this.obstacle) this.failure = this.#warning;
+    this.keep();
     this.notifyListener();
   }
+
+  /** Those of the draft that are missing. What the user has typed stays, and so do the files that are there. */
+  readonly loadFiles = async (): Promise<void> => {
+    this.#isReadingFiles = true;
+    this.failure = undefined;
+    this.notifyListener();
+    try {
+      await this.#followStoredFiles();
+      const loads = await Promise.allSettled(this.missingFiles.map(this.#loadFile));
+      for (const load of loads) if (load.status === 'rejected') throw load.reason;
+    } catch (error) {
+      this.failure = { fallback: OBSTACLE_TEXTS.failed, error };
+    }
+    this.#isReadingFiles = false;
+    this.failure ??= this.#warning;
+    this.#hasMissedFiles = this.missingFiles.length > 0;
+    this.notifyListener();
+  };
+
+  /** A file is known by its place in the draft, where another window may have put another one by now. */
+  async #followStoredFiles(): Promise<void> {
+    const { mailboxContextId, source } = this.#props;
+    const stored = await this.#gateway.getMessage(mailboxContextId, source?.id ?? '');
+    const content = draftContent(stored);
+    if (content === this.#listedFrom) return;
+    this.#listedFrom = content;
+    const files = stored.attachments.map(storedAttachment);
+    this.attachments = changeLikewise(files, { attachments: this.attachments, initial: this.#initialFiles });
+    this.#initialFiles = files;
+  }
+
+  readonly #loadFile = async (file: MailComposerAttachment): Promise<void> => {
+    const { mailboxContextId, source } = this.#props;
+    const { missing } = file;
+    if (!missing) return;
+    const content = await this.#gateway.downloadAttachment(mailboxContextId, source?.id ?? '', missing);
+    const loaded = await blobToAttachment(content, missing.filename, missing.contentType);
+    Object.assign(file, loaded, { id: file.id, missing: undefined });
+  };
 
   readonly cancel = (): void => {
     if (!this.activity) closeWork(this, this.drop);
@@ -152,10 +253,15 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
     this.activity = 'sending';
     this.#goOn = undefined;
     this.#tell('mail.status.sending');
+    // A draft that has gone out can't be opened again.
+    this.#mayBeSent = this.#props.mode !== 'edit-draft';
+    this.keep();
     try {
       await this.#deliver();
     } catch (error) {
       this.activity = undefined;
+      this.#mayBeSent &&= isAmbiguousDraftSendFailure(error);
+      this.keep();
       this.#fail('mail.error.fallback', error);
       return;
     }
@@ -230,6 +336,8 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
     if (!this.isLocked) {
       await this.#updateDraft();
       this.isLocked = true;
+      this.#initialFiles = this.attachments;
+      this.keep();
     }
     const { id, version } = this.#draft;
     try {
@@ -247,19 +355,19 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
     const { mailboxContextId } = this.#props;
     const getStored = () => this.#gateway.getMessage(mailboxContextId, id);
     try {
-      // Without a version, the gateway would write over the text of another window.
-      if (version === undefined && hasComposerChanges(initialTexts('edit-draft', await getStored()), this.#storedTexts))
+      // Without a version, the gateway would write over what another window has saved.
+      if (version === undefined && draftContent(await getStored()) !== this.#stored)
         throw { status: DRAFT_CONFLICT, msg: t('mail.compose.draftChanged') };
       const draft = { ...this.#mail(), draftVersion: version };
       const answer = await this.#gateway.updateDraft(mailboxContextId, id, draft);
       this.#draft = { id: answer.id, version: answer.draftVersion };
     } catch (error) {
-      // Told that the draft has changed, the user may decide that the text here is the one to keep.
+      // Told that the draft has changed, the user may decide that what is here is to be kept.
       if (isDraftConflict(error)) {
         const stored = await getStored().catch(() => undefined);
         if (stored) {
           this.#draft = draftOf(stored);
-          this.#storedTexts = initialTexts('edit-draft', stored);
+          this.#stored = draftContent(stored);
         }
       }
       throw error;
@@ -279,36 +387,17 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
     const { body } = this.texts;
     // The formatted body says the same as the text only for as long as nobody has changed that.
     const html = mode === 'edit-draft' && body === this.#initialTexts.body ? (source?.bodyHtml ?? '') : '';
-    return { text: body, html, attachments: this.attachments.map(({ id, size, ...attachment }) => attachment) };
-  }
-
-  #loadDraftFiles(): Promise<void> {
-    const { mailboxContextId, source } = this.#props;
-    return this.#draftDownload.run(
-      () =>
-        Promise.all(
-          (source?.attachments ?? []).map(async (attachment) => {
-            const content = await this.#gateway.downloadAttachment(mailboxContextId, source?.id ?? '', attachment);
-            return blobToAttachment(content, attachment.filename, attachment.contentType);
-          }),
-        ),
-      (attachments) => {
-        this.attachments = this.#keptTexts.files ?? attachments;
-        this.#initialFiles = attachmentFingerprint(attachments);
-        this.#draftObstacle = undefined;
-        this.notifyListener();
-      },
-      (error) => {
-        this.#draftObstacle = 'failed';
-        this.#fail('mail.attachment.downloadError', error);
-      },
-    );
+    return {
+      text: body,
+      html,
+      attachments: this.attachments.map(({ id, size, missing, isLost, ...attachment }) => attachment),
+    };
   }
 
   get #hasChanged(): boolean {
     return (
       hasComposerChanges(this.texts, this.#initialTexts) ||
-      attachmentFingerprint(this.attachments) !== this.#initialFiles
+      attachmentFingerprint(this.attachments) !== attachmentFingerprint(this.#initialFiles)
     );
   }
 
@@ -338,11 +427,16 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
   };
 
   readonly keep = (): void => {
-    if (!this.#isDone && this.activity !== 'sent' && this.#hasChanged)
-      this.#keptTexts.keep(
-        { texts: this.texts, storedTexts: this.#storedTexts, draft: this.#draft },
-        this.obstacle ? undefined : this.attachments,
-      );
+    if (this.#isDone || this.activity === 'sent') return;
+    if (this.#hasChanged)
+      this.#keptTexts.keep({
+        texts: this.texts,
+        stored: this.#stored,
+        draft: this.#draft,
+        files: { attachments: this.attachments, initial: this.#initialFiles },
+        mayBeSent: this.#mayBeSent,
+      });
+    else this.#keptTexts.forget();
   };
 
   #tell(status: TextKey): void {

@@ -15,7 +15,7 @@ export interface ComposerTexts {
 }
 
 /** Why the attachments can be neither saved nor sent. */
-export type AttachmentObstacle = 'loading' | 'incomplete' | 'failed';
+export type AttachmentObstacle = 'loading' | 'incomplete' | 'failed' | 'lost';
 
 /** The message of the error, or else the text. */
 export interface ComposerFailure {
@@ -42,11 +42,9 @@ export function initialTexts(mode: ComposerMode, source?: MailMessage): Composer
   return { to: to ?? '', cc: cc ?? '', bcc: bcc ?? '', subject, body: getMessageText(source) };
 }
 
-/** Tells two lists of attachments apart without reading them: they may be large, and it is asked for every key. */
+/** Tells two lists of attachments apart, also those whose names and sizes are the same. */
 export function attachmentFingerprint(attachments: readonly MailComposerAttachment[]): string {
-  return attachments
-    .map(({ filename, contentType, size, content }) => [filename, contentType, size, content.length].join('\0'))
-    .join('\x01');
+  return attachments.map(({ id }) => id).join();
 }
 
 export function hasComposerChanges(texts: ComposerTexts, initial: ComposerTexts): boolean {

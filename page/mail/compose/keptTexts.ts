@@ -1,36 +1,52 @@
 import { KeptInput } from '@/conversation/drafts/KeptInput';
+import { keptDraftKeys } from '@/conversation/drafts/keptDrafts';
+import { generateUUID } from '@/framework/app/deviceIdentity';
+import { ZERuv } from '@/framework/app/ZERuv';
 import type { ComposerProps } from '../composing';
-import type { MailComposerAttachment } from './attachments';
+import type { MailComposerAttachment, MailFiles } from './attachments';
 import type { ComposerTexts } from './composerRules';
 
-/** They last no longer than the page, for they are too large to be stored. */
-const keptFiles = new Map<string, readonly MailComposerAttachment[]>();
+/** With their contents, which are too large to be stored and so last no longer than the page. */
+const wholeFiles = new Map<string, MailFiles>();
 
 interface KeptMail {
   texts: ComposerTexts;
-  /** What the texts were to replace. Somebody may have changed that meanwhile. */
+  /** What the mail is to replace. Somebody may have changed that meanwhile. */
   draft: { id: string; version?: number };
-  storedTexts: ComposerTexts;
+  stored: string;
+  files?: MailFiles;
+  /** It was on its way, and nobody has heard how that ended. */
+  mayBeSent: boolean;
 }
 
 /** What was typed and attached, for the next composer of the same mail. */
 export class KeptTexts extends KeptInput<KeptMail> {
   constructor({ mode, mailboxContextId, source }: ComposerProps) {
     super(['mail', mailboxContextId, mode, source?.id].join(':'));
+    // Another window may be writing one too. After the program was killed, both come back to the first window.
+    this.key = keptDraftKeys(ZERuv.loginInfo.uid).find((key) => key.startsWith(this.key)) ?? this.key + generateUUID();
   }
 
-  get files(): readonly MailComposerAttachment[] | undefined {
-    return this.read() && keptFiles.get(this.key);
+  /** Only for as long as the page lives. */
+  get wholeFiles(): MailFiles | undefined {
+    return this.read() && wholeFiles.get(this.key);
   }
 
-  /** The files are missing while they are still being read. */
-  override keep(mail: KeptMail, files?: readonly MailComposerAttachment[]): void {
-    if (files) keptFiles.set(this.key, files);
-    super.keep(mail);
+  override keep(mail: KeptMail & { files: MailFiles }): void {
+    const { attachments, initial } = mail.files;
+    wholeFiles.set(this.key, mail.files);
+    super.keep({
+      ...mail,
+      files: { attachments: attachments.map(withoutContent), initial: initial.map(withoutContent) },
+    });
   }
 
   override forget(): void {
-    keptFiles.delete(this.key);
+    wholeFiles.delete(this.key);
     super.forget();
   }
+}
+
+function withoutContent({ id, filename, contentType, size }: MailComposerAttachment): MailComposerAttachment {
+  return { id, filename, contentType, size, content: '', isLost: true };
 }

@@ -18,6 +18,7 @@ const OBSTACLE_TEXTS = {
   incomplete: 'mail.attachment.incompleteDraft',
   loading: 'mail.confirm.attachmentLoadingContent',
   failed: 'mail.confirm.attachmentFailedContent',
+  lost: 'mail.attachment.lost',
 } as const;
 
 /** A press beside the question must neither discard the mail nor answer for the user. */

@@ -71,7 +71,7 @@ export default {
   'empty.readerDescription': 'The message body and its thread will appear here.',
 
   'error.title': 'Mailbox unavailable',
-  'error.draftChanged': 'This draft was changed elsewhere. Read its new text, then send it again.',
+  'error.draftChanged': 'This draft was changed elsewhere. Look at it again, then send it.',
   'error.fallback': 'Could not reach the mail service. Retry or check the service configuration.',
 
   'list.count': '{{count}} {{count|message|messages}}',
@@ -89,11 +89,15 @@ export default {
   'attachment.download': 'Download attachment',
   'attachment.downloadError': 'Could not download the attachment. Try again.',
   'attachment.loading': 'Attachments are still loading. Please wait.',
+  'attachment.missed': 'not loaded',
+  'attachment.lost': 'Some attachments could not be kept. Attach them again or delete them.',
   'attachment.truncated': 'Only the first 100 attachments are shown.',
   'attachment.incompleteDraft':
     'The complete attachment list is unavailable, so this draft cannot be edited here. Send it unchanged from the message view or discard these edits.',
 
-  'compose.draftChanged': 'This draft was changed in another window meanwhile. Save it again to replace that text.',
+  'compose.draftChanged':
+    'This draft was changed in another window meanwhile. Save or send it again to replace that change.',
+  'compose.mayBeSent': 'This email may have been sent already. Look in Sent first.',
   'compose.title': 'New message',
   'compose.replyTitle': 'Reply',
   'compose.replyAllTitle': 'Reply all',

@@ -85,11 +85,14 @@ export default {
   'attachment.download': '下载附件',
   'attachment.downloadError': '附件下载失败，请重试。',
   'attachment.loading': '附件仍在加载，请稍候。',
+  'attachment.missed': '加载失败',
+  'attachment.lost': '部分附件未能保留，请重新添加或将其删除。',
   'attachment.truncated': '仅显示前100个附件。',
   'attachment.incompleteDraft':
     '无法获取完整的附件列表，因此不能在这里编辑该草稿。请在邮件详情中原样发送，或放弃本次修改。',
 
-  'compose.draftChanged': '这份草稿刚刚在另一个窗口中被修改。再次保存会覆盖那边的内容。',
+  'compose.draftChanged': '这份草稿刚刚在另一个窗口中被修改。再次保存或发送会覆盖那边的修改。',
+  'compose.mayBeSent': '这封邮件可能已经发送。请先查看“已发送”。',
   'compose.title': '新邮件',
   'compose.replyTitle': '回复',
   'compose.replyAllTitle': '回复全部',

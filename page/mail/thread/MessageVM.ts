@@ -7,7 +7,7 @@ import { isNotFound } from '@/framework/rest/normalizeApiError';
 import { tellOutdated } from '@/framework/rest/outdated';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { isDraftMessage, resolveDraftId, resolveDraftVersion } from '../drafts';
+import { draftContent, isDraftMessage, resolveDraftId, resolveDraftVersion } from '../drafts';
 import { downloadBlob, FLAGGED, hasKeyword } from '../format';
 import { getErrorMessage } from '../gateway/failures';
 import { MailService } from '../gateway/mailService';
@@ -135,7 +135,11 @@ export class MessageVM extends ProviderListener {
     return this.#perform(async () => {
       const version = resolveDraftVersion(draft);
       // Without a version the gateway sends whatever another window has made of the draft, which nobody here has seen.
-      if (version === undefined && this.current && textsOf(await this.#fetch(draft.id)) !== textsOf(this.current)) {
+      if (
+        version === undefined &&
+        this.current &&
+        draftContent(await this.#fetch(draft.id)) !== draftContent(this.current)
+      ) {
         this.renew();
         return this.#fail(undefined, 'mail.error.draftChanged');
       }
@@ -248,10 +252,4 @@ export class MessageVM extends ProviderListener {
     this.failure = { error, fallback };
     this.notifyListener();
   }
-}
-
-/** All of a draft that the user can change. */
-function textsOf({ to, cc, bcc, subject, bodyText, bodyHtml, attachments }: MailMessage): string {
-  const names = attachments.map(({ filename, size }) => [filename, size]);
-  return JSON.stringify([to, cc, bcc, subject, bodyText, bodyHtml, names]);
 }
