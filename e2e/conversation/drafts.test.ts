@@ -223,6 +223,44 @@ test('a text for a person stands only in the space in which it was typed, and in
   await expect.poll(() => field(ann).innerText()).toBe('for the lab');
 });
 
+test('each of two windows keeps its own text for a chat, and none that the other has sent', async ({
+  newProfile,
+  service,
+}) => {
+  const first = await start(await newProfile({ user: 'ann' }));
+  const second = await start(await first.context().newPage());
+  const shown = async (page: Page) => (await field(page).innerText()).trim();
+  const lookElsewhere = async (page: Page) => {
+    await open(page, 'Launch');
+    await open(page, 'Bo Berg');
+  };
+  for (const page of [first, second]) await open(page, 'Bo Berg');
+  await field(first).fill('a long letter to Bo');
+  await expect.poll(() => storedDraft(service, 'bo/1')).toBe('a long letter to Bo');
+  await field(second).fill('quick answer');
+  await lookElsewhere(first);
+  await expect.poll(() => shown(first)).toBe('a long letter to Bo');
+  await field(second).press('Enter');
+  await message(first, 'quick answer').waitFor();
+  await lookElsewhere(first);
+  await expect.poll(() => shown(first)).toBe('a long letter to Bo');
+  await reloadAndOpen(first, 'Bo Berg');
+  await expect.poll(() => shown(first)).toBe('a long letter to Bo');
+
+  await chooseInMenu(message(first, 'quick answer'), 'Reply');
+  await field(first).press('End');
+  await first.keyboard.type(', at last');
+  await open(second, 'Launch');
+  await row(second, 'Bo Berg').getByText('[Draft] a long letter to Bo, at last').waitFor();
+  await open(second, 'Bo Berg');
+  await expect.poll(() => shown(second)).toBe('a long letter to Bo, at last');
+  await field(second).press('Enter');
+  await expect.poll(() => shown(first)).toBe('');
+  expect(await replyBar(first).count()).toBe(0);
+  await open(first, 'Launch');
+  await row(first, 'Bo Berg').getByText('[Draft]').waitFor({ state: 'detached' });
+});
+
 test('a chat’s row follows what another window writes into its composer and takes out again', async ({
   newProfile,
   service,

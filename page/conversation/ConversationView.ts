@@ -69,7 +69,7 @@ export class ConversationView implements ConversationHandle {
     this.key = composeRecoveryKey(vm.channel);
     this.geometry = new VirtualGeometry(vm);
     const extra = new ExtraRecord(this.key, vm, this.geometry);
-    this.drafts = new Drafts(this.key, extra, this.composer, () => this.#onSent());
+    this.drafts = new Drafts(this.key, extra, this.composer, vm, () => this.#onSent());
   }
 
   // Life

@@ -45,13 +45,15 @@ function open(storedDraft?: string, conversation = newChat(storedDraft)) {
   listed.mockReturnValue(storedDraft === undefined ? undefined : conversation);
 
   const link = new ComposerLink();
-  const drafts = new Drafts(key, new ExtraRecord(key, vm, new VirtualGeometry(vm)), link, () => {});
+  const drafts = new Drafts(key, new ExtraRecord(key, vm, new VirtualGeometry(vm)), link, vm, () => {});
   const composer = {
     ...Object(),
     isLive: true,
     typed: drafts.toRestore(),
     sending: [] as string[],
     text: () => composer.typed,
+    files: [] as File[],
+    getAttachmentFiles: () => composer.files,
     restoreDraft: (text: string) => Object.assign(composer, { typed: text }),
     pendingPreEnqueueCount: () => composer.sending.length,
     pendingPreEnqueueDrafts: () => composer.sending.map((draftText: string) => ({ draftText })),
@@ -73,7 +75,7 @@ function open(storedDraft?: string, conversation = newChat(storedDraft)) {
       const rest = { channelKey: key, attemptId: key, draftText: leftover, inlineAttachments: [], topAttachments: [] };
       if (leftover) composeRecoveryStore.add({ ...Object(), ...rest });
       composer.sending = [];
-      drafts.onSendSettled(true);
+      drafts.onSendSettled('see this');
     },
     close() {
       composer.isLive = false;
@@ -123,16 +125,40 @@ test('whoever types without a pause loses a second at most, and the service hear
   expect(draftOf(conversation)).toBe('');
 });
 
-test('a text that another window has sent goes here too, although nothing is kept of it by now', () => {
-  const { drafts, conversation, composer } = open('see this');
+/** Another window was shown the draft, and has then stored these one after the other. It may have sent the last. */
+test.each<[string, { typed?: string; file?: boolean; stored: string[]; sent?: string }, editor: string, draft: string]>(
+  [
+    ['continued and cleared a text that only stands here', { stored: ['see this now', ''] }, '', ''],
+    ['corrected and sent one that only stands here', { stored: ['see that', ''], sent: 'see that' }, '', ''],
+    ['sent what was typed here', { typed: 'meet at', stored: [''], sent: 'meet at' }, '', ''],
+    ['continued and sent it', { typed: 'meet at', stored: ['meet at five', ''], sent: 'meet at five' }, '', ''],
+    ['continued it', { typed: 'meet at', stored: ['meet at five'] }, 'meet at', 'meet at five'],
+    ['cleared what was typed here', { typed: 'meet at', stored: ['meet', ''] }, 'meet at', 'meet at'],
+    ['sent something else instead', { typed: 'meet at', stored: ['no', ''], sent: 'no' }, 'meet at', 'meet at'],
+    ['written something else instead', { typed: 'meet at', stored: ['no'] }, 'meet at', 'meet at'],
+    [
+      'sent it without its picture',
+      { typed: 'meet at', file: true, stored: [''], sent: 'meet at' },
+      'meet at',
+      'meet at',
+    ],
+  ],
+)('another window has %s', async (_, { typed, file, stored, sent }, editor, draft) => {
+  const { drafts, conversation, composer, type, close } = open('see this');
   onTestFinished(drafts.watch());
+  if (typed) type(typed);
+  if (file) composer.files = [new File([], 'a.png')];
+  await vi.advanceTimersByTimeAsync(2000);
   const key = `zuno.draft:ann/${conversation.channel.channelID}:2`;
-  const tell = (text: string) => {
-    const newValue = JSON.stringify({ texts: { '': text }, known: ['see this'], space: '' });
+  for (const [at, text] of stored.entries()) {
+    const isLast = at === stored.length - 1;
+    const known = [conversation.remoteExtra.draft];
+    const newValue = JSON.stringify({ texts: { '': text }, known, space: '', sent: isLast ? sent : undefined });
+    localStorage.setItem(key, newValue);
     window.dispatchEvent(new StorageEvent('storage', { key, newValue }));
-    return composer.typed;
-  };
-  expect([tell('see this now'), tell('')]).toEqual(['see this', '']);
+  }
+  close();
+  expect([composer.typed, draftOf(conversation)]).toEqual([editor, draft]);
 });
 
 test('a text that the service could not be told of lies only here, until it is stored after all', async () => {

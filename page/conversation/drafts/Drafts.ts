@@ -5,6 +5,7 @@ import type { ComposerLink } from '../ComposerLink';
 import type { ChatComposerContext, ChatComposerHost } from '../contracts';
 import { keepFiles } from '../recovery/keptFiles';
 import { composeRecoveryStore } from '../recovery/recoveryStore';
+import { captureSendTarget, type ReplyBar } from '../sending/sendTarget';
 import type { ExtraRecord } from './ExtraRecord';
 
 /** A program that is killed loses no more than this. */
@@ -17,6 +18,8 @@ interface PageDraft {
   typed: string;
   /** All of it, as it was stored last. */
   stored: string;
+  /** Somebody has typed it in this window, which doesn't only show it. */
+  isOwn: boolean;
   /** Those that may be sending. */
   readonly composers: Set<ChatComposerContext>;
 }
@@ -52,18 +55,22 @@ export class Drafts implements ChatComposerHost {
   readonly #key: string;
   readonly #extra: ExtraRecord;
   readonly #composer: ComposerLink;
+  readonly #replyBar: ReplyBar;
   readonly #onSent: () => void;
   readonly #keepWhileTyping = throttle(() => this.#keep(), KEEP_EVERY_MS);
   readonly #saveAfterPause = debounce(() => this.#save(), SAVE_AFTER_PAUSE_MS);
   /** Not stored yet. */
   #isEdited = false;
-  /** The editor shows what it was opened with. */
-  #isUntouched = true;
+  /** Another window was shown this text and has made another one of it. */
+  #isReplaced = false;
+  /** The last that another window has stored. */
+  #othersDraft = '';
 
-  constructor(key: string, extra: ExtraRecord, composer: ComposerLink, onSent: () => void) {
+  constructor(key: string, extra: ExtraRecord, composer: ComposerLink, replyBar: ReplyBar, onSent: () => void) {
     this.#key = key;
     this.#extra = extra;
     this.#composer = composer;
+    this.#replyBar = replyBar;
     this.#onSent = onSent;
   }
 
@@ -81,7 +88,8 @@ export class Drafts implements ChatComposerHost {
   toRestore(): string {
     const { draft } = this.#extra;
     const page = this.#page;
-    if (draft !== page.stored) Object.assign(page, { typed: draft, stored: draft });
+    if (!this.#extra.has(page.stored)) Object.assign(page, { typed: draft, stored: draft, isOwn: false });
+    this.#othersDraft = draft;
     return page.typed;
   }
 
@@ -94,57 +102,81 @@ export class Drafts implements ChatComposerHost {
 
   onEdit(): void {
     this.#isEdited = true;
-    this.#isUntouched = false;
+    this.#page.isOwn = true;
     if (this.#composer.live) this.#page.composers.add(this.#composer.live);
     this.#keepWhileTyping();
     this.#saveAfterPause();
   }
 
-  onSendSettled(isSent: boolean): void {
-    this.onRecovered();
+  onSendSettled(sent: string | false): void {
+    const isSent = sent !== false;
+    this.onRecovered(isSent ? sent : undefined);
     if (isSent) this.#onSent();
   }
 
-  onRecovered(): void {
+  onRecovered(sent?: string): void {
     if (this.#composer.live) this.#isEdited = true;
-    this.#save();
+    this.#save(sent);
   }
 
-  /** A text that was sent or cleared there would be sent a second time here. */
+  /**
+   * A text that was sent there would be sent a second time here. One that was typed here and not sent stays, whatever
+   * has become of it there.
+   */
   readonly #followOtherWindows = (event: StorageEvent): void => {
+    const written = this.#extra.writtenBy(event);
+    if (!written) return;
+    const { drafts, sent } = written;
+    const draft = drafts.at(-1) ?? '';
+    this.#othersDraft = draft;
     const page = this.#page;
-    if (!this.#isUntouched || !page.typed || !this.#extra.isClearedBy(event)) return;
-    Object.assign(page, { typed: '', stored: '' });
-    this.#composer.live?.restoreDraft('');
+    if (!page.typed || this.#isEdited || drafts.includes(page.stored)) return;
+    const { live } = this.#composer;
+    // A picture that stands between the words hasn't gone with them.
+    const isSent = sent?.startsWith(page.typed) && !live?.getAttachmentFiles().length;
+    if (isSent || (!draft && !page.isOwn)) {
+      this.#isReplaced = false;
+      Object.assign(page, { typed: '', stored: '' });
+      live?.restoreDraft('');
+      if (isSent) captureSendTarget(this.#replyBar);
+      return;
+    }
+    this.#isReplaced = page.isOwn && !draft.startsWith(page.typed);
+    if (this.#isReplaced && !draft) this.#save();
   };
 
   get #page(): PageDraft {
     const known = pageDrafts.get(this.#key);
     if (known) return known;
-    const page = { typed: '', stored: '', composers: new Set<ChatComposerContext>() };
+    const page = { typed: '', stored: '', isOwn: false, composers: new Set<ChatComposerContext>() };
     pageDrafts.set(this.#key, page);
     return page;
   }
 
-  #save(): void {
-    this.#keep();
+  #save(sent?: string): void {
+    this.#keep(sent);
     this.#extra.writeDraft();
   }
 
-  #keep(): void {
+  #keep(sent?: string): void {
     this.#keepWhileTyping.cancel();
     const page = this.#page;
     for (const composer of page.composers) {
       if (composer.pendingPreEnqueueCount() === 0) page.composers.delete(composer);
     }
-    if (this.#isEdited) page.typed = this.#composer.last?.text() ?? '';
+    const { draft } = this.#extra;
+    const seen = [page.stored];
+    if (this.#isEdited || this.#isReplaced) {
+      page.typed = this.#composer.last?.text() ?? '';
+      if (draft !== this.#othersDraft) seen.push(draft);
+    }
     // Another device's draft is newer than a text that was only looked at, and a view may stay open all day.
-    else if (this.#extra.draft !== page.stored) return;
-    this.#isEdited = false;
+    else if (!this.#extra.has(page.stored)) return;
+    this.#isEdited = this.#isReplaced = false;
 
     const sending = [...page.composers].flatMap((composer) => composer.pendingPreEnqueueDrafts());
     const parts = [...composeRecoveryStore.list(this.#key), ...sending, { draftText: page.typed }];
     page.stored = parts.flatMap(({ draftText }) => (draftText.trim() ? draftText : [])).join('\n');
-    this.#extra.keep(page.stored);
+    this.#extra.keep(page.stored, seen, sent);
   }
 }

@@ -5,7 +5,7 @@ import type { ListGeometry } from '@/im/conversation/listGeometry';
 import { ConversationAction, type ConversationExtra, type ImConversation } from '@/imClient/records';
 import { composeDraftWriteQueue } from '../recovery/draftWriteQueue';
 import { OwnDraftsRecord } from './ownDrafts';
-import { draftIn, forService, type OwnDrafts, withAnswer, withConfirmed, withText } from './whichDraft';
+import { draftIn, draftsIn, forService, type OwnDrafts, withAnswer, withConfirmed, withText } from './whichDraft';
 
 type Position = Pick<ConversationExtra, 'keepMessageSeq' | 'keepOffsetY'>;
 type Extra = Position & { draft: string };
@@ -35,13 +35,24 @@ export class ExtraRecord {
     return draftIn(this.#own, this.#record.space);
   }
 
-  isClearedBy(event: StorageEvent): boolean {
-    return this.#record.isClearedBy(event);
+  /** With those of other windows, which wait behind it. */
+  has(draft: string): boolean {
+    return draftsIn(this.#own, this.#record.space).includes(draft);
   }
 
-  /** On this computer alone. */
-  keep(draft: string): void {
-    if (draft !== this.draft) this.#record.write(withText(this.#own, this.#record.space, draft));
+  /** What another window has just stored there: all texts, the one that counts last, and the one that it has sent. */
+  writtenBy(event: StorageEvent): { drafts: string[]; sent?: string } | undefined {
+    const own = this.#record.writtenBy(event);
+    return own && { drafts: draftsIn(own, this.#record.space), sent: own.sent };
+  }
+
+  /** On this computer alone, in place of `seen`. `sent` is what other windows may still show. */
+  keep(draft: string, seen: string[], sent?: string): void {
+    const own = this.#own;
+    const { space } = this.#record;
+    const next = withText(own, space, draft, seen);
+    const hasChanged = draftsIn(next, space).join('\n') !== draftsIn(own, space).join('\n');
+    if (hasChanged) this.#record.write({ ...next, sent });
   }
 
   /** Sends the draft, if the service hasn't been sent it before. */

@@ -20,10 +20,9 @@ export class OwnDraftsRecord {
     return keptDraft<OwnDrafts>(this.#key, durableLocalStorage);
   }
 
-  /** Whether another window has just sent or cleared the text that stands in this space. */
-  isClearedBy(event: StorageEvent): boolean {
-    const own = keptElsewhere<OwnDrafts>(this.#key, event);
-    return own !== undefined && !draftIn(own, this.space);
+  /** What another window has just made of it. */
+  writtenBy(event: StorageEvent): OwnDrafts | undefined {
+    return keptElsewhere<OwnDrafts>(this.#key, event);
   }
 
   write(own: OwnDrafts | undefined): void {
@@ -36,8 +35,8 @@ export class OwnDraftsRecord {
 export function hasDraftsHereOnly(uid: string): boolean {
   return keptDraftKeys(uid, durableLocalStorage).some((key) => {
     // Replies lie there too.
-    const { texts = {}, space = '', hasFailed } = keptDraft<Partial<OwnDrafts>>(key, durableLocalStorage) ?? {};
-    return hasMoreThanService({ texts, space, hasFailed });
+    const kept = keptDraft<Partial<OwnDrafts>>(key, durableLocalStorage);
+    return hasMoreThanService({ texts: {}, space: '', ...kept });
   });
 }
 
