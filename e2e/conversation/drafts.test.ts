@@ -142,6 +142,23 @@ test('a draft that the service never got outlives a reload and an expired sessio
   await expect.poll(() => field(ann).innerText()).toBe('from the phone');
 });
 
+test('a draft that was sent on the phone stays away', async ({ newProfile, service }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  const stored = async () => (await service.requests('conversations/bo/1/extra')).map(({ body }) => Object(body).draft);
+  await open(ann, 'Bo Berg');
+  await field(ann).fill('see you at five');
+  await open(ann, 'Launch');
+  await row(ann, 'Bo Berg').getByText('see you at five').waitFor();
+  await service.call(await service.signIn('ann'), 'POST', 'conversations/bo/1/extra', { draft: '' });
+  await row(ann, 'Bo Berg').getByText('[Draft]').waitFor({ state: 'detached' });
+  const { length } = await stored();
+  await open(ann, 'Bo Berg');
+  await open(ann, 'Launch');
+  await expect.poll(async () => (await stored()).slice(length)).toEqual(['']);
+  await open(ann, 'Bo Berg');
+  expect((await field(ann).innerText()).trim()).toBe('');
+});
+
 test('files that weren’t sent come back after an expired session, to the space they were meant for', async ({
   newProfile,
   service,

@@ -23,7 +23,7 @@ test('files are listed without a keyword, and every filter applies at once', asy
   for (const name of ['Spreadsheets', 'Data', 'Data']) await tick(name);
   await expect.poll(sent).toEqual({ file_exts: ['xls', 'xlsx', 'csv'] });
   await expect.poll(() => namesIn(panel(page))).toContain('sign-ups.csv');
-  expect(await namesIn(panel(page))).not.toContain('tokens.json');
+  await expect.poll(() => namesIn(panel(page))).not.toContain('tokens.json');
   await button(page, 'Filters 1').waitFor();
 
   await page.getByRole('spinbutton', { name: 'Min' }).fill('1');

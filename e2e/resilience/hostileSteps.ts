@@ -45,7 +45,7 @@ export async function rewriteAnswers(page: Page): Promise<void> {
     // The folders of a mailbox are known by their names.
     if (request.resourceType() !== 'fetch' || request.url().endsWith('mailboxes')) return route.fallback();
     const response = await route.fetch().catch(() => undefined);
-    const isJson = response?.headers()['content-type']?.includes('json');
+    const isJson = request.method() !== 'HEAD' && response?.headers()['content-type']?.includes('json');
     // A page that has gone on no longer waits for the answer.
     if (!response) await route.abort().catch(() => {});
     else await route.fulfill({ response, ...(isJson && { json: rewrite(await response.json()) }) }).catch(() => {});

@@ -168,7 +168,8 @@ export class Drafts implements ChatComposerHost {
     const seen = [page.stored];
     if (this.#isEdited || this.#isReplaced) {
       page.typed = this.#composer.last?.text() ?? '';
-      if (draft !== this.#othersDraft) seen.push(draft);
+      // Another device's, which is shared
+      if (draft !== this.#othersDraft && !this.#extra.isHere(draft)) seen.push(draft);
     }
     // Another device's draft is newer than a text that was only looked at, and a view may stay open all day.
     else if (!this.#extra.has(page.stored)) return;

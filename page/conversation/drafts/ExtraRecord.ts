@@ -35,6 +35,12 @@ export class ExtraRecord {
     return draftIn(this.#own, this.#record.space);
   }
 
+  /** Whether a window of this computer has written it, though this one may not have heard of it yet. */
+  isHere(draft: string): boolean {
+    const own = this.#record.read();
+    return own !== undefined && draftsIn(own, this.#record.space).includes(draft);
+  }
+
   /** With those of other windows, which wait behind it. */
   has(draft: string): boolean {
     return draftsIn(this.#own, this.#record.space).includes(draft);
@@ -65,7 +71,8 @@ export class ExtraRecord {
     const { draft, sent } = forService(this.#own, this.#record.space);
     // The service takes the position only together with a draft, and one that isn't known here would be wiped.
     if (!this.#isSameLogin || !(this.#conversation || this.#record.read())) return;
-    if (sent.known.length > 1) this.#record.write(sent);
+    // What another device has made of it counts from now on, whatever becomes of this request.
+    if (sent.known.length > 1 || this.#record.read()) this.#record.write(sent);
     const position = this.#position();
     const extra = { ...position, draft };
     latestWrites.set(this.#key, extra);

@@ -19,7 +19,7 @@ const WINDOW_KEYS = [SID_KEY, WINDOW_USER_KEY, SESSION_ENDED_KEY, 'deviceId', 't
 /** In session storage, but with the user's name on it: they may come back after their session has expired. */
 const WAITING_PREFIXES = ['zuno.draft:', 'zuno:last-space:', 'summary-workbench-session:'];
 
-/** In local storage, and so private that it doesn't wait for a user who has signed out. The user's id follows. */
+/** In both storages, and so private that it doesn't wait for a user who has signed out. The user's id follows. */
 const PRIVATE_PREFIXES = ['agent-chat-session:', 'agent-chat-request:', 'agent-chat-referenced:'];
 
 /** A session has ended, in whichever way. */
@@ -32,10 +32,14 @@ export function eraseSessionValues(): void {
 
 /** The user has asked to sign out. */
 export function erasePrivateValues(uid: string): void {
+  const workbench = `summary-workbench-session:v2:${encodeURIComponent(uid)}:`;
   // An earlier version named nobody.
   const isPrivate = (key: string) =>
+    key.startsWith(workbench) ||
     PRIVATE_PREFIXES.some(
       (prefix) => key.startsWith(prefix) && (key.startsWith(`${prefix}${uid}/`) || !key.includes('/')),
     );
-  for (const key of safeLocalStorage.keys()) if (isPrivate(key)) safeLocalStorage.removeItem(key);
+  for (const storage of [safeLocalStorage, safeSessionStorage]) {
+    for (const key of storage.keys()) if (isPrivate(key)) storage.removeItem(key);
+  }
 }
