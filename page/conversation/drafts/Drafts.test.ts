@@ -132,6 +132,7 @@ test.each<[string, { typed?: string; file?: boolean; stored: string[]; sent?: st
     ['corrected and sent one that only stands here', { stored: ['see that', ''], sent: 'see that' }, '', ''],
     ['sent what was typed here', { typed: 'meet at', stored: [''], sent: 'meet at' }, '', ''],
     ['continued and sent it', { typed: 'meet at', stored: ['meet at five', ''], sent: 'meet at five' }, '', ''],
+    ['corrected and sent it', { typed: 'met at five', stored: ['meet at five', ''], sent: 'meet at five' }, '', ''],
     ['continued it', { typed: 'meet at', stored: ['meet at five'] }, 'meet at', 'meet at five'],
     ['cleared what was typed here', { typed: 'meet at', stored: ['meet', ''] }, 'meet at', 'meet at'],
     ['sent something else instead', { typed: 'meet at', stored: ['no', ''], sent: 'no' }, 'meet at', 'meet at'],

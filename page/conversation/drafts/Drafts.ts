@@ -133,7 +133,7 @@ export class Drafts implements ChatComposerHost {
     if (!page.typed || this.#isEdited || drafts.includes(page.stored)) return;
     const { live } = this.#composer;
     // A picture that stands between the words hasn't gone with them.
-    const isSent = sent?.startsWith(page.typed) && !live?.getAttachmentFiles().length;
+    const isSent = sent !== undefined && isMadeOf(sent, page.typed) && !live?.getAttachmentFiles().length;
     if (isSent || (!draft && !page.isOwn)) {
       this.#isReplaced = false;
       Object.assign(page, { typed: '', stored: '' });
@@ -180,4 +180,12 @@ export class Drafts implements ChatComposerHost {
     page.stored = parts.flatMap(({ draftText }) => (draftText.trim() ? draftText : [])).join('\n');
     this.#extra.keep(page.stored, seen, sent);
   }
+}
+
+/** Continued or corrected: most of the text is still there, before and behind what was changed. */
+function isMadeOf(sent: string, typed: string): boolean {
+  let [before, behind] = [0, 0];
+  while (before < typed.length && typed[before] === sent[before]) before++;
+  while (behind < typed.length - before && typed.at(-1 - behind) === sent.at(-1 - behind)) behind++;
+  return before + behind > typed.length / 2;
 }

@@ -41,6 +41,8 @@ it.each([
     'don`t run `a b` in the boys` `Map`s, 用`c d`吧',
     'don`t run <code>a b</code> in the boys` <code>Map</code>s, 用<code>c d</code>吧',
   ],
+  ['步骤1`npm run a`，用git`git add .`提交', '步骤1<code>npm run a</code>，用git<code>git add .</code>提交'],
+  ['UPDATE `main` is *green* again', 'UPDATE <code>main</code> is <em>green</em> again'],
   ['[a\nb](HTTPS://a.io "c") <https://a.io>', '<a>a<br>b</a> <a>https://a.io</a>'],
   ['[a][b] [b]\n\n[b]: https://a.io', '<a>a</a> <a>b</a>'],
   [String.raw`\*a\*, a\_b 5 \* 3`, '*a*, a_b 5 * 3'],

@@ -12,8 +12,9 @@ const SIGNS_OF_CODE = [
   /^(?:[-+\w.$ ]+=\p{ASCII}*$|=)/u, // a = *b, =SUM("*a*")
   /\w[_=(]``/, // log(`a`)
   /["'](?::\s|\{)/, // {"a": "*b*"}, awk '{print \$2}'
-  /^(?:select|insert|INSERT) |\b(?:SELECT|UPDATE|FROM|JOIN|TABLE|LIKE|KEYS) ["'*`]/, // SELECT `a` FROM `b`
-  /(?:^|\s)(?:ls|rm|mv|cp|dir|grep|echo|git \w+|-\w+)\s["']?\\?[*_`]/, // ls *a*, -name '*a*', -name \*.log
+  /^(?:select|insert|INSERT) |\b(?:SELECT|FROM|JOIN|TABLE|LIKE|KEYS) ["'*`]/, // SELECT `a` FROM `b`
+  /(?:^|\s)(?:ls|rm|mv|cp|dir|grep|git \w+|-\w+)\s["']?\\?[*_`]/, // ls *a*, -name '*a*', -name \*.log
+  /\bUPDATE `` SET\b|^(?:[$#] )?echo ["']?\\?[*_`]/, // UPDATE `a` SET, echo `date`
   /^[a-z].*[^\s*]\* (?:\| [a-z]|~?\/\S+$|\S+\/$)/, // cat *a* | sort, copy *b* /c
 ];
 
@@ -65,6 +66,7 @@ function readFormats(text: string, [marks, isMeant]: (typeof FORMATS)[number]): 
 
 /** Code, and backticks that begin none: beside a letter, or the mark of a search's match, most are apostrophes. */
 const TICKS = [
+  /(?<=\p{sc=Han}\w*)`[^\s`](?:[^`\n]*[^\s`])?`(?!`)/u, // 用git`git add .`提交
   /´[^\s´`]*`+/u, // (´∀`)
   /`[^\s`]+`(?![`\p{LC}\ufdee])/u, // HTTP`404`
   /(?<![\p{LC}\d\ufdef])`[^\s`]+`(?!`)/u, // `Map`s
