@@ -233,6 +233,19 @@ it('sends the node of an extension through its handler, and takes it back when t
   expect([screen.getByRole('textbox').textContent, dispose.mock.calls.length]).toEqual(['', 1]);
 });
 
+it.each(['upload', 'paste'] as const)('takes a file anew that can no longer be read, by %s', async (source) => {
+  const { composer } = show();
+  const fileOf = (bytes: () => Promise<ArrayBuffer>) =>
+    Object.assign(new File(['a'], 'a.png', { type: 'image/png' }), { slice: () => ({ arrayBuffer: bytes }) });
+  let hasChanged = false;
+  const outdated = fileOf(async () => (hasChanged ? Promise.reject(new Error()) : new ArrayBuffer()));
+  const others = [fileOf(async () => new ArrayBuffer()), fileOf(async () => new ArrayBuffer())];
+  await act(() => composer.addAttachment([outdated, ...others.slice(0, 1)], source));
+  hasChanged = true;
+  await act(() => composer.addAttachment(others.slice(1), source));
+  expect(composer.getAttachmentFiles()).toEqual(others);
+});
+
 it('offers a pasted secret to the secrets manager instead of taking it in', () => {
   const warning = vi.spyOn(toast, 'warning').mockReturnValue({ close() {} });
   const opened = vi.fn();

@@ -179,12 +179,19 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
   }
 
   getAttachmentFiles(): File[] {
-    const inlineIds = new Set<string>();
+    return [...this.#inlineAttachments(), ...this.attachments.top].map(({ file }) => file);
+  }
+
+  /** With their places in the text. */
+  #inlineAttachments() {
+    const found = new Map<string, number>();
     this.#editor.state.doc.descendants(
-      ({ type, attrs }) => void (type.name === 'attachment' && inlineIds.add(attrs.id)),
+      ({ type, attrs }, place) => void (type.name === 'attachment' && found.set(attrs.id, place)),
     );
-    const inline = [...inlineIds].flatMap((id) => this.attachments.inline(id) ?? []);
-    return [...inline, ...this.attachments.top].map(({ file }) => file);
+    return [...found].flatMap(([id, place]) => {
+      const attachment = this.attachments.inline(id);
+      return attachment ? { ...attachment, place } : [];
+    });
   }
 
   /** What an earlier composer of this chat began is its own to keep as a draft. */
@@ -294,9 +301,12 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
 
   /** A file that was changed on the disk can only be attached anew, and then takes the place of the unreadable one. */
   async #removeOutdated(added: readonly File[]): Promise<void> {
-    for (const { id, file } of this.attachments.top) {
-      const isReplaced = !added.includes(file) && added.some(({ name }) => name === file.name);
-      if (isReplaced && !(await canBeRead(file))) this.attachments.removeTop(id);
+    const files = this.getAttachmentFiles().filter(({ name }) => added.some((file) => file.name === name));
+    const readable = await Promise.all(files.map(canBeRead));
+    const isOutdated = ({ file }: { file: File }) => readable[files.indexOf(file)] === false;
+    for (const { id } of this.attachments.top.filter(isOutdated)) this.attachments.removeTop(id);
+    for (const { place } of this.#inlineAttachments().filter(isOutdated).reverse()) {
+      this.#editor.replace({ from: place, to: place + 1 }, []);
     }
   }
 
