@@ -61,6 +61,8 @@ export function isSelectedWithOthers(element: Element): boolean {
   return !element.contains(selection.getRangeAt(0).commonAncestorContainer);
 }
 
+const isParted = (text: string) => asWritten(text) !== text;
+
 /** For a copy by the browser itself, which would take all that a formula is drawn of, and what parts an endless run. */
 function copyAsTyped(event: ClipboardEvent): void {
   const selection = getSelection();
@@ -72,8 +74,7 @@ function copyAsTyped(event: ClipboardEvent): void {
   const element = common instanceof Element ? common : common.parentElement;
   const area = element?.closest(FORMULA)?.parentElement ?? element;
   const holdsFormula = [...(area?.querySelectorAll(FORMULA) ?? [])].some((formula) => range.intersectsNode(formula));
-  const isParted = () => asWritten(String(selection)) !== String(selection);
-  const text = area && (holdsFormula || isParted()) && selectedTextWithin(area);
+  const text = area && (holdsFormula || isParted(String(selection))) && selectedTextWithin(area);
   if (!text) return;
   event.clipboardData?.setData('text/plain', asWritten(text));
   event.preventDefault();
@@ -84,7 +85,7 @@ function passAsWritten({ defaultPrevented, clipboardData }: ClipboardEvent): voi
   if (!defaultPrevented || !clipboardData) return;
   for (const type of ['text/plain', 'text/html']) {
     const filled = clipboardData.getData(type);
-    if (asWritten(filled) !== filled) clipboardData.setData(type, asWritten(filled));
+    if (isParted(filled)) clipboardData.setData(type, asWritten(filled));
   }
 }
 

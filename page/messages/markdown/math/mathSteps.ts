@@ -7,6 +7,7 @@ import { chatSteps } from '../reading/chatSteps';
 import { guardMarkdownMathPlugin, guardMathFencePlugin, mathErrorToTextPlugin } from './guards';
 import { TYPESETTER_OPTIONS } from './renderedLength';
 import { mathScanPlugin } from './scan';
+// Formulas are copied as they were typed.
 import '../../clipboard/selection';
 import 'katex/dist/katex.min.css';
 import './math.css';
