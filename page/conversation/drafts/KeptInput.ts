@@ -15,12 +15,17 @@ const underWay = new Map<string, Promise<unknown>>();
  */
 export class KeptInput<Input> {
   /** Made while the user and the space are still those of the page. */
-  key: string;
+  readonly key: string;
   isSaving = false;
 
   constructor(kind: string, channel?: ChannelRef) {
     const place = [ZERuv.loginInfo.uid, ZERuv.shared.currentSpaceId, channel?.channelType, channel?.channelID];
-    this.key = [kind, ...place].join(':');
+    this.key = this.chooseKey([kind, ...place].join(':'));
+  }
+
+  /** For places that may have several inputs. */
+  protected chooseKey(place: string): string {
+    return place;
   }
 
   read(): Input | undefined {

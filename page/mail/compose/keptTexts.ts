@@ -23,8 +23,11 @@ interface KeptMail {
 export class KeptTexts extends KeptInput<KeptMail> {
   constructor({ mode, mailboxContextId, source }: ComposerProps) {
     super(['mail', mailboxContextId, mode, source?.id].join(':'));
-    // Another window may be writing one too. After the program was killed, both come back to the first window.
-    this.key = keptDraftKeys(ZERuv.loginInfo.uid).find((key) => key.startsWith(this.key)) ?? this.key + generateUUID();
+  }
+
+  /** Another window may be writing one too. After the program was killed, both come back to the first window. */
+  protected override chooseKey(place: string): string {
+    return keptDraftKeys(ZERuv.loginInfo.uid).find((key) => key.startsWith(place)) ?? place + generateUUID();
   }
 
   /** Only for as long as the page lives. */
