@@ -255,6 +255,8 @@ test('each of two windows keeps its own text for a chat, and none that the other
   await field(first).fill('a long letter to Bo');
   await expect.poll(() => storedDraft(service, 'bo/1')).toBe('a long letter to Bo');
   await field(second).fill('quick answer');
+  await reloadAndOpen(second, 'Bo Berg');
+  await expect.poll(() => shown(second)).toBe('quick answer');
   await lookElsewhere(first);
   await expect.poll(() => shown(first)).toBe('a long letter to Bo');
   await field(second).press('Enter');
@@ -273,7 +275,7 @@ test('each of two windows keeps its own text for a chat, and none that the other
   await expect.poll(() => shown(second)).toBe('a long letter to Bo, at last');
   await field(second).press('Enter');
   await expect.poll(() => shown(first)).toBe('');
-  expect(await replyBar(first).count()).toBe(0);
+  await replyBar(first).waitFor({ state: 'detached' });
   await open(first, 'Launch');
   await row(first, 'Bo Berg').getByText('[Draft]').waitFor({ state: 'detached' });
 });

@@ -1,6 +1,6 @@
 import { sentFiles, storeOpenDrafts } from '@/conversation/drafts/Drafts';
 import { CHOICE, eraseKeptDrafts, keptDraftKeys } from '@/conversation/drafts/keptDrafts';
-import { adoptEarlierDrafts, hasDraftsHereOnly } from '@/conversation/drafts/ownDrafts';
+import { adoptEarlierDrafts, followOtherWindows, hasDraftsHereOnly } from '@/conversation/drafts/ownDrafts';
 import { composeRecoveryKey } from '@/conversation/recovery/composeKey';
 import {
   eraseForgottenFiles,
@@ -57,6 +57,7 @@ export function keepUnsentMessages(): void {
   // Of chats that weren't opened since.
   wholePage.hold({ name: 'base.leaving.files', isUnfinished: () => hasKeptFiles(uid), outlives: 'page' });
   adoptEarlierDrafts(uid);
+  window.addEventListener('storage', followOtherWindows);
   eraseForgottenFiles()
     .then(lookForKeptFiles)
     .catch(() => {});

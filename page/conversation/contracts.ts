@@ -112,8 +112,8 @@ export interface PendingDraft {
 export interface ChatComposerHost {
   /** The editor's content has changed. */
   onEdit(): void;
-  /** A send has ended with this text, and all that it didn't take along lies in this editor or in the recovery store. */
-  onSendSettled(sent: string | false): void;
+  /** A send has ended, and all that it didn't take along lies in this editor or in the recovery store. */
+  onSendSettled(isSent: boolean): void;
   /** Content from the recovery store is back in the editor. */
   onRecovered(): void;
 }

@@ -24,7 +24,7 @@ export function LastLine({ conversation, isOpen }: { conversation: ConversationW
   const { t } = useI18n();
   const { channel, lastMessage, simpleReminders } = conversation;
   const typing = useTyping(channel);
-  const written = useSyncExternalStore(followOtherWindows, () => draftOf(conversation));
+  const written = draftOf(conversation);
   if (typing) {
     const name = channel.channelType === CHANNEL_TYPE_PERSON ? '' : personName(typing.fromUID, typing.fromName);
     return (
@@ -84,10 +84,4 @@ function LastMessage({ channel, message }: { channel: Channel; message: Message 
 function useTyping(channel: Channel) {
   const subscribe = useCallback((onChange: () => void) => TypingManager.shared.addTypingListener(onChange), []);
   return useSyncExternalStore(subscribe, () => TypingManager.shared.getTyping(channel));
-}
-
-/** A draft may be written there, or sent, without a word from the service. */
-function followOtherWindows(onChange: () => void) {
-  window.addEventListener('storage', onChange);
-  return () => window.removeEventListener('storage', onChange);
 }

@@ -3,14 +3,16 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
 import { ConversationVM } from '@/im/conversation/ConversationVM';
+import { createRandom, SEED } from '@/im/conversation/testing/seededRandom';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
-import { Channel, ImConversation } from '@/imClient/records';
+import { PlainTextContent } from '@/imClient/contents';
+import { Channel, ConversationAction, ImConversation, Message } from '@/imClient/records';
 import { ComposerLink } from '../ComposerLink';
 import { VirtualGeometry } from '../list/VirtualGeometry';
 import { composeRecoveryStore } from '../recovery/recoveryStore';
 import { Drafts } from './Drafts';
 import { ExtraRecord } from './ExtraRecord';
-import { draftOf, hasDraftsHereOnly } from './ownDrafts';
+import { draftOf, followOtherWindows, hasDraftsHereOnly } from './ownDrafts';
 
 let chats = 0;
 let store: MockInstance;
@@ -37,9 +39,8 @@ function newChat(storedDraft = ''): ImConversation {
 }
 
 /** Without a stored draft the list of chats doesn't know the chat yet. */
-function open(storedDraft?: string, conversation = newChat(storedDraft)) {
+function open(storedDraft?: string, conversation = newChat(storedDraft), key = conversation.channel.channelID) {
   const { channel } = conversation;
-  const key = channel.channelID;
   const vm = new ConversationVM(channel);
   const listed = vi.spyOn(vm, 'currentConversation', 'get');
   listed.mockReturnValue(storedDraft === undefined ? undefined : conversation);
@@ -59,7 +60,10 @@ function open(storedDraft?: string, conversation = newChat(storedDraft)) {
     pendingPreEnqueueDrafts: () => composer.sending.map((draftText: string) => ({ draftText })),
   };
   link.connect(composer, '');
+  const stopWatching = drafts.watch();
+  onTestFinished(stopWatching);
   return {
+    vm,
     drafts,
     conversation,
     composer,
@@ -75,10 +79,11 @@ function open(storedDraft?: string, conversation = newChat(storedDraft)) {
       const rest = { channelKey: key, attemptId: key, draftText: leftover, inlineAttachments: [], topAttachments: [] };
       if (leftover) composeRecoveryStore.add({ ...Object(), ...rest });
       composer.sending = [];
-      drafts.onSendSettled('see this');
+      drafts.onSendSettled(true);
     },
     close() {
       composer.isLive = false;
+      stopWatching();
       void drafts.save();
     },
     changeSpace: () => listed.mockReturnValue(undefined),
@@ -125,41 +130,19 @@ test('whoever types without a pause loses a second at most, and the service hear
   expect(draftOf(conversation)).toBe('');
 });
 
-/** Another window was shown the draft, and has then stored these one after the other. It may have sent the last. */
-test.each<[string, { typed?: string; file?: boolean; stored: string[]; sent?: string }, editor: string, draft: string]>(
-  [
-    ['continued and cleared a text that only stands here', { stored: ['see this now', ''] }, '', ''],
-    ['corrected and sent one that only stands here', { stored: ['see that', ''], sent: 'see that' }, '', ''],
-    ['sent what was typed here', { typed: 'meet at', stored: [''], sent: 'meet at' }, '', ''],
-    ['continued and sent it', { typed: 'meet at', stored: ['meet at five', ''], sent: 'meet at five' }, '', ''],
-    ['corrected and sent it', { typed: 'met at five', stored: ['meet at five', ''], sent: 'meet at five' }, '', ''],
-    ['continued it', { typed: 'meet at', stored: ['meet at five'] }, 'meet at', 'meet at five'],
-    ['cleared what was typed here', { typed: 'meet at', stored: ['meet', ''] }, 'meet at', 'meet at'],
-    ['sent something else instead', { typed: 'meet at', stored: ['no', ''], sent: 'no' }, 'meet at', 'meet at'],
-    ['written something else instead', { typed: 'meet at', stored: ['no'] }, 'meet at', 'meet at'],
-    [
-      'sent it without its picture',
-      { typed: 'meet at', file: true, stored: [''], sent: 'meet at' },
-      'meet at',
-      'meet at',
-    ],
-  ],
-)('another window has %s', async (_, { typed, file, stored, sent }, editor, draft) => {
-  const { drafts, conversation, composer, type, close } = open('see this');
-  onTestFinished(drafts.watch());
-  if (typed) type(typed);
-  if (file) composer.files = [new File([], 'a.png')];
-  await vi.advanceTimersByTimeAsync(2000);
-  const key = `zuno.draft:ann/${conversation.channel.channelID}:2`;
-  for (const [at, text] of stored.entries()) {
-    const isLast = at === stored.length - 1;
-    const known = [conversation.remoteExtra.draft];
-    const newValue = JSON.stringify({ texts: { '': text }, known, space: '', sent: isLast ? sent : undefined });
-    localStorage.setItem(key, newValue);
-    window.dispatchEvent(new StorageEvent('storage', { key, newValue }));
-  }
-  close();
-  expect([composer.typed, draftOf(conversation)]).toEqual([editor, draft]);
+test('a text that was sent in another window goes with its answer, but not from beside a picture', async () => {
+  const { composer, vm, conversation } = open('see this');
+  const hear = (draft: string) => {
+    conversation.remoteExtra.draft = draft;
+    currentImRuntime().conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+  };
+  vm.currentReplyMessage = new Message(conversation.channel, new PlainTextContent('which?'));
+  composer.files = [new File([], 'a.png')];
+  hear('');
+  expect([composer.typed, vm.currentReplyMessage]).toEqual(['see this', expect.anything()]);
+  composer.files = [];
+  hear('');
+  expect([composer.typed, vm.currentReplyMessage]).toEqual(['', undefined]);
 });
 
 test('a text that the service could not be told of lies only here, until it is stored after all', async () => {
@@ -207,4 +190,106 @@ test.each([
   view.settle(leftover);
   expect((await written()).at(-1)).toBe(draft);
   expect(notify).not.toHaveBeenCalled();
+});
+
+/**
+ * Somebody goes from one of these windows to the next, and looks into each twice at the end. In this one process, a
+ * space tells the storages of two windows apart, and another user's name that of the phone.
+ */
+test.each([
+  ['a computer and a phone', ['window', 'phone']],
+  ['two windows and a phone', ['window', 'second window', 'phone']],
+])('nothing is lost between %s, and nothing that was sent comes back', { timeout: 60_000 }, async (_, names) => {
+  const { conversationManager } = currentImRuntime();
+  for (let seed = SEED; seed < SEED + 40; seed++) {
+    const random = createRandom(seed);
+    const latency = () => random.pick([120, 120, 1200]) ?? 0;
+    const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+    localStorage.clear();
+    sessionStorage.clear();
+    const key = `zuno.draft:ann/group-${++chats}:2`;
+    const windows = names.map((name) => {
+      const conversation = new ImConversation(currentImRuntime(), new Channel(`group-${chats}`, 2));
+      const enter = () => {
+        signInApp({ uid: name === 'phone' ? name : 'ann', token: 'token' });
+        ZERuv.shared.currentSpaceId = name;
+        conversationManager.conversations = [conversation];
+      };
+      const openAgain = () => {
+        enter();
+        return open('', conversation, `${name} ${seed}`);
+      };
+      return { name, conversation, enter, openAgain, view: openAgain() };
+    });
+
+    let stored = '';
+    store.mockImplementation(async ({ channel, draft }) => {
+      const way = latency() / 2;
+      await wait(way);
+      stored = draft;
+      for (const { conversation } of windows) {
+        if (conversation.channel === channel) continue;
+        setTimeout(() => {
+          conversation.remoteExtra.draft = stored;
+          conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+        }, latency());
+      }
+      await wait(way);
+    });
+    let oldValue: string | null = null;
+    const pass = async (ms: number) => {
+      for (let passed = 0; passed < ms; passed += 50) {
+        await vi.advanceTimersByTimeAsync(50);
+        const newValue = localStorage.getItem(key);
+        if (newValue === oldValue) continue;
+        const event = new StorageEvent('storage', { key, newValue, oldValue });
+        oldValue = newValue;
+        for (const { name, enter } of windows) {
+          enter();
+          if (name !== 'phone') followOtherWindows(event);
+        }
+      }
+    };
+    const lookAgain = async (window: (typeof windows)[number]) => {
+      window.enter();
+      window.view.close();
+      await pass(random.below(2000));
+      window.view = window.openAgain();
+      await pass(2000);
+      return window.view.composer.typed;
+    };
+
+    const written = new Set<string>();
+    let here = windows[0];
+    for (let step = 1; here && step <= 12; step++) {
+      if (random.chance(0.3)) {
+        here = random.pick(windows) ?? here;
+        await pass(3000);
+      }
+      here.enter();
+      const { view } = here;
+      const { typed } = view.composer;
+      const deed = random.pick(['leave', 'write', 'write', ...(typed ? ['write', 'clear', 'send'] : [])]);
+      if (deed === 'leave') {
+        await lookAgain(here);
+        continue;
+      }
+      written.delete(typed);
+      if (deed === 'clear') view.type('');
+      if (deed === 'send') {
+        view.send();
+        setTimeout(view.settle, latency());
+      }
+      if (deed === 'write') {
+        written.add(`${typed}${step} `);
+        view.type(`${typed}${step} `);
+      }
+      await pass(random.below(2500));
+    }
+    await pass(5000);
+    const found = new Set<string>();
+    for (const window of [...windows, ...windows]) found.add(await lookAgain(window));
+    found.delete('');
+    expect({ seed, found }).toEqual({ seed, found: written });
+  }
 });

@@ -1,3 +1,4 @@
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import type { UnfinishedWork } from '@/framework/leaving/places';
 import { debounce } from '@/framework/timing/debounce';
 import { throttle } from '@/framework/timing/throttle';
@@ -18,8 +19,6 @@ interface PageDraft {
   typed: string;
   /** All of it, as it was stored last. */
   stored: string;
-  /** Somebody has typed it in this window, which doesn't only show it. */
-  isOwn: boolean;
   /** Those that may be sending. */
   readonly composers: Set<ChatComposerContext>;
 }
@@ -61,10 +60,6 @@ export class Drafts implements ChatComposerHost {
   readonly #saveAfterPause = debounce(() => this.#save(), SAVE_AFTER_PAUSE_MS);
   /** Not stored yet. */
   #isEdited = false;
-  /** Another window was shown this text and has made another one of it. */
-  #isReplaced = false;
-  /** The last that another window has stored. */
-  #othersDraft = '';
 
   constructor(key: string, extra: ExtraRecord, composer: ComposerLink, replyBar: ReplyBar, onSent: () => void) {
     this.#key = key;
@@ -77,10 +72,10 @@ export class Drafts implements ChatComposerHost {
   /** While the view stands. Answers how to stop. */
   watch(): () => void {
     openDrafts.add(this);
-    window.addEventListener('storage', this.#followOtherWindows);
+    const stopFollowing = currentImRuntime().conversationManager.addConversationListener(this.#follow);
     return () => {
       openDrafts.delete(this);
-      window.removeEventListener('storage', this.#followOtherWindows);
+      stopFollowing();
     };
   }
 
@@ -88,8 +83,7 @@ export class Drafts implements ChatComposerHost {
   toRestore(): string {
     const { draft } = this.#extra;
     const page = this.#page;
-    if (!this.#extra.has(page.stored)) Object.assign(page, { typed: draft, stored: draft, isOwn: false });
-    this.#othersDraft = draft;
+    if (draft !== page.stored) Object.assign(page, { typed: draft, stored: draft });
     return page.typed;
   }
 
@@ -102,90 +96,65 @@ export class Drafts implements ChatComposerHost {
 
   onEdit(): void {
     this.#isEdited = true;
-    this.#page.isOwn = true;
     if (this.#composer.live) this.#page.composers.add(this.#composer.live);
     this.#keepWhileTyping();
     this.#saveAfterPause();
   }
 
-  onSendSettled(sent: string | false): void {
-    const isSent = sent !== false;
-    this.onRecovered(isSent ? sent : undefined);
+  onSendSettled(isSent: boolean): void {
+    this.onRecovered();
     if (isSent) this.#onSent();
   }
 
-  onRecovered(sent?: string): void {
+  onRecovered(): void {
     if (this.#composer.live) this.#isEdited = true;
-    this.#save(sent);
+    this.#save();
   }
 
   /**
-   * A text that was sent there would be sent a second time here. One that was typed here and not sent stays, whatever
-   * has become of it there.
+   * What is shown as it is stored goes on as it does elsewhere, or it would be sent a second time. An empty field stays
+   * empty: a text that appears under the hands would go out with the next one.
    */
-  readonly #followOtherWindows = (event: StorageEvent): void => {
-    const written = this.#extra.writtenBy(event);
-    if (!written) return;
-    const { drafts, sent } = written;
-    const draft = drafts.at(-1) ?? '';
-    this.#othersDraft = draft;
+  readonly #follow = (): void => {
     const page = this.#page;
-    if (!page.typed || this.#isEdited || drafts.includes(page.stored)) return;
+    const { draft } = this.#extra;
     const { live } = this.#composer;
     // A picture that stands between the words hasn't gone with them.
-    const isSent = sent !== undefined && isMadeOf(sent, page.typed) && !live?.getAttachmentFiles().length;
-    if (isSent || (!draft && !page.isOwn)) {
-      this.#isReplaced = false;
-      Object.assign(page, { typed: '', stored: '' });
-      live?.restoreDraft('');
-      if (isSent) captureSendTarget(this.#replyBar);
-      return;
-    }
-    this.#isReplaced = page.isOwn && !draft.startsWith(page.typed);
-    if (this.#isReplaced && !draft) this.#save();
+    const isShown = !this.#isEdited && page.typed === page.stored && !live?.getAttachmentFiles().length;
+    if (!isShown || !page.typed || draft === page.stored) return;
+    Object.assign(page, { typed: draft, stored: draft });
+    live?.restoreDraft(draft);
+    if (!draft) captureSendTarget(this.#replyBar);
   };
 
   get #page(): PageDraft {
     const known = pageDrafts.get(this.#key);
     if (known) return known;
-    const page = { typed: '', stored: '', isOwn: false, composers: new Set<ChatComposerContext>() };
+    const page = { typed: '', stored: '', composers: new Set<ChatComposerContext>() };
     pageDrafts.set(this.#key, page);
     return page;
   }
 
-  #save(sent?: string): void {
-    this.#keep(sent);
+  #save(): void {
+    this.#keep();
     this.#extra.writeDraft();
   }
 
-  #keep(sent?: string): void {
+  #keep(): void {
     this.#keepWhileTyping.cancel();
     const page = this.#page;
     for (const composer of page.composers) {
       if (composer.pendingPreEnqueueCount() === 0) page.composers.delete(composer);
     }
-    const { draft } = this.#extra;
-    const seen = [page.stored];
-    if (this.#isEdited || this.#isReplaced) {
-      page.typed = this.#composer.last?.text() ?? '';
-      // Another device's, which is shared
-      if (draft !== this.#othersDraft && !this.#extra.isHere(draft)) seen.push(draft);
-    }
+    if (this.#isEdited) page.typed = this.#composer.last?.text() ?? '';
     // Another device's draft is newer than a text that was only looked at, and a view may stay open all day.
-    else if (!this.#extra.has(page.stored)) return;
-    this.#isEdited = this.#isReplaced = false;
+    else if (this.#extra.draft !== page.stored) return;
+    this.#isEdited = false;
 
     const sending = [...page.composers].flatMap((composer) => composer.pendingPreEnqueueDrafts());
     const parts = [...composeRecoveryStore.list(this.#key), ...sending, { draftText: page.typed }];
-    page.stored = parts.flatMap(({ draftText }) => (draftText.trim() ? draftText : [])).join('\n');
-    this.#extra.keep(page.stored, seen, sent);
+    const text = parts.flatMap(({ draftText }) => (draftText.trim() ? draftText : [])).join('\n');
+    this.#extra.keep(text, page.stored);
+    page.stored = text;
   }
-}
-
-/** Continued or corrected: most of the text is still there, before and behind what was changed. */
-function isMadeOf(sent: string, typed: string): boolean {
-  let [before, behind] = [0, 0];
-  while (before < typed.length && typed[before] === sent[before]) before++;
-  while (behind < typed.length - before && typed.at(-1 - behind) === sent.at(-1 - behind)) behind++;
-  return before + behind > typed.length / 2;
 }

@@ -5,7 +5,7 @@ import type { ListGeometry } from '@/im/conversation/listGeometry';
 import { ConversationAction, type ConversationExtra, type ImConversation } from '@/imClient/records';
 import { composeDraftWriteQueue } from '../recovery/draftWriteQueue';
 import { OwnDraftsRecord } from './ownDrafts';
-import { draftIn, draftsIn, forService, type OwnDrafts, withAnswer, withConfirmed, withText } from './whichDraft';
+import { draftIn, forService, type OwnDrafts, withAnswer, withConfirmed, withText } from './whichDraft';
 
 type Position = Pick<ConversationExtra, 'keepMessageSeq' | 'keepOffsetY'>;
 type Extra = Position & { draft: string };
@@ -31,34 +31,20 @@ export class ExtraRecord {
     this.#record = new OwnDraftsRecord(vm.channel);
   }
 
+  /** What the chat opens with in this window. */
   get draft(): string {
-    return draftIn(this.#own, this.#record.space);
+    return this.#record.beside.read() ?? draftIn(this.#own, this.#record.space);
   }
 
-  /** Whether a window of this computer has written it, though this one may not have heard of it yet. */
-  isHere(draft: string): boolean {
-    const own = this.#record.read();
-    return own !== undefined && draftsIn(own, this.#record.space).includes(draft);
-  }
-
-  /** With those of other windows, which wait behind it. */
-  has(draft: string): boolean {
-    return draftsIn(this.#own, this.#record.space).includes(draft);
-  }
-
-  /** What another window has just stored there: all texts, the one that counts last, and the one that it has sent. */
-  writtenBy(event: StorageEvent): { drafts: string[]; sent?: string } | undefined {
-    const own = this.#record.writtenBy(event);
-    return own && { drafts: draftsIn(own, this.#record.space), sent: own.sent };
-  }
-
-  /** On this computer alone, in place of `seen`. `sent` is what other windows may still show. */
-  keep(draft: string, seen: string[], sent?: string): void {
+  /** On this computer alone. Only a window that has had the chat's draft in its field, as `shown`, may change it. */
+  keep(text: string, shown: string): void {
     const own = this.#own;
-    const { space } = this.#record;
-    const next = withText(own, space, draft, seen);
-    const hasChanged = draftsIn(next, space).join('\n') !== draftsIn(own, space).join('\n');
-    if (hasChanged) this.#record.write({ ...next, sent });
+    const { space, beside } = this.#record;
+    const draft = draftIn(own, space);
+    const isBeside = draft !== '' && draft !== shown;
+    if (isBeside && text) beside.keep(text);
+    else beside.forget();
+    if (!isBeside && text !== draft) this.#record.write(withText(own, space, text));
   }
 
   /** Sends the draft, if the service hasn't been sent it before. */
@@ -104,7 +90,9 @@ export class ExtraRecord {
   }
 
   async #post(extra: Extra, keepalive: boolean): Promise<void> {
-    const isLatest = () => this.#isSameLogin && latestWrites.get(this.#key) === extra;
+    // Another window may have written while this one waited.
+    const isLatest = () =>
+      this.#isSameLogin && latestWrites.get(this.#key) === extra && this.#own.known.at(-1) === extra.draft;
     if (!isLatest()) return;
     const record = { ...extra, channel: this.#vm.channel, browseTo: 0 };
     await ZERuv.dataSource.channelDataSource.conversationExtraUpdate(record, { keepalive });

@@ -32,9 +32,10 @@ export function keptDraft<Kept = KeptDraft>(key: string, storage = durableSessio
   return readStoredJson(storage, PREFIX + key) as Kept | undefined;
 }
 
-/** What another window has just kept there. It may have forgotten it again by now. */
-export function keptElsewhere<Kept>(key: string, { key: changed, newValue }: StorageEvent): Kept | undefined {
-  return changed === PREFIX + key && newValue ? JSON.parse(newValue) : undefined;
+/** What another window has just kept or forgotten there. */
+export function keptElsewhere<Kept>(key: string, { key: changed, newValue, oldValue }: StorageEvent): Kept | undefined {
+  const value = newValue ?? oldValue;
+  return changed === PREFIX + key && value ? JSON.parse(value) : undefined;
 }
 
 export function forgetDraft(key: string, storage = durableSessionStorage): void {

@@ -1,16 +1,22 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { durableLocalStorage } from '@/framework/durable/durableStorage';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
-import type { ImConversation } from '@/imClient/records';
+import { ConversationAction, type ImConversation } from '@/imClient/records';
+import { KeptInput } from './KeptInput';
 import { forgetDraft, type KeptDraft, keepDraft, keptDraft, keptDraftKeys, keptElsewhere } from './keptDrafts';
 import { draftIn, hasMoreThanService, type OwnDrafts, withAnswer } from './whichDraft';
 
 /** Where this computer keeps a chat's drafts. Made while the user and the space are still those of the page. */
 export class OwnDraftsRecord {
   readonly space: string;
+  /** What was begun in this window while another draft stood elsewhere. */
+  readonly beside: KeptInput<string>;
   readonly #key: string;
 
-  constructor({ channelID, channelType }: ChannelRef) {
+  constructor(channel: ChannelRef) {
+    const { channelID, channelType } = channel;
+    this.beside = new KeptInput('chat', channel);
     this.space = channelType === CHANNEL_TYPE_PERSON ? ZERuv.shared.currentSpaceId : '';
     this.#key = `${ZERuv.loginInfo.uid}/${channelID}:${channelType}`;
   }
@@ -20,7 +26,7 @@ export class OwnDraftsRecord {
     return keptDraft<OwnDrafts>(this.#key, durableLocalStorage);
   }
 
-  /** What another window has just made of it. */
+  /** What another window has just made of it, or has forgotten since the service has it. */
   writtenBy(event: StorageEvent): OwnDrafts | undefined {
     return keptElsewhere<OwnDrafts>(this.#key, event);
   }
@@ -63,5 +69,16 @@ export function adoptEarlierDrafts(uid: string): void {
 /** The draft that the chat would open with in the current space. */
 export function draftOf({ channel, remoteExtra }: Pick<ImConversation, 'channel' | 'remoteExtra'>): string {
   const record = new OwnDraftsRecord(channel);
-  return draftIn(withAnswer(record.read(), remoteExtra.draft), record.space);
+  return record.beside.read() ?? draftIn(withAnswer(record.read(), remoteExtra.draft), record.space);
+}
+
+/** The service announces later what it was told there, which would seem to be another device's until then. */
+export function followOtherWindows(event: StorageEvent): void {
+  const { conversationManager } = currentImRuntime();
+  for (const conversation of conversationManager.conversations) {
+    const own = new OwnDraftsRecord(conversation.channel).writtenBy(event);
+    if (!own) continue;
+    conversation.remoteExtra.draft = own.known.at(-1) ?? '';
+    conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+  }
 }

@@ -17,10 +17,6 @@ function setUp() {
     type(text: string, space = 'acme') {
       own = withText(current(), space, text);
     },
-    /** In a window that has shown and stored only `before`. */
-    typeBeside(before: string, text: string) {
-      own = withText(current(), 'acme', text, [before]);
-    },
     store: (space = 'acme') => send(space),
     fail: (space = 'acme') => send(space, false),
     /** It arrives, but the line breaks before the answer. */
@@ -69,34 +65,6 @@ test.each<[string, (scene: Scene) => void, acme: string, lab: string, service: s
   [
     'another one in each space, of which the phone sends the one that it sees',
     (at) => [at.type('a'), at.store(), at.type('l', 'lab'), at.store('lab'), at.phone('')],
-    'a',
-    '',
-    '',
-  ],
-  [
-    'begun in a second window too',
-    (at) => [at.type('a'), at.store(), at.typeBeside('', 'b'), at.store()],
-    'b',
-    '',
-    'b',
-  ],
-  [
-    'begun in a second window too, and sent there',
-    (at) => [at.type('a'), at.store(), at.typeBeside('', 'b'), at.store(), at.typeBeside('b', ''), at.store()],
-    'a',
-    '',
-    'a',
-  ],
-  [
-    'begun in a second window too, and sent in the first',
-    (at) => [at.type('a'), at.typeBeside('', 'b'), at.typeBeside('a', ''), at.store()],
-    'b',
-    '',
-    'b',
-  ],
-  [
-    'begun in a second window too, whose text the phone sends',
-    (at) => [at.type('a'), at.typeBeside('', 'b'), at.store(), at.phone('')],
     'a',
     '',
     '',

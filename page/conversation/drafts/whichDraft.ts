@@ -8,10 +8,6 @@ export interface OwnDrafts {
    * nobody knows: it stands in each that has none of its own, until it is changed in one of them.
    */
   texts: Readonly<Record<string, string>>;
-  /** By space, the latest last: what other windows hold beside that text. It takes its place once that is gone. */
-  waiting?: Readonly<Record<string, readonly string[]>>;
-  /** What a window has just sent, for those that still show it. */
-  sent?: string;
   /** What the service may answer without having heard of another device: its last word, and what it was sent since. */
   known: readonly string[];
   /** The space whose text the service has. */
@@ -25,51 +21,23 @@ const MOST_KNOWN = 8;
 /** With another device's text, which is newer and continues the one that it saw. Unlisted, a chat has none. */
 export function withAnswer(own: OwnDrafts | undefined, answer: string | undefined): OwnDrafts {
   if (own && (answer === undefined || own.known.includes(answer))) return own;
-  const { texts, space, waiting } = own ?? { texts: {}, space: '' };
+  const { texts, space } = own ?? { texts: {}, space: '' };
   const said = answer ?? '';
-  const [text, others] = withNext(said, waiting?.[space] ?? []);
-  return {
-    texts: { ...texts, [space]: text },
-    waiting: { ...waiting, [space]: others },
-    known: [said],
-    space: said && space,
-  };
+  return { texts: { ...texts, [space]: said }, known: [said], space: said && space };
 }
 
 export function draftIn({ texts }: OwnDrafts, space: string): string {
   return texts[space] || texts[''] || '';
 }
 
-/** All that the windows of this computer hold for this space. The last one counts. */
-export function draftsIn(own: OwnDrafts, space: string): string[] {
-  return [...(own.waiting?.[space] ?? []), draftIn(own, space)];
-}
-
-/** Whoever writes takes the place of the texts that it has seen. Any other one waits. */
-export function withText(own: OwnDrafts, space: string, text: string, seen = draftsIn(own, space)): OwnDrafts {
+export function withText(own: OwnDrafts, space: string, text: string): OwnDrafts {
   const elsewhere = (own.texts[space] && own.texts['']) || '';
-  const unseen = draftsIn(own, space).filter((other) => other && other !== text && !seen.includes(other));
-  const [next, others] = withNext(text, unseen);
-  return {
-    ...own,
-    texts: { ...own.texts, '': elsewhere, [space]: next },
-    waiting: { ...own.waiting, [space]: others },
-  };
-}
-
-function withNext(text: string, waiting: readonly string[]): [text: string, waiting: readonly string[]] {
-  return text ? [text, waiting] : [waiting.at(-1) ?? '', waiting.slice(0, -1)];
-}
-
-function isAnyWaiting({ waiting = {} }: Pick<OwnDrafts, 'waiting'>): boolean {
-  return Object.values(waiting).some((texts) => texts.length > 0);
+  return { ...own, texts: { ...own.texts, '': elsewhere, [space]: text } };
 }
 
 /** Texts that the service doesn't have: it couldn't be told, or has the one of another space. */
-export function hasMoreThanService(own: Omit<OwnDrafts, 'known'>): boolean {
-  const { texts, space, hasFailed } = own;
-  const isHereOnly = ([other, text]: [string, string]) => text && (hasFailed || (space && other !== space));
-  return isAnyWaiting(own) || Object.entries(texts).some(isHereOnly);
+export function hasMoreThanService({ texts, space, hasFailed }: Omit<OwnDrafts, 'known'>): boolean {
+  return Object.entries(texts).some(([other, text]) => text && (hasFailed || (space && other !== space)));
 }
 
 /** What the service should have while the chat is open in this space, and with whose text that leaves it. */
@@ -85,7 +53,7 @@ export function forService(own: OwnDrafts, here: string): { draft: string; sent:
 /** The service has confirmed this text. Answers nothing when all else can be forgotten. */
 export function withConfirmed(own: OwnDrafts, draft: string): OwnDrafts | undefined {
   const others = Object.entries(own.texts).filter(([space, text]) => text && space);
-  if (others.length === 0 && !isAnyWaiting(own) && (own.texts[''] ?? '') === draft) return undefined;
+  if (others.length === 0 && (own.texts[''] ?? '') === draft) return undefined;
   const texts = Object.fromEntries([...others, ['', own.texts[''] ?? '']]);
-  return { texts, waiting: own.waiting, known: [draft], space: draft && own.space };
+  return { texts, known: [draft], space: draft && own.space };
 }

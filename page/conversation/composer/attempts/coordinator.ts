@@ -110,7 +110,7 @@ export class ChatComposerCoordinator {
     });
     host().onEdit();
     return result.then((settled) => {
-      host().onSendSettled(settled.editorConsumed && captured.draftText);
+      host().onSendSettled(settled.editorConsumed);
       return settled;
     });
   }
