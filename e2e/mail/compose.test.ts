@@ -4,7 +4,7 @@ import { expect } from 'vitest';
 import { test } from '../support/journey';
 import { press, shows } from '../support/steps';
 import { composer, write, writing } from './composeSteps';
-import { folder, GATEWAY, list, mail, mails, openMail, reader, seen, sidebar } from './mailSteps';
+import { folder, GATEWAY, list, mail, mails, openMail, reader, SUPPORT, seen, sidebar } from './mailSteps';
 
 test('a mail goes out with its file, and its way to each recipient shows by itself', async ({ newProfile }) => {
   const ann = await openMail(await newProfile({ user: 'ann' }));
@@ -84,6 +84,32 @@ test('a draft whose sending may have worked is never changed or sent twice', asy
     { draftVersion: 2 },
   ]);
   await expect.poll(() => mails(ann).count()).toBe(sentBefore + 1);
+});
+
+test('an answer that may have gone out says so at once and after a reload, however large the mail is', async ({
+  newProfile,
+  service,
+}) => {
+  const html = `<p>Hello</p><img src="data:image/png;base64,${'A'.repeat(6e6)}">`;
+  await service.mail({ to: SUPPORT, from: 'pat@example.test', subject: 'The map', html });
+  const ann = await openMail(await newProfile({ user: 'ann' }));
+  ann.on('dialog', (dialog) => void dialog.accept());
+  const answer = async () => {
+    await reader(ann, 'The map').waitFor();
+    await press(ann, 'Reply');
+    return writing(ann, 'Message');
+  };
+  await (await answer()).fill('Dear Pat');
+  await ann.route('**/reply', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await press(ann, 'Send');
+  await shows(ann, 'Network error. Please check your network and retry.');
+  await shows(ann, 'This email may have been sent already. Look in Sent first.');
+  await ann.reload();
+  expect(await (await answer()).inputValue()).toBe('Dear Pat');
+  await shows(ann, 'This email may have been sent already. Look in Sent first.');
 });
 
 test('a draft that was saved again shows its new text, and can be edited once more', async ({ newProfile }) => {

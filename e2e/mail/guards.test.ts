@@ -57,7 +57,7 @@ test('a typed mail holds a reload and a sign-out, and outlives a session that ex
   expect(await writing(ann, 'Message').inputValue()).toBe('Half a thought');
   // It must not go out without the file, which is gone with the page.
   await composer(ann).getByText('list.txt · not loaded').waitFor();
-  await shows(ann, 'Some attachments could not be kept. Attach them again or delete them.');
+  await shows(ann, 'Some attachments could not be loaded. Attach them again or delete them.');
   expect(await button(ann, 'Send').isDisabled()).toBe(true);
   await ann.locator('input[type=file]').setInputFiles(file);
   await expect.poll(() => button(ann, 'Send').isDisabled()).toBe(false);

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { t } from '@/framework/text/i18n';
-import { isDraftMessage, resolveDraftId, resolveDraftVersion } from './drafts';
+import { isDraftMessage, storedDraft } from './drafts';
 import { findMailbox, inferMailboxRole, mailboxLabel, mailboxTitle } from './folderRoles';
 import { formatFileSize, formatMessageDate, splitAddresses } from './format';
 import { testFolder, testMessage } from './testing/testMail';
@@ -67,9 +67,9 @@ it('knows drafts by their folder or by what holds them', () => {
   const draft = { draftId: 'd', draftVersion: 3 };
   const mail = testMessage('m');
   const agents = testMessage('m', { agentDraft: { ...draft, draftType: 'agent_reply_draft' } });
-  expect([mail, agents].map((message) => [resolveDraftId(message), resolveDraftVersion(message)])).toEqual([
-    ['m', undefined],
-    ['d', 3],
+  expect([mail, agents].map(storedDraft)).toMatchObject([
+    { id: 'm', version: undefined },
+    { id: 'd', version: 3 },
   ]);
   expect([isDraftMessage(mail), isDraftMessage(mail, 'drafts'), isDraftMessage(agents)]).toEqual([false, true, true]);
 });

@@ -128,13 +128,13 @@ function Attachments({ vm }: { vm: ComposerVM }) {
   const chooser = useRef<HTMLInputElement>(null);
   const refuge = useRef<HTMLButtonElement>(null);
   const area = useFocusRescue(refuge);
-  const { hasMissedFiles } = vm;
+  const hasFailed = vm.obstacle === 'failed';
 
   return (
     <div ref={area} className="vz-mail-composer__files">
-      {vm.attachments.map((attachment) => {
-        const { id, filename, size } = attachment;
-        const isMissed = attachment.isLost || (hasMissedFiles && attachment.missing);
+      {vm.files.list.map((file) => {
+        const { id, filename, size, gap } = file;
+        const isMissed = gap === 'failed' || gap === 'lost';
         return (
           <span key={id} className={classNames('vz-mail-composer__file', isMissed && 'vz-mail-composer__file--missed')}>
             <span>{`${filename} · ${isMissed ? t('mail.attachment.missed') : formatFileSize(size)}`}</span>
@@ -142,25 +142,21 @@ function Attachments({ vm }: { vm: ComposerVM }) {
               size="sm"
               icon={<X size={16} />}
               label={t('mail.actions.delete')}
-              disabled={!vm.canRemoveFiles}
-              onClick={() => vm.removeFile(attachment)}
+              disabled={!vm.canChangeFiles}
+              onClick={() => vm.removeFile(file)}
             />
           </span>
         );
       })}
-      {hasMissedFiles && (
-        <VZButton ref={refuge} size="sm" loading={vm.obstacle === 'loading'} onClick={() => void vm.loadFiles()}>
-          {t('mail.actions.retry')}
-        </VZButton>
-      )}
       <VZButton
-        ref={hasMissedFiles ? undefined : refuge}
+        ref={refuge}
         size="sm"
-        icon={<Paperclip size={16} />}
-        disabled={!vm.canAddFiles}
-        onClick={() => chooser.current?.click()}
+        icon={!hasFailed && <Paperclip size={16} />}
+        loading={vm.obstacle === 'loading'}
+        disabled={!vm.canChangeFiles}
+        onClick={() => (hasFailed ? void vm.loadFiles() : chooser.current?.click())}
       >
-        {t('mail.actions.attach')}
+        {t(hasFailed ? 'mail.actions.retry' : 'mail.actions.attach')}
       </VZButton>
       <FileChooser ref={chooser} multiple onChoose={(...files) => void vm.addFiles(files)} />
     </div>
@@ -171,15 +167,19 @@ function Footer({ vm, mode, source }: PartProps) {
   const { t } = useI18n();
   const { status, failure, activity, obstacle, isLocked } = vm;
   const isHeld = mode === 'edit-draft' && source?.policy;
+  const isWaiting = activity || obstacle === 'loading';
+  const isDoubtful = vm.mayBeSent && !activity;
+  const isError = !isWaiting && Boolean(failure || status || isDoubtful);
 
   return (
     <footer className="vz-mail-composer__footer">
-      <p
-        role={failure ? 'alert' : 'status'}
-        className={classNames('vz-mail-composer__feedback', failure && 'vz-mail-composer__feedback--error')}
+      <div
+        role={isError ? 'alert' : 'status'}
+        className={classNames('vz-mail-composer__feedback', isError && 'vz-mail-composer__feedback--error')}
       >
-        {failure ? getErrorMessage(failure.error, t(failure.fallback)) : status && t(status)}
-      </p>
+        <p>{failure ? getErrorMessage(failure.error, t(failure.fallback)) : status && t(status)}</p>
+        {isDoubtful && <p>{t('mail.compose.mayBeSent')}</p>}
+      </div>
       <VZButton disabled={Boolean(activity)} onClick={vm.cancel}>
         {t('mail.actions.cancel')}
       </VZButton>

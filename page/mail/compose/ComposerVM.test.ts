@@ -191,6 +191,7 @@ it.each<[string, Partial<MailMessage>]>([
     await expect(vm.save()).rejects.toMatchObject({ msg: expect.stringContaining('another window') });
     vm.didUnMount();
     const { vm: again, calls } = mounted('edit-draft', elsewhere, answers);
+    await vi.waitFor(() => expect(again.obstacle).toBeUndefined());
     await again.save();
     expect(calls.filter(([name]) => name === 'updateDraft')).toMatchObject([['updateDraft', 'm', { text: 'Hi!' }]]);
   },
@@ -199,14 +200,14 @@ it.each<[string, Partial<MailMessage>]>([
 it('lets nothing out before the files of a draft are there', async () => {
   const { vm, calls } = mounted('edit-draft', { ...draft, attachments: [attachment] });
   await vm.send();
-  expect([vm.failure?.fallback, vm.isUnfinished()]).toEqual(['mail.attachment.loading', true]);
+  expect([vm.status, vm.isUnfinished(), calls.length]).toEqual(['mail.attachment.loading', true, 1]);
   await vi.waitFor(() => expect(vm.obstacle).toBeUndefined());
   // They are no change of the user's.
   expect(vm.isUnfinished()).toBe(false);
   await vm.save();
   expect(calls.at(-1)?.[2]).toMatchObject({ attachments: [{ filename: 'list.txt', content: 'b2s=' }] });
   // Another one of the same name and size is.
-  for (const file of vm.attachments) vm.removeFile(file);
+  for (const file of vm.files.list) vm.removeFile(file);
   await vm.addFiles([new File(['no'], 'list.txt', { type: 'text/plain' })]);
   expect(vm.isUnfinished()).toBe(true);
 });
@@ -230,7 +231,7 @@ it('never takes the file that another window has just put in place of one for th
   left.didUnMount();
   const { vm: back } = mounted('edit-draft', { ...draft, attachments: replaced.attachments });
   await vi.waitFor(() => expect(back.obstacle).toBeUndefined());
-  expect(back.attachments.map(({ filename }) => filename)).toEqual(['new.txt']);
+  expect(back.files.list.map(({ filename }) => filename)).toEqual(['new.txt']);
 });
 
 it('loads again only those files of a draft that are missing, also by itself, and lets go of one that has gone', async () => {
@@ -247,16 +248,17 @@ it('loads again only those files of a draft that are missing, also by itself, an
   const settled = () => vi.waitFor(() => expect(vm.obstacle).not.toBe('loading'));
   await settled();
   vm.edit({ body: 'Hello' });
-  expect([vm.obstacle, vm.failure?.fallback]).toEqual(['failed', 'mail.attachment.downloadError']);
+  const failed = () => vm.files.list.filter(({ gap }) => gap === 'failed');
+  expect([failed().length, vm.failure?.error]).toEqual([2, { status: 503 }]);
 
   broken.delete('a');
   vm.renew();
   await settled();
-  expect([vm.obstacle, vm.missingFiles.map(({ filename }) => filename)]).toEqual(['failed', ['c']]);
+  expect([vm.obstacle, failed().map(({ filename }) => filename)]).toEqual(['failed', ['c']]);
   const downloads = calls.filter(([name]) => name === 'downloadAttachment');
   expect(downloads.map(([, , file]) => (file as MailAttachment).partId)).toEqual(['a', 'b', 'c', 'a', 'c']);
-  for (const file of vm.missingFiles) vm.removeFile(file);
-  expect([vm.obstacle, vm.failure]).toEqual([undefined, undefined]);
+  for (const file of failed()) vm.removeFile(file);
+  expect([vm.status, vm.failure]).toEqual([undefined, undefined]);
   await vm.save();
   expect(calls.at(-1)?.[2]).toMatchObject({
     text: 'Hello',
@@ -296,49 +298,77 @@ it('closes before the way out goes on, once it is saved', async () => {
   expect(events).toEqual(['mail-open-drafts', 'mail-refresh']);
 });
 
-it('comes back with its files after mail was switched off, but not once it was given up', async () => {
-  const { vm } = mounted('new');
-  vm.edit({ body: 'Hello' });
-  await vm.addFiles([new File(['1'], 'list.txt')]);
-  vm.didUnMount();
-  const { vm: again } = mounted('new');
-  expect([again.texts.body, again.attachments.length, again.isUnfinished()]).toEqual(['Hello', 1, true]);
-  again.drop();
-  expect(mounted('new').vm.isUnfinished()).toBe(false);
-});
-
 it('comes back after a kill with the files that it had, and waits for those that only the user has', async () => {
   const [list, map, plan] = ['list', 'map', 'plan'].map((filename) => ({ ...attachment, filename }));
   const opened = { ...draft, attachments: [list, map] as MailAttachment[] };
   const { vm } = mounted('edit-draft', opened);
   await vi.waitFor(() => expect(vm.obstacle).toBeUndefined());
-  for (const file of vm.attachments.slice(0, 1)) vm.removeFile(file);
-  await vm.addFiles(['list', 'list'].map((name) => new File(['ok'], name)));
+  for (const file of vm.files.list.slice(0, 1)) vm.removeFile(file);
+  // While they are still being read.
+  void vm.addFiles(['list', 'list'].map((name) => new File(['ok'], name)));
   kill(vm);
 
   // Another window has added one meanwhile.
   const { vm: again, calls } = mounted('edit-draft', { ...draft, attachments: [list, map, plan] as MailAttachment[] });
   await vi.waitFor(() => expect(again.obstacle).toBe('lost'));
-  const files = () => again.attachments.map(({ filename, isLost }) => (isLost ? `${filename}?` : filename));
-  expect([files(), again.failure?.fallback]).toEqual([['map', 'plan', 'list?', 'list?'], 'mail.attachment.lost']);
+  const files = () => again.files.list.map(({ filename, gap }) => (gap ? `${filename}?` : filename));
+  expect([files(), again.status]).toEqual([['map', 'plan', 'list?', 'list?'], 'mail.attachment.lost']);
   await again.addFiles([new File(['ok'], 'list')]);
   await again.send();
   expect([files(), calls.some(([name]) => name === 'updateDraft')]).toEqual([['map', 'plan', 'list?', 'list'], false]);
-  for (const file of again.attachments.filter(({ isLost }) => isLost)) again.removeFile(file);
-  expect(again.failure).toBeUndefined();
+  for (const file of again.files.list.filter(({ gap }) => gap)) again.removeFile(file);
+  expect(again.status).toBeUndefined();
   await again.send();
   expect(calls.at(-2)?.[2]).toMatchObject({ attachments: ['map', 'plan', 'list'].map((filename) => ({ filename })) });
 });
 
-it('says that it may have been sent when the page ended before the answer', async () => {
+it('keeps a file that can not be read in the list, and sends nothing without it', async () => {
+  const { vm, calls } = mounted('new');
+  vm.edit({ to: 'a@x.test', body: 'Hello' });
+  // Of one that is too large the browser gives nothing, and no error.
+  for (const outcome of ['error', 'load']) {
+    vi.spyOn(FileReader.prototype, 'readAsDataURL').mockImplementationOnce(function (this: FileReader) {
+      this.dispatchEvent(new ProgressEvent(outcome));
+    });
+    await vm.addFiles([new File(['1'], outcome)]);
+  }
+  await vm.send();
+  expect([vm.files.list.map(({ gap }) => gap), vm.status]).toEqual([['lost', 'lost'], 'mail.attachment.lost']);
+  expect(calls).toEqual([]);
+  await vm.addFiles([new File(['1'], 'error'), new File(['1'], 'load')]);
+  await vm.send();
+  expect(calls).toMatchObject([['sendMessage', { attachments: [{ content: 'MQ==' }, { content: 'MQ==' }] }]]);
+});
+
+it('stores nothing of the mail that is answered', () => {
+  const { vm } = mounted('reply', { bodyText: 'x'.repeat(1e6), bodyHtml: 'x'.repeat(1e6) });
+  vm.edit({ body: 'Hello' });
+  vm.keep();
+  expect(JSON.stringify({ ...sessionStorage }).length).toBeLessThan(1000);
+});
+
+it('says that it may have been sent once the answer is lost, also on the next page, until it is refused', async () => {
+  const lost = { code: 'ERR_NETWORK' };
   const { vm, answers } = mounted('new');
   vm.edit({ to: 'a@x.test', body: 'Hello' });
+  answers.sendMessage = failure(lost);
+  const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  const attempt = async () => {
+    await vm.send();
+    return [vm.failure?.error, vm.mayBeSent];
+  };
+  expect(await attempt()).toEqual([lost, false]);
+  isOnline.mockReturnValue(true);
+  expect(await attempt()).toEqual([lost, true]);
+  // What went out then hasn't come back.
+  isOnline.mockReturnValue(false);
+  expect(await attempt()).toEqual([lost, true]);
   answers.sendMessage = () => new Promise(() => {});
   void vm.send();
   kill(vm);
   const { vm: again } = mounted('new', undefined, { sendMessage: failure({ status: 400 }) });
-  expect([again.texts.body, again.failure?.fallback]).toEqual(['Hello', 'mail.compose.mayBeSent']);
+  expect([again.texts.body, again.mayBeSent]).toEqual(['Hello', true]);
   await again.send();
   kill(again);
-  expect(mounted('new').vm.failure).toBeUndefined();
+  expect(mounted('new').vm.mayBeSent).toBe(false);
 });

@@ -3,7 +3,7 @@ import type { TextKey } from '@/framework/text/i18n';
 import type { ComposerMode } from '../composing';
 import type { MailMessage } from '../gateway/records';
 import { getMessageText } from '../messageText';
-import type { MailComposerAttachment } from './attachments';
+import type { FileGap } from './MailFiles';
 
 /** What the user types. The three lists of addresses are texts until the mail goes out. */
 export interface ComposerTexts {
@@ -15,7 +15,7 @@ export interface ComposerTexts {
 }
 
 /** Why the attachments can be neither saved nor sent. */
-export type AttachmentObstacle = 'loading' | 'incomplete' | 'failed' | 'lost';
+export type AttachmentObstacle = FileGap | 'incomplete';
 
 /** The message of the error, or else the text. */
 export interface ComposerFailure {
@@ -40,11 +40,6 @@ export function initialTexts(mode: ComposerMode, source?: MailMessage): Composer
   if (mode !== 'edit-draft' || !source) return { to: '', cc: '', bcc: '', subject, body: '' };
   const [to, cc, bcc] = [source.to, source.cc, source.bcc].map((addresses = []) => addresses.join(', '));
   return { to: to ?? '', cc: cc ?? '', bcc: bcc ?? '', subject, body: getMessageText(source) };
-}
-
-/** Tells two lists of attachments apart, also those whose names and sizes are the same. */
-export function attachmentFingerprint(attachments: readonly MailComposerAttachment[]): string {
-  return attachments.map(({ id }) => id).join();
 }
 
 export function hasComposerChanges(texts: ComposerTexts, initial: ComposerTexts): boolean {

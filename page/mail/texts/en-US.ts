@@ -90,7 +90,7 @@ export default {
   'attachment.downloadError': 'Could not download the attachment. Try again.',
   'attachment.loading': 'Attachments are still loading. Please wait.',
   'attachment.missed': 'not loaded',
-  'attachment.lost': 'Some attachments could not be kept. Attach them again or delete them.',
+  'attachment.lost': 'Some attachments could not be loaded. Attach them again or delete them.',
   'attachment.truncated': 'Only the first 100 attachments are shown.',
   'attachment.incompleteDraft':
     'The complete attachment list is unavailable, so this draft cannot be edited here. Send it unchanged from the message view or discard these edits.',

@@ -86,7 +86,7 @@ export default {
   'attachment.downloadError': '附件下载失败，请重试。',
   'attachment.loading': '附件仍在加载，请稍候。',
   'attachment.missed': '加载失败',
-  'attachment.lost': '部分附件未能保留，请重新添加或将其删除。',
+  'attachment.lost': '部分附件加载失败，请重新添加或将其删除。',
   'attachment.truncated': '仅显示前100个附件。',
   'attachment.incompleteDraft':
     '无法获取完整的附件列表，因此不能在这里编辑该草稿。请在邮件详情中原样发送，或放弃本次修改。',

@@ -7,7 +7,7 @@ import { isNotFound } from '@/framework/rest/normalizeApiError';
 import { tellOutdated } from '@/framework/rest/outdated';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { draftContent, isDraftMessage, resolveDraftId, resolveDraftVersion } from '../drafts';
+import { isDraftMessage, storedDraft } from '../drafts';
 import { downloadBlob, FLAGGED, hasKeyword } from '../format';
 import { getErrorMessage } from '../gateway/failures';
 import { MailService } from '../gateway/mailService';
@@ -133,17 +133,14 @@ export class MessageVM extends ProviderListener {
 
   sendDraft(draft: MailMessage): Promise<void> {
     return this.#perform(async () => {
-      const version = resolveDraftVersion(draft);
+      const { id, version } = storedDraft(draft);
       // Without a version the gateway sends whatever another window has made of the draft, which nobody here has seen.
-      if (
-        version === undefined &&
-        this.current &&
-        draftContent(await this.#fetch(draft.id)) !== draftContent(this.current)
-      ) {
+      const seen = version === undefined && this.current && storedDraft(this.current).content;
+      if (seen && storedDraft(await this.#fetch(draft.id)).content !== seen) {
         this.renew();
         return this.#fail(undefined, 'mail.error.draftChanged');
       }
-      await this.#gateway.sendDraft(this.#mailboxContextId, resolveDraftId(draft), version);
+      await this.#gateway.sendDraft(this.#mailboxContextId, id, version);
       ZERuv.mittBus.emit('mail-changed');
       if (this.#unsubscribe) ZERuv.mittBus.emit('mail-open-sent');
     });
