@@ -137,7 +137,8 @@ test('a document that changes on its disk comes back or fails with the reason, a
   const folder = await mkdtemp(join(tmpdir(), 'zuno-documents-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   const path = join(folder, 'plan.txt');
-  const reason = 'Failed to send file "plan.txt". It was changed, moved or deleted. Please attach it again.';
+  const reason =
+    'Failed to send file "plan.txt". It was changed, moved or deleted, or can’t be read. Please attach it again.';
   const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
   const waiting = sam.getByRole('list', { name: 'Attachments' }).getByRole('listitem');
   await writeFile(path, 'draft');

@@ -196,6 +196,21 @@ describe('uploads', () => {
     expect(textsOn(second).at(-1)).toBe('this is the plan');
   });
 
+  it.each([0, 40_000])('go first also after a minute without a line that is noticed after %i ms', async (lateMs) => {
+    const { connect, say, upload, clock } = setUp();
+    const first = connect();
+    if (lateMs) vi.stubGlobal('navigator', { onLine: false });
+    const { task } = await upload('photo');
+    await say('caption');
+    clock.advance(lateMs);
+    first.drop();
+    vi.unstubAllGlobals();
+    clock.advance(59_000 - lateMs);
+    const second = connect();
+    task.become('success');
+    expect([textsOn(first), textsOn(second)]).toEqual([[], ['photo', 'caption']]);
+  });
+
   it('arrive in their order however long they take, and only a large one lets others pass', async () => {
     const { connect, say, upload, clock } = setUp();
     const socket = connect();

@@ -10,16 +10,12 @@ export interface ImConnectStatusActions {
 }
 
 /** The one listener that acts on the connection for the whole page. */
-function createImConnectStatusListener(actions: ImConnectStatusActions): ConnectStatusListener {
-  return (status, reasonCode) => {
+export function registerImConnectStatusListener(im: ImClient, actions: ImConnectStatusActions): Unsubscribe {
+  return im.connectManager.addConnectStatusListener((status, reasonCode) => {
     if (status === ConnectStatus.kicked || reasonCode === MessageReasonCode.reasonAuthFail) actions.logout();
     else if (status === ConnectStatus.connected) actions.resetTyping();
     else if (status === ConnectStatus.disconnected) actions.rotateConnectAddress();
-  };
-}
-
-export function registerImConnectStatusListener(im: ImClient, actions: ImConnectStatusActions): Unsubscribe {
-  return im.connectManager.addConnectStatusListener(createImConnectStatusListener(actions));
+  });
 }
 
 export function getImConnectStatus(im: ImClient): ConnectStatus {

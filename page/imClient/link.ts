@@ -24,6 +24,9 @@ const LOOK_AT_CLOCK_EVERY_MS = 3000;
 /** A hidden page's timers can be late by a minute. */
 const SLEPT_MS = 120_000;
 
+/** Only that is certain: a browser also counts as online where no service can be reached. */
+export const isOffline = () => globalThis.navigator?.onLine === false;
+
 /** The life of one socket: it greets the server, reads frames, and notices when the other end has gone silent. */
 export class Link {
   readonly #socket: ImSocket;

@@ -1,10 +1,11 @@
 import type { Cancel, Clock } from './clock';
 import { UploadContent } from './contents';
 import { MessageReasonCode, type SendFrame } from './frames';
+import { isOffline } from './link';
 import { goesBefore, type Message } from './records';
 
 const ACK_WITHIN_MS = 60_000;
-/** No text waits longer for a file than this, except an answer to it. */
+/** No text waits longer for a file than this, except an answer to it. Without a line the time begins again. */
 export const UPLOAD_GOES_FIRST_FOR_MS = 30_000;
 /** Other files don't wait longer for one above this size either: no photo waits for the end of a video. */
 export const LARGE_FILE_BYTES = 8 * 1024 * 1024;
@@ -53,10 +54,13 @@ export class Outbox {
     this.#overdue.delete(message.clientMsgNo);
     const entry: Entry = { message, ready: false };
     if (message.content instanceof UploadContent) {
-      entry.cancelTimer = this.#clock.after(UPLOAD_GOES_FIRST_FOR_MS, () => {
-        entry.isLong = true;
+      const letOthersPass = () => {
+        // A connection may be gone for half a minute before it is noticed.
+        entry.isLong = this.#connectedAs !== undefined && !isOffline();
+        if (!entry.isLong) entry.cancelTimer = this.#clock.after(UPLOAD_GOES_FIRST_FOR_MS, letOthersPass);
         this.flush();
-      });
+      };
+      entry.cancelTimer = this.#clock.after(UPLOAD_GOES_FIRST_FOR_MS, letOthersPass);
     }
     this.#waiting.set(message.clientMsgNo, entry);
     this.clientSeqs.add(message.clientSeq);

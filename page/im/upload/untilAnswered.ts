@@ -1,6 +1,7 @@
 import { HttpError } from '@/framework/rest/http';
 import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import type { Clock } from '@/imClient/clock';
+import { isOffline } from '@/imClient/link';
 import { canBeRead, type Upload, type UploadScope } from './upload';
 
 /** What a proxy says while the service behind it restarts. */
@@ -65,9 +66,6 @@ function pause(ms: number, clock: Clock, signal: AbortSignal): Promise<void> {
     signal.addEventListener('abort', () => end(() => reject(signal.reason)), { signal: listening.signal });
   });
 }
-
-/** Only that is certain: a browser also counts as online where no service can be reached. */
-const isOffline = () => globalThis.navigator?.onLine === false;
 
 function transportErrorOf(failure: unknown): HttpError | undefined {
   const error = failure instanceof ApiFailure ? failure.error : failure;

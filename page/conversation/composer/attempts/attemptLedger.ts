@@ -1,6 +1,7 @@
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { wait } from '@/im/services/wait';
 import { systemClock } from '@/imClient/clock';
+import { isOffline } from '@/imClient/link';
 import { UPLOAD_GOES_FIRST_FOR_MS } from '@/imClient/outbox';
 import type { Attachment, ChatSendProgress, PendingDraft } from '../../contracts';
 import { SerialQueue } from '../../recovery/serialQueue';
@@ -58,7 +59,7 @@ export class AttemptLedger extends ProviderListener {
 
     this.#put(attempt);
     return new Promise((resolve) => {
-      void this.#queue.enqueue(() => {
+      void this.#queue.enqueue(async () => {
         const ended = new AbortController();
         const sent = send(attemptId, progress).finally(() => {
           ended.abort();
@@ -66,7 +67,8 @@ export class AttemptLedger extends ProviderListener {
           this.notifyListener();
         });
         resolve(sent);
-        return Promise.race([sent, wait(systemClock, UPLOAD_GOES_FIRST_FOR_MS, ended.signal)]).catch(() => {});
+        do await wait(systemClock, UPLOAD_GOES_FIRST_FOR_MS, ended.signal).catch(() => {});
+        while (isOffline() && !ended.signal.aborted);
       });
     });
   }

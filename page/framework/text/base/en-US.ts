@@ -472,7 +472,7 @@ export default {
   'conversation.upload.fileSendFailed': 'Failed to send file "{{name}}"',
   'conversation.upload.fileTooLarge': 'File "{{name}}" exceeds the {{max}} limit and cannot be uploaded',
   'conversation.upload.fileUnreadable':
-    'Failed to send file "{{name}}". It was changed, moved or deleted. Please attach it again.',
+    'Failed to send file "{{name}}". It was changed, moved or deleted, or can’t be read. Please attach it again.',
   'conversation.upload.folderUnsupported': 'Folder uploads are not supported. Please choose files instead.',
   'conversation.upload.imageFailed': 'Image "{{name}}" {{message}}',
   'conversation.upload.imageReadFailed': 'Failed to read image "{{name}}"',

@@ -455,7 +455,7 @@ export default {
   'conversation.upload.fileFailed': '文件「{{name}}」{{message}}',
   'conversation.upload.fileSendFailed': '文件「{{name}}」发送失败',
   'conversation.upload.fileTooLarge': '文件「{{name}}」超过 {{max}} 上限，无法上传',
-  'conversation.upload.fileUnreadable': '文件「{{name}}」发送失败：文件已被修改、移动或删除，请重新添加',
+  'conversation.upload.fileUnreadable': '文件「{{name}}」发送失败：文件已被修改、移动或删除，或无法读取，请重新添加',
   'conversation.upload.folderUnsupported': '暂不支持上传文件夹，请选择具体文件',
   'conversation.upload.imageFailed': '图片「{{name}}」{{message}}',
   'conversation.upload.imageReadFailed': '图片「{{name}}」读取失败',
