@@ -143,7 +143,16 @@ test('each window goes on with its own draft, and the next one with what was lef
   await goesOnWith(third, 'Launch');
   await second.reload();
   await goesOnWith(second, 'Design');
-  expect(await service.requests('summary/api/v1/agent/chat/stream')).toHaveLength(2);
+  await third.reload();
+  await goesOnWith(third, 'Launch');
+
+  await press(second, 'New session');
+  await menu(second, 'Chats').click();
+  await menu(second, 'AI Summary').click();
+  await say(second, 'Something new');
+  const sessions = async () => (await turns(service)).streamed.map(({ session_id }) => session_id);
+  await expect.poll(sessions).toHaveLength(3);
+  expect(new Set(await sessions()).size).toBe(3);
 });
 
 test('a team summary starts once, and its end shows by itself', async ({ newProfile, service }) => {

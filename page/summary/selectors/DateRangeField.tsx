@@ -1,7 +1,12 @@
 import { useId } from 'react';
 import { DateField } from '@/framework/controls/DateField';
-import type { PickedDays } from './dateRanges';
 import './DateRangeField.css';
+
+/** What two date fields hold, of which each may be empty. */
+export interface PickedDays {
+  first?: Date;
+  last?: Date;
+}
 
 interface DateRangeFieldProps {
   label: string;

@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { DAY_IN_MS, endOfLocalDay, startOfLocalDay } from '../service/timeRanges';
+import { countDays, DAY_IN_MS, endOfLocalDay, startOfLocalDay } from '../service/timeRanges';
 import { validateTimeRange } from '../service/times';
-import { DateRangeField } from './DateRangeField';
-import { countDays, type PickedDays } from './dateRanges';
+import { DateRangeField, type PickedDays } from './DateRangeField';
 
 /** Whole days: the start of the first and the end of the last. */
 export interface DateRange {

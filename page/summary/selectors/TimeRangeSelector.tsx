@@ -3,6 +3,7 @@ import { Chip } from '@/framework/controls/Chip';
 import { Notice } from '@/framework/controls/Notice';
 import { VZButton } from '@/framework/controls/VZButton';
 import {
+  countDays,
   createCustomTimeRange,
   createLastDaysTimeRange,
   LONG_RANGE_WARNING_DAYS,
@@ -11,8 +12,7 @@ import {
   type SummaryTimeRange,
   scopeDates,
 } from '../service/timeRanges';
-import { DateRangeField } from './DateRangeField';
-import { countDays, type PickedDays } from './dateRanges';
+import { DateRangeField, type PickedDays } from './DateRangeField';
 import './TimeRangeSelector.css';
 
 export interface TimeRangeSelectorLabels {

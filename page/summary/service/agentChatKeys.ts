@@ -30,8 +30,8 @@ const keyOf = ({ spaceId, chatId }: AgentChatPlace) =>
 export const genSessionId = generateUUID;
 export const genRequestId = generateUUID;
 
-export function takeAgentChat(place: AgentChatPlace, isBegun: boolean): AgentConversation {
-  return takeConversation<AgentConversation>(keyOf(place), isBegun);
+export function takeAgentChat(place: AgentChatPlace): AgentConversation {
+  return takeConversation<AgentConversation>(keyOf(place));
 }
 
 export function keepAgentChat(place: AgentChatPlace, conversation?: AgentConversation): void {

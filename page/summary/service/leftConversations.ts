@@ -1,5 +1,5 @@
-// Which conversation with the agent belongs to a place. Each window goes on with its own, and one that has none with
-// that which was left last.
+// Which conversation with the agent belongs to a place. A new window goes on with that which was left last, and from
+// then on each has its own, or none.
 import { ZERuv } from '@/framework/app/ZERuv';
 import { safeLocalStorage, safeSessionStorage } from '@/framework/session/safeStorage';
 import { listStoredSessions } from '@/framework/session/sessionScope';
@@ -13,10 +13,8 @@ interface Conversation {
   sessionId: string;
 }
 
-/** `isBegun`: something waits in this window that is meant for no other conversation. */
-export function takeConversation<Kept extends Conversation>(key: string, isBegun: boolean): Kept | Conversation {
-  const own = safeSessionStorage.getItem(key);
-  const taken = own || (own === '' && isBegun ? '' : (safeLocalStorage.getItem(key) ?? ''));
+export function takeConversation<Kept extends Conversation>(key: string): Kept | Conversation {
+  const taken = safeSessionStorage.getItem(key) ?? safeLocalStorage.getItem(key) ?? '';
   safeSessionStorage.setItem(key, taken);
   // Earlier versions kept the session's id alone.
   return taken.startsWith('{') ? JSON.parse(taken) : { sessionId: taken };

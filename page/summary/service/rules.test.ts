@@ -198,7 +198,7 @@ describe('an action left for a task’s page', () => {
 });
 
 test('an agent conversation is found again by its user in its space, until they sign out', () => {
-  const read = (spaceId = 'acme') => takeAgentChat({ spaceId, chatId: undefined }, false);
+  const read = (spaceId = 'acme') => takeAgentChat({ spaceId, chatId: undefined });
   const keep = (conversation: AgentConversation) => keepAgentChat({ spaceId: 'acme', chatId: undefined }, conversation);
   const anns = { sessionId: 's1', reference: { task_id: 1, title: 'Secret' } };
   const nothing = { sessionId: '' };

@@ -4,7 +4,6 @@ export const DAY_IN_MS = 86_400_000;
 
 /** Offered in this order. */
 export const PRESET_DAYS = [7, 15, 30] as const;
-export type PresetDays = (typeof PRESET_DAYS)[number];
 
 /** A longer range takes noticeably longer to read. */
 export const LONG_RANGE_WARNING_DAYS = 31;
@@ -30,8 +29,9 @@ export function endOfLocalDay(value: Date | number): Date {
   return day;
 }
 
-function sameLocalDate(a: Date, b: Date): boolean {
-  return startOfLocalDay(a).getTime() === startOfLocalDay(b).getTime();
+/** The calendar days of a range, both ends counted. A change of the clocks makes a day an hour longer or shorter. */
+export function countDays(first: Date, last: Date | number): number {
+  return Math.round((startOfLocalDay(last).getTime() - startOfLocalDay(first).getTime()) / DAY_IN_MS) + 1;
 }
 
 export function scopeDates(range: Pick<SummaryTimeRange, 'start' | 'end'> | null | undefined): [Date, Date] | null {
@@ -62,11 +62,8 @@ export function createCustomTimeRange(first: Date, last: Date, label: string): S
 export function presetDaysForValue(
   range: Pick<SummaryTimeRange, 'start' | 'end'> | null | undefined,
   now: Date | number,
-): PresetDays | undefined {
-  const dates = scopeDates(range);
-  if (!dates) return undefined;
-  return PRESET_DAYS.find((days) => {
-    const preset = scopeDates(createLastDaysTimeRange(now, days, ''));
-    return preset && sameLocalDate(preset[0], dates[0]) && sameLocalDate(preset[1], dates[1]);
-  });
+) {
+  const [first, last] = scopeDates(range) ?? [];
+  if (!first || !last || countDays(last, now) !== 1) return undefined;
+  return PRESET_DAYS.find((days) => days === countDays(first, last));
 }

@@ -91,7 +91,7 @@ export class AgentChatVM extends ProviderListener {
       this.#quote(derivedFromTask);
       return;
     }
-    const earlier = takeAgentChat(this.#place, text !== '' || chats !== undefined);
+    const earlier = takeAgentChat(this.#place);
     // What was chosen without a text is meant for its own conversation.
     if (earlier.chats && !(text && chats)) this.sources.restore({ chats: earlier.chats });
     this.#sessionId = earlier.sessionId;

@@ -28,7 +28,7 @@ import {
   markCurrentSummaryPreviewSaved,
   updateSummaryScope,
 } from './model';
-import { sameSummaryWorkbenchScope, scopeFingerprint } from './scope';
+import { countDaysAnew, sameSummaryWorkbenchScope, scopeFingerprint } from './scope';
 
 const MAX_STEPS = 50;
 
@@ -175,7 +175,8 @@ export class SummaryWorkbenchController extends ProviderListener {
     );
   }
 
-  updateScope(scope: SummaryWorkbenchScope): void {
+  updateScope(chosen: SummaryWorkbenchScope): void {
+    const scope = countDaysAnew(chosen, this.model.scope);
     if (sameSummaryWorkbenchScope(scope, this.model.scope)) return;
     this.#cancel();
     this.failure = undefined;

@@ -1,11 +1,14 @@
 // What a summary may cover together: chats or documents, and people only where one can tell who belongs.
 
+import { t } from '@/framework/text/i18n';
 import type { MemberCandidate } from '../../selectors/ChatSelectorModal';
 import type { ChatCandidate } from '../../service/records';
+import { createLastDaysTimeRange, PRESET_DAYS } from '../../service/timeRanges';
 import type { ContextKind, ScopeChannel, ScopeDocument, SummaryWorkbenchScope } from '../protocol/records';
 import { serializeSummaryWorkbenchScope } from '../protocol/scopeContext';
 
 export const MAX_SCOPE_CHATS = 30;
+const PRESET_TEXTS = { 7: 'last7d', 15: 'last15d', 30: 'lastMonth' } as const;
 
 export const EMPTY_SCOPE: SummaryWorkbenchScope = {
   selectedChannels: [],
@@ -112,6 +115,14 @@ export function initialScopeFor(origin?: ChatCandidate, referencedTaskId?: numbe
     selectedChannels: origin ? chatCandidatesToScope([origin]) : [],
     referencedTaskIds: referencedTaskId ? [referencedTaskId] : [],
   };
+}
+
+/** A preset that was kept covers the last days anew, unless the conversation is about the former ones already. */
+export function countDaysAnew(scope: SummaryWorkbenchScope, current: SummaryWorkbenchScope): SummaryWorkbenchScope {
+  const { timeRange } = scope;
+  const days = PRESET_DAYS.find((days) => timeRange?.label === t(`summary.timeRange.${PRESET_TEXTS[days]}`));
+  if (!timeRange || !days || timeRange.start === current.timeRange?.start) return scope;
+  return { ...scope, timeRange: createLastDaysTimeRange(Date.now(), days, timeRange.label) };
 }
 
 // The forms in which the pickers take and give what they choose from

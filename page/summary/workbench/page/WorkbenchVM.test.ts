@@ -4,6 +4,7 @@ import { resetApp } from '@/framework/testing/testApp';
 import { Channel } from '@/imClient/records';
 import { legacySummaryMessagingPort } from '../../port/legacySummaryMessagingPort';
 import { envelope, streamed, stubSummary } from '../../service/testing/stubSummary';
+import { createLastDaysTimeRange, scopeDates } from '../../service/timeRanges';
 import { history, turn } from '../testing/answers';
 import { type WorkbenchSetting, WorkbenchVM } from './WorkbenchVM';
 
@@ -62,13 +63,13 @@ describe('a message', () => {
     expect((await open(() => envelope(history()))).vm.text).toBe('');
   });
 
-  it('is not meant for the conversation that another window has begun meanwhile', async () => {
+  it.each(['Hello', ''])('%j is not meant for the conversation that another window has begun', async (text) => {
     const { vm } = await open();
-    vm.type('Hello');
+    vm.type(text);
     close();
     localStorage.setItem('summary-workbench-session:v2:ann:acme:global', 's1');
     const { vm: next, requests } = await open(() => envelope(history()));
-    expect([next.text, requests]).toEqual(['Hello', []]);
+    expect([next.text, requests]).toEqual([text, []]);
   });
 
   it('covers what its conversation was about, whatever another window had chosen for none', async () => {
@@ -129,6 +130,35 @@ it('shows a conversation that could not be loaded as missing, not as empty, and 
   vm.renew();
   await vi.waitUntil(() => !vm.isBusy);
   expect([vm.controller.awaitsHistory, vm.notice, vm.hasStarted]).toEqual([false, undefined, true]);
+});
+
+describe('a period that waits for a week', () => {
+  const week = createLastDaysTimeRange(new Date(2026, 2, 2), 7, 'Last 7 days');
+  const days = ({ controller }: WorkbenchVM) =>
+    scopeDates(controller.model.scope.timeRange)?.map((date) => date.getDate());
+
+  it.each([
+    [week.label, [3, 9]],
+    ['2/24/2026 – 3/2/2026', [24, 2]],
+  ])('as %j covers the days from %j', async (label, expected) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 2) });
+    const { vm } = await open();
+    vm.scopeEditor.chooseTimeRange({ ...week, label });
+    close();
+    vi.setSystemTime(new Date(2026, 2, 9));
+    expect(days((await open()).vm)).toEqual(expected);
+  });
+
+  it('stays as it is when the agent has answered for it', async () => {
+    const { state } = history();
+    const summary_context = { ...state.summary_context, time_range: week };
+    const answer = () => envelope(history({ state: { ...state, summary_context } }));
+    localStorage.setItem('summary-workbench-session:v2:ann:acme:global', 's1');
+    const { vm } = await open(answer);
+    vm.type('And the risks?');
+    close();
+    expect(days((await open(answer)).vm)).toEqual([24, 2]);
+  });
 });
 
 describe('a template', () => {

@@ -34,7 +34,7 @@ export class ConversationMemory {
     this.#key = WORKBENCH_KEY + parts.map(encodeURIComponent).join(':');
     this.#kept = new KeptRequest('summary:workbench', channel);
     const { text = '', scope } = this.#kept.read();
-    this.#conversation = takeConversation<Conversation>(this.#key, scope !== undefined);
+    this.#conversation = takeConversation<Conversation>(this.#key);
     this.text = text;
     this.sessionId = this.#conversation.sessionId || undefined;
     // What was chosen without a text is meant for its own conversation.
