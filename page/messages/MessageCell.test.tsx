@@ -200,8 +200,10 @@ describe('a text', () => {
     expect(texts.slice(199)).toEqual(['x', 'x'.repeat(100)]);
   });
 
-  it('of invisible signs is at least called a message', () => {
+  it('of invisible signs is at least called a message, unless it only quotes the one that a file answers', () => {
     expect(draw(said({ content: '\u200b \u2060' })).row).toHaveTextContent('[Message]');
+    const reply = { from_name: 'Li', payload: { type: 1, content: 'The plan?' } };
+    expect(draw(said({ content: '', reply })).row).toHaveTextContent(/The plan\?$/);
   });
 
   it('shows each masked word as such, and none as a mark of Markdown', () => {

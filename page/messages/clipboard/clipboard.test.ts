@@ -4,7 +4,7 @@ import { createRichTextContent, makeTextBlock } from '../text/richTextContent';
 import { copyRichTextToClipboard } from './copyRichText';
 import { extractZunoRichTextClipboardPayloadFromHtml as extract } from './payload';
 import { buildRichTextHtml } from './richHtml';
-import './selection';
+import { isSelectedWithOthers } from './selection';
 import { withSpelledLinks } from './writtenLinks';
 
 const encoded = (payload: unknown) => Buffer.from(JSON.stringify(payload)).toString('base64url');
@@ -114,4 +114,17 @@ it.each([
   const event = new ClipboardEvent('copy', { clipboardData: new DataTransfer(), bubbles: true, cancelable: true });
   page.querySelector(from)?.dispatchEvent(event);
   expect(event.clipboardData?.getData('text/plain')).toBe(copied);
+});
+
+it.each([
+  ['up to its text, as three clicks on the one above do', 'p', [false, true]],
+  ['up to its second line', 'p + p', [true, true]],
+])('a selection that reaches %s', (_, end, held) => {
+  const page = document.body.appendChild(document.createElement('main'));
+  onTestFinished(() => page.remove());
+  const message = (text: string) => `<article><time>9:41</time><div class="vz-markdown">${text}</div></article>`;
+  page.innerHTML = message('<b>one</b>') + message('<p>two</p><p>three</p>');
+  const [above, below] = page.children;
+  getSelection()?.setBaseAndExtent(page.querySelector('b') as Element, 0, page.querySelector(end) as Element, 0);
+  expect([below, above].map((each) => isSelectedWithOthers(each as Element))).toEqual(held);
 });

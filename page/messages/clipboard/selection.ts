@@ -57,8 +57,11 @@ function reachesOnlyTheNext({ startContainer, endContainer }: Range, element: El
 /** The selection has a part of the element and goes beyond it. */
 export function isSelectedWithOthers(element: Element): boolean {
   const selection = getSelection();
-  if (!selection?.rangeCount || selection.isCollapsed || !selection.containsNode(element, true)) return false;
-  return !element.contains(selection.getRangeAt(0).commonAncestorContainer);
+  const range = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
+  if (!range?.intersectsNode(element) || element.contains(range.commonAncestorContainer)) return false;
+  // Three clicks on the message before it reach up to its text.
+  if (element.contains(range.endContainer)) range.setStart(element.querySelector('.vz-markdown') ?? element, 0);
+  return String(range).trim() !== '';
 }
 
 const isParted = (text: string) => asWritten(text) !== text;

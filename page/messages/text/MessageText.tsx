@@ -43,7 +43,8 @@ export function MessageText({
     );
   }
 
-  if (!message.isStreaming && showsNothing(content)) {
+  // What answers a message may be a file, which is sent beside its quotation.
+  if (!message.isStreaming && !message.content.reply && showsNothing(content)) {
     return <div className="vz-msg-text">{t('base.message.digest.other')}</div>;
   }
 

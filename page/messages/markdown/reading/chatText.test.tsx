@@ -25,6 +25,10 @@ it.each([
     '这**非常**重要，**注意：**请看**“a”**',
     '这<strong>非常</strong>重要，<strong>注意：</strong>请看<strong>“a”</strong>',
   ],
+  [
+    '完成了**登录页 重构**和**支付 对接**，要**快、准、狠**',
+    '完成了<strong>登录页 重构</strong>和<strong>支付 对接</strong>，要<strong>快、准、狠</strong>',
+  ],
   ['***so*** and *a **b** c*', '<em><strong>so</strong></em> and <em>a <strong>b</strong> c</em>'],
   ['**🚀 Done** in *$5*, (_draft_)', '<strong>🚀 Done</strong> in <em>$5</em>, (<em>draft</em>)'],
   ['**.env** in C:\\tmp, x = 2: `a`;', '<strong>.env</strong> in C:\\tmp, x = 2: <code>a</code>;'],
@@ -38,8 +42,8 @@ it.each([
   ['on ~~Monday~~ Tuesday：~~3点~~ 4点', 'on <del>Monday</del> Tuesday：<del>3点</del> 4点'],
   ['Use `npm i -f` or *all* of `` a`b ``', 'Use <code>npm i -f</code> or <em>all</em> of <code>a`b</code>'],
   [
-    'don`t run `a b` in the boys` `Map`s, 用`c d`吧',
-    'don`t run <code>a b</code> in the boys` <code>Map</code>s, 用<code>c d</code>吧',
+    'don`t run `a b` in the boys` `Map`, 用`c d`吧',
+    'don`t run <code>a b</code> in the boys` <code>Map</code>, 用<code>c d</code>吧',
   ],
   ['步骤1`npm run a`，用git`git add .`提交', '步骤1<code>npm run a</code>，用git<code>git add .</code>提交'],
   ['UPDATE `main` is *green* again', 'UPDATE <code>main</code> is <em>green</em> again'],

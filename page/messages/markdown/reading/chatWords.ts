@@ -37,7 +37,7 @@ const FORMATS: readonly [marks: RegExp, isMeant: (before: string, words: string,
     (before, words) =>
       /^[^\s/)）、，。]/.test(words) &&
       !(/\w$/.test(before) && /^[ -~]/.test(words)) &&
-      !(/\p{sc=Han}$/u.test(before) && /\p{sc=Han} \p{sc=Han}/u.test(words)),
+      !(/\p{sc=Han}$/u.test(before) && /\p{L}{2}[\s、，]\p{sc=Han}$/u.test(words)),
   ],
   // "so *very* good" and "(_draft_)", but not "a*b*c", "*.js, *.ts" or "snake_case"
   [
@@ -64,17 +64,12 @@ function readFormats(text: string, [marks, isMeant]: (typeof FORMATS)[number]): 
   return text.replace(marks, (mark, at) => (meant.has(at) ? mark : asLetters(mark)));
 }
 
-/** Code, and backticks that begin none: beside a letter, or the mark of a search's match, most are apostrophes. */
-const TICKS = [
-  /(?<=\p{sc=Han}\w*)`[^\s`](?:[^`\n]*[^\s`])?`(?!`)/u, // 用git`git add .`提交
-  /´[^\s´`]*`+/u, // (´∀`)
-  /`[^\s`]+`(?![`\p{LC}\ufdee])/u, // HTTP`404`
-  /(?<![\p{LC}\d\ufdef])`[^\s`]+`(?!`)/u, // `Map`s
-  // `git add`, but not "boys` and girls` room", "`til 5 o`clock", "`so' and `so'" or the "`-- a" of a drawn folder
-  /(?<![\p{LC}\d\ufdef])(`+)(?!`|[^\s`']+'[\s:,.])(?=(.+?)(?<!`)\1(?!`))\2\1(?![\p{LC}\d\ufdee]|-- )/u,
-  /`+/u,
-];
-const CODE = new RegExp(`(?<!\\\\)(?:${TICKS.map(({ source }) => source).join('|')})`, 'gsu');
+/**
+ * Code, or backticks that begin none, as in "(´∀`)", "`so' and `so'" or the "`-- a" of a drawn folder. Beside a letter, or the
+ * mark of a search's match, most are apostrophes, but not in "用git`git add .`提交", which has no room for blanks.
+ */
+const CODE =
+  /(?<!\\)(?:(?<!´[^\s`]{0,9}|(?<!\p{sc=Han}\w{0,20})[\p{LC}\d\ufdef])(`+)(?!`|[^\s`']+'[\s:,.])(?=(.+?)(?<!`)\1(?!`))\2\1(?![\p{LC}\d\ufdee]|-- )|`+)/gsu;
 const FORMULA = /\$\$[^$]+\$\$|(?<!\\)\$(?! )(?=[^$\n]*[\\^_])[^$\n]+\$(?!\w)/g;
 /** The words of a link, where its writer escaped some of them */
 const LABEL = /(?<=\[)(?=[^[\]]*[\\&])(?:\\.|[^\\[\]])+(?=\]\(https?:)/g;
@@ -93,10 +88,7 @@ export const readRow = (row: string) =>
     .join('');
 
 const hideCode = (text: string) =>
-  [CODE, FORMULA].reduce(
-    (read, code) => read.replace(code, (all) => asLetters(all, /^´.*|^`+$|[*_~[\]<&]|\\(?!\|)/g)),
-    text,
-  );
+  [CODE, FORMULA].reduce((all, code) => all.replace(code, (own) => asLetters(own, /^`+$|[*_~[\]<&]|\\(?!\|)/g)), text);
 
 function readLine(line: string): string {
   // A mark that begins a block, where none is meant

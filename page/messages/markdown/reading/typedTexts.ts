@@ -33,6 +33,6 @@ export const TYPED_TEXTS = [
   ...['_my_bot_', '_(:з」∠)_', '# 清理\n*.tmp'],
   ...['it`s ok, don`t worry', 'the boys` room, the girls` room', '`til 5 o`clock, `til 6', 'un po` di più, l`été'],
   ...["expected `;' before `}' token", '|-- a\n|   `-- b\n`-- c', '(´∀`*) (´∀`*)', 'echo `date` > a'],
-  ...['[](https://a.io)', 'See [ \u200b](<https://a.io>).', 'UPDATE `a` SET `b` = 1', '张**先生 李**女士'],
+  ...['[](https://a.io)', 'See [ \u200b](<https://a.io>).', 'UPDATE `a` SET `b` = 1', '张**先生 李**女士、王**老师'],
   'services:\n  web:\n    # 静态文件\n    ports:\n      - a_b:80',
 ];
