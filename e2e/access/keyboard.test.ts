@@ -4,7 +4,7 @@ import { distanceToEnd, field, log, message, row, start } from '../chat/steps';
 import { PDF, replyBar } from '../composer/steps';
 import { handle } from '../mainWindow/steps';
 import { hits, keywordField, searchPanel } from '../search/channelSteps';
-import { sectionHead, sidebar, tab } from '../sidebar/steps';
+import { sectionHead, tab } from '../sidebar/steps';
 import { test } from '../support/journey';
 import { button } from '../support/steps';
 
@@ -99,8 +99,11 @@ test('a button that goes with its press leaves the focus among the chats', async
   await button(page, 'New category').press('Enter');
   await keyboard.type('Trips');
   await keyboard.press('Enter');
-  await sectionHead(page, 'Trips').waitFor();
-  await sidebar(page).locator(':focus').waitFor();
+  await focused(sectionHead(page, 'Trips')).waitFor();
+  await keyboard.press('Shift+F10');
+  await page.getByRole('menuitem', { name: 'Delete' }).press('Enter');
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).press('Enter');
+  await focused(button(page, 'New category')).waitFor();
 
   await tab(page, 'Recent').click();
   await row(page, 'Design').press('Enter');

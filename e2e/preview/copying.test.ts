@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { log } from '../chat/steps';
 import { test } from '../support/journey';
-import { control, openFile, openReference, postFile, preview } from './steps';
+import { control, openFile, openReference, postFile, preview, reads } from './steps';
 
 async function copied(page: Page): Promise<string> {
   await page.keyboard.press('Control+C');
@@ -55,10 +55,15 @@ test('what is selected of a file is copied as the file has it, also where it has
   await control(page, 'Close').click();
   await log(page).getByRole('button', { name: 'rows.csv', exact: true }).and(page.locator(':focus')).waitFor();
 
-  await openFile(page, 'guide.md');
-  await preview(page).getByRole('heading').first().waitFor();
-  await page.keyboard.press('Control+A');
-  expect(await copied(page)).not.toContain('Following');
+  for (const [name, title] of [
+    ['guide.md', 'Field guide'],
+    ['handbook.pdf', 'Packing'],
+  ] as const) {
+    await openFile(page, name);
+    await reads(page, title);
+    await control(page, 'Download').press('Control+A');
+    expect((await copied(page)).split('\n')[0]).toBe(title);
+  }
 
   await openFile(page, 'rows.csv');
   await log(page).focus();

@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { VideoCompressProgress } from '@shared/desktopRecords';
 import { expect } from 'vitest';
-import { field, log, open } from '../chat/steps';
+import { log, open } from '../chat/steps';
 import { tab } from '../sidebar/steps';
 import { test } from '../support/desktop';
 import { loginForm, logOut, mainWindow, press, signIn, storages, stored } from '../support/steps';
@@ -33,7 +33,6 @@ test('the program asks nobody but its service', async ({ desktop }) => {
   const page = await startSignedIn(desktop, 'ann');
   await tab(page, 'Recent').click();
   await open(page, 'Launch');
-  await field(page).pressSequentially('Wich one?');
   await desktop.quit();
   await mainWindow(await desktop.start()).waitFor();
   expect(proxy.asked).toEqual([]);

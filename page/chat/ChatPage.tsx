@@ -28,8 +28,8 @@ export function ChatPage() {
   const { t } = useI18n();
   const vm = useViewModel(() => new ChatVM());
   const { follow, activeTab } = vm;
-  // The offers of an empty list go when it fills.
-  const list = useFocusRescue();
+  // The offers of an empty list go when it fills, and its rows when it empties.
+  const list = useFocusRescue('[data-arrow-stop], .vz-state button');
   useListener(ZERuv.shared);
   // Beside the requests for the lists, not after them.
   useLateCode(FollowedList.code, activeTab === 'follow');

@@ -1,6 +1,5 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { isDeepStrictEqual } from 'node:util';
 import { isHeldBySingletonLock } from '../linux/singletonLock';
 
 /**
@@ -15,27 +14,18 @@ const PREFERENCES = {
   download_bubble: { partial_view_enabled: false },
   alternate_error_pages: { enabled: false },
   net: { network_prediction_options: 2 },
+  // An earlier version turned it off. Without a value, the browser chooses the dictionary of its own language.
+  spellcheck: undefined,
 };
-
-/** Otherwise the browser fetches a dictionary from its maker as soon as somebody writes, even with the check off. */
-const NO_SPELLING = { spellcheck: { dictionaries: ['none'], blocked_dictionaries: ['none'] } };
 
 /** Leaves all else in the profile as it is. One that a browser still holds has its turn at the next try. */
 export function setPreferences(profileDirectory: string): void {
   if (isHeldBySingletonLock(profileDirectory)) return;
   const file = join(profileDirectory, 'Default', 'Preferences');
-  const stored = readPreferences(file);
-  const wanted = merge(stored, hasDictionary(profileDirectory) ? PREFERENCES : { ...PREFERENCES, ...NO_SPELLING });
-  if (isDeepStrictEqual(stored, wanted)) return;
+  const wanted = merge(readPreferences(file), PREFERENCES);
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
   writeFileSync(`${file}.new`, JSON.stringify(wanted), { mode: 0o600 });
   renameSync(`${file}.new`, file);
-}
-
-/** Whoever has one from an earlier version keeps it. */
-function hasDictionary(profileDirectory: string): boolean {
-  const directory = join(profileDirectory, 'Dictionaries');
-  return existsSync(directory) && readdirSync(directory).some((name) => name.endsWith('.bdic'));
 }
 
 /** The browser would begin anew with a broken file too. */

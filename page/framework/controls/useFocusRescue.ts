@@ -3,9 +3,10 @@ import { afterDialogs } from './afterDialogs';
 
 /**
  * Answers the ref for an area whose controls may vanish while they have the focus. When one does, and nobody has
- * found a better place, the focus goes to `refuge` or to the area itself, instead of falling to the body.
+ * found a better place, the focus goes to `refuge`, which may be a selector within the area, or to the area itself,
+ * instead of falling to the body.
  */
-export function useFocusRescue(refuge?: RefObject<HTMLElement | null>) {
+export function useFocusRescue(refuge?: RefObject<HTMLElement | null> | string) {
   const ref = useRef<HTMLDivElement>(null);
   const [losses, setLosses] = useState(0);
 
@@ -33,7 +34,9 @@ export function useFocusRescue(refuge?: RefObject<HTMLElement | null>) {
   useEffect(() => {
     if (losses === 0) return;
     afterDialogs(() => {
-      if (document.activeElement === document.body) (refuge ?? ref).current?.focus({ preventScroll: true });
+      if (document.activeElement !== document.body) return;
+      const place = typeof refuge === 'string' ? ref.current?.querySelector<HTMLElement>(refuge) : refuge?.current;
+      (place ?? ref.current)?.focus({ preventScroll: true });
     });
   }, [losses, refuge]);
 

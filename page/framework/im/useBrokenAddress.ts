@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useReducer, useState } from 'react';
 import type { Absence } from '../pictures/awayHost';
-import { MAX_UNCLEAR_TRIES, whenBack } from './whenBack';
+import { whenBack } from './whenBack';
 
 /**
  * The address that couldn't be loaded, how to note it, and the number of the try. What is away gets another try until
- * it has arrived, what is unclear a few, and all else one after each outage.
+ * it has arrived, what is unclear one more, and all else one after each outage.
  */
 export function useBrokenAddress() {
   const [broken, setBroken] = useState<{ address: string; why: Absence }>();
@@ -15,7 +15,7 @@ export function useBrokenAddress() {
       setBroken(undefined);
       countTry();
     };
-    const isHopeful = broken.why === 'away' || (broken.why === 'unclear' && tries < MAX_UNCLEAR_TRIES);
+    const isHopeful = broken.why === 'away' || (broken.why === 'unclear' && tries === 0);
     return whenBack(retry, isHopeful ? tries : undefined);
   }, [broken, tries]);
   const noteBroken = useCallback((address: string, why: Absence) => setBroken({ address, why }), []);

@@ -2,8 +2,6 @@ import { ConnectStatus } from '@/imClient/connectManager';
 import { currentImRuntime } from './currentImRuntime';
 
 const LONGEST_PAUSE = 32;
-/** Of what may be away or broken, so that nothing broken is asked for without end. */
-export const MAX_UNCLEAR_TRIES = 8;
 
 /**
  * Calls once when the service may be back: at the next IM connection, or after an outage that the connection outlives.

@@ -110,7 +110,7 @@ it('asks a host that stays away less and less often, and no longer than somebody
   expect(requests.length).toBe(asked);
 });
 
-it('looks again at what a frame couldn’t load, but not without end', async () => {
+it('looks once more at what a frame couldn’t load, and after the next outage', async () => {
   vi.useFakeTimers();
   answer = async ({ method }) => (method === 'HEAD' ? new Response() : gone());
   const address = 'https://a.test/a.png';
@@ -121,12 +121,10 @@ it('looks again at what a frame couldn’t load, but not without end', async () 
     // Two frames show it.
     if (picture.kind === 'hidden') for (const _ of [1, 2]) setTimeout(noteFailure, 0, address, picture);
   });
-  await vi.advanceTimersByTimeAsync(95_000);
-  expect([found.length, found.at(-1)]).toEqual([14, 'away']);
   await vi.advanceTimersByTimeAsync(3_600_000);
-  expect([found.length, found.at(-1)]).toEqual([18, 'broken']);
+  expect(found).toEqual(['hidden', 'away', 'hidden', 'broken']);
   window.dispatchEvent(new Event('online'));
   await vi.advanceTimersByTimeAsync(3_600_000);
-  expect(found.slice(18)).toEqual(['hidden', 'broken']);
+  expect(found.slice(4)).toEqual(['hidden', 'broken']);
   showing.abort();
 });

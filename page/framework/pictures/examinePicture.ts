@@ -1,4 +1,4 @@
-import { MAX_UNCLEAR_TRIES, whenBack } from '../im/whenBack';
+import { whenBack } from '../im/whenBack';
 import { type Examined, lookAtPicture } from './lookAtPicture';
 import type { Refusal } from './Picture';
 
@@ -54,7 +54,8 @@ export function noteFailure(address: string, examined: Examined, kind: 'away' | 
   const entry = known.get(address);
   // All who show it may say the same.
   if (entry?.examined !== examined) return;
-  const isBroken = ++entry.failures > MAX_UNCLEAR_TRIES && kind === 'away';
+  // Each further look would change the height of its row.
+  const isBroken = entry.failures++ > 0 && kind === 'away';
   settle(address, entry, { kind: isBroken ? 'broken' : kind });
 }
 

@@ -25,19 +25,19 @@ export function useFileFocus(url: string): RefObject<HTMLDivElement | null> {
   }, [url]);
 
   useEffect(() => {
-    const area = body.current;
-    area?.addEventListener('keydown', selectFile);
-    return () => area?.removeEventListener('keydown', selectFile);
+    const preview = body.current?.closest<HTMLElement>('.vz-preview');
+    preview?.addEventListener('keydown', selectFile);
+    return () => preview?.removeEventListener('keydown', selectFile);
   }, []);
 
   return body;
 }
 
-/** "Select all" means the file, not the chats beside it. */
+/** "Select all" means the file, neither the controls around it nor the chats beside it. */
 function selectFile(event: KeyboardEvent): void {
   const { target, currentTarget, ctrlKey, metaKey, key } = event;
-  if (key.toLowerCase() !== 'a' || !(ctrlKey || metaKey) || !(currentTarget instanceof Node)) return;
+  if (key.toLowerCase() !== 'a' || !(ctrlKey || metaKey) || !(currentTarget instanceof Element)) return;
   if (target instanceof Element && target.matches(FIELD)) return;
   event.preventDefault();
-  getSelection()?.selectAllChildren(currentTarget);
+  getSelection()?.selectAllChildren(currentTarget.querySelector(CONTENT) ?? currentTarget);
 }
