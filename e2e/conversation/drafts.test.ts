@@ -154,9 +154,9 @@ test('a draft that was sent on the phone stays away', async ({ newProfile, servi
   const { length } = await stored();
   await open(ann, 'Bo Berg');
   await open(ann, 'Launch');
-  await expect.poll(async () => (await stored()).slice(length)).toEqual(['']);
   await open(ann, 'Bo Berg');
   expect((await field(ann).innerText()).trim()).toBe('');
+  expect((await stored()).slice(length).join('')).toBe('');
 });
 
 test('files that weren’t sent come back after an expired session, to the space they were meant for', async ({

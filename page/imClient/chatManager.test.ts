@@ -207,6 +207,7 @@ describe('uploads', () => {
     vi.unstubAllGlobals();
     clock.advance(59_000 - lateMs);
     const second = connect();
+    clock.advance(20_000);
     task.become('success');
     expect([textsOn(first), textsOn(second)]).toEqual([[], ['photo', 'caption']]);
   });

@@ -5,7 +5,7 @@ import { isOffline } from './link';
 import { goesBefore, type Message } from './records';
 
 const ACK_WITHIN_MS = 60_000;
-/** No text waits longer for a file than this, except an answer to it. Without a line the time begins again. */
+/** No text waits longer for a file than this, except an answer to it. The time begins again with each connection. */
 export const UPLOAD_GOES_FIRST_FOR_MS = 30_000;
 /** Other files don't wait longer for one above this size either: no photo waits for the end of a video. */
 export const LARGE_FILE_BYTES = 8 * 1024 * 1024;
@@ -53,15 +53,7 @@ export class Outbox {
     if (this.clientSeqs.has(message.clientSeq)) return;
     this.#overdue.delete(message.clientMsgNo);
     const entry: Entry = { message, ready: false };
-    if (message.content instanceof UploadContent) {
-      const letOthersPass = () => {
-        // A connection may be gone for half a minute before it is noticed.
-        entry.isLong = this.#connectedAs !== undefined && !isOffline();
-        if (!entry.isLong) entry.cancelTimer = this.#clock.after(UPLOAD_GOES_FIRST_FOR_MS, letOthersPass);
-        this.flush();
-      };
-      entry.cancelTimer = this.#clock.after(UPLOAD_GOES_FIRST_FOR_MS, letOthersPass);
-    }
+    this.#letUploadGoFirst(entry);
     this.#waiting.set(message.clientMsgNo, entry);
     this.clientSeqs.add(message.clientSeq);
     if (!message.isInherited) return;
@@ -98,6 +90,7 @@ export class Outbox {
 
   open(uid: string): void {
     this.#connectedAs = uid;
+    for (const entry of this.#waiting.values()) this.#letUploadGoFirst(entry);
     this.flush();
   }
 
@@ -131,6 +124,17 @@ export class Outbox {
         if (file && file.size <= LARGE_FILE_BYTES) filesHeldUp.add(channelKey);
       }
     }
+  }
+
+  #letUploadGoFirst(entry: Entry): void {
+    if (!(entry.message.content instanceof UploadContent)) return;
+    entry.cancelTimer?.();
+    entry.cancelTimer = this.#clock.after(UPLOAD_GOES_FIRST_FOR_MS, () => {
+      // A connection may be gone for half a minute before it is noticed.
+      if (this.#connectedAs === undefined || isOffline()) return this.#letUploadGoFirst(entry);
+      entry.isLong = true;
+      this.flush();
+    });
   }
 
   #write(entry: Entry): void {

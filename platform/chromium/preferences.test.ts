@@ -21,12 +21,17 @@ test.each([
     '{"profile":{"name":"Ann","password_manager_leak_detection":true},"spellcheck":{"dictionaries":["none"]},"zoom":[1.5]}',
     { profile: { name: 'Ann' }, zoom: [1.5] },
   ],
+  [
+    'a profile with a chosen language',
+    '{"spellcheck":{"dictionaries":["de"]}}',
+    { spellcheck: { dictionaries: ['de'] } },
+  ],
 ])('the browser is told whom not to ask in %s', (_, preferences, kept) => {
   const { directory, read } = makeProfile(preferences);
   setPreferences(directory);
   expect(read()).toMatchObject({ profile: { password_manager_leak_detection: false } });
   expect(read()).toMatchObject(kept);
-  expect(read()).not.toHaveProperty('spellcheck');
+  expect(JSON.stringify(read())).not.toContain('none');
 });
 
 test('a profile that a browser still holds is left to it', () => {

@@ -14,8 +14,6 @@ const PREFERENCES = {
   download_bubble: { partial_view_enabled: false },
   alternate_error_pages: { enabled: false },
   net: { network_prediction_options: 2 },
-  // An earlier version turned it off. Without a value, the browser chooses the dictionary of its own language.
-  spellcheck: undefined,
 };
 
 /** Leaves all else in the profile as it is. One that a browser still holds has its turn at the next try. */
@@ -33,7 +31,10 @@ function readPreferences(file: string): unknown {
   if (!existsSync(file)) return undefined;
   const text = readFileSync(file, 'utf8');
   try {
-    return JSON.parse(text);
+    // An earlier version turned the spelling off. Without a value, the browser chooses the dictionary itself.
+    return JSON.parse(text, (key, value) =>
+      key.endsWith('dictionaries') && `${value}` === 'none' ? undefined : value,
+    );
   } catch {
     return undefined;
   }

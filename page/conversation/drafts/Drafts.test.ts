@@ -21,7 +21,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   signInApp({ uid: 'ann', token: 'token' });
   new DataSourceModule().init();
-  store = vi.spyOn(ZERuv.dataSource.channelDataSource, 'conversationExtraUpdate').mockResolvedValue({});
+  store = vi.spyOn(ZERuv.dataSource.channelDataSource, 'conversationExtraUpdate').mockResolvedValue({ version: 7 });
 });
 
 afterEach(() => {
@@ -100,7 +100,7 @@ test('a draft that was not touched outlasts a change of space, and a list that h
   changeSpace();
   void drafts.save();
   void open().drafts.save();
-  expect(await written()).toEqual(['half a thought']);
+  expect(await written()).toEqual([]);
 });
 
 test("another device's newer draft outlasts a chat that was written in before", async () => {
@@ -110,7 +110,7 @@ test("another device's newer draft outlasts a chat that was written in before", 
   await written();
   conversation.remoteExtra.draft = 'theirs';
   void drafts.save();
-  expect(await written()).toEqual(['', 'theirs']);
+  expect([await written(), draftOf(conversation)]).toEqual([[''], 'theirs']);
 });
 
 test('whoever types without a pause loses a second at most, and the service hears of the pause', async () => {
@@ -130,18 +130,19 @@ test('whoever types without a pause loses a second at most, and the service hear
   expect(draftOf(conversation)).toBe('');
 });
 
+function hear(conversation: ImConversation, draft: string): void {
+  conversation.remoteExtra.draft = draft;
+  currentImRuntime().conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+}
+
 test('a text that was sent in another window goes with its answer, but not from beside a picture', async () => {
   const { composer, vm, conversation } = open('see this');
-  const hear = (draft: string) => {
-    conversation.remoteExtra.draft = draft;
-    currentImRuntime().conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
-  };
   vm.currentReplyMessage = new Message(conversation.channel, new PlainTextContent('which?'));
   composer.files = [new File([], 'a.png')];
-  hear('');
+  hear(conversation, '');
   expect([composer.typed, vm.currentReplyMessage]).toEqual(['see this', expect.anything()]);
   composer.files = [];
-  hear('');
+  hear(conversation, '');
   expect([composer.typed, vm.currentReplyMessage]).toEqual(['', undefined]);
 });
 
@@ -153,8 +154,17 @@ test('a text that the service could not be told of lies only here, until it is s
   expect(await liesOnlyHere()).toBe(false);
   close();
   expect(await liesOnlyHere()).toBe(true);
-  void open('', conversation).drafts.save();
+  open('', conversation).close();
   expect(await liesOnlyHere()).toBe(false);
+  expect(conversation.remoteExtra.version).toBe(7);
+
+  store.mockRejectedValueOnce(new Error('offline'));
+  const again = open('', conversation);
+  again.type('a whole one');
+  await vi.advanceTimersByTimeAsync(2000);
+  hear(conversation, 'typed on the phone');
+  again.close();
+  expect([again.composer.typed, draftOf(conversation)]).toEqual(['a whole one', 'a whole one']);
 });
 
 test('what is being sent is a draft for everybody but this page, until it is sent', async () => {
@@ -229,10 +239,7 @@ test.each([
       stored = draft;
       for (const { conversation } of windows) {
         if (conversation.channel === channel) continue;
-        setTimeout(() => {
-          conversation.remoteExtra.draft = stored;
-          conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
-        }, latency());
+        setTimeout(() => hear(conversation, stored), latency());
       }
       await wait(way);
     });
@@ -289,6 +296,8 @@ test.each([
     await pass(5000);
     const found = new Set<string>();
     for (const window of [...windows, ...windows]) found.add(await lookAgain(window));
+    for (const { view } of windows) view.close();
+    await pass(5000);
     found.delete('');
     expect({ seed, found }).toEqual({ seed, found: written });
   }

@@ -91,7 +91,7 @@ export class Drafts implements ChatComposerHost {
   save(options?: { keepalive: boolean }): Promise<void> {
     this.#keep();
     this.#saveAfterPause.cancel();
-    return this.#extra.write(options);
+    return this.#extra.write(this.#page.stored, options);
   }
 
   onEdit(): void {
@@ -122,6 +122,10 @@ export class Drafts implements ChatComposerHost {
     // A picture that stands between the words hasn't gone with them.
     const isShown = !this.#isEdited && page.typed === page.stored && !live?.getAttachmentFiles().length;
     if (!isShown || !page.typed || draft === page.stored) return;
+    if (this.#extra.isHereOnly(page.stored)) {
+      this.onEdit();
+      return;
+    }
     Object.assign(page, { typed: draft, stored: draft });
     live?.restoreDraft(draft);
     if (!draft) captureSendTarget(this.#replyBar);
@@ -137,7 +141,7 @@ export class Drafts implements ChatComposerHost {
 
   #save(): void {
     this.#keep();
-    this.#extra.writeDraft();
+    this.#extra.writeDraft(this.#page.stored);
   }
 
   #keep(): void {

@@ -36,6 +36,12 @@ export class ExtraRecord {
     return this.#record.beside.read() ?? draftIn(this.#own, this.#record.space);
   }
 
+  /** The service couldn't be told of it, so nobody has gone on with it elsewhere. */
+  isHereOnly(text: string): boolean {
+    const own = this.#record.read();
+    return own?.hasFailed === true && draftIn(own, this.#record.space) === text;
+  }
+
   /** On this computer alone. Only a window that has had the chat's draft in its field, as `shown`, may change it. */
   keep(text: string, shown: string): void {
     const own = this.#own;
@@ -48,18 +54,25 @@ export class ExtraRecord {
   }
 
   /** Sends the draft, if the service hasn't been sent it before. */
-  writeDraft(): void {
-    if (forService(this.#own, this.#record.space).draft !== this.#own.known.at(-1)) void this.write();
+  writeDraft(shown: string): void {
+    if (forService(this.#own, this.#record.space).draft !== this.#own.known.at(-1)) void this.write(shown);
   }
 
   /** With `keepalive` the page is ending, and there is no time to wait for earlier writes. */
-  async write({ keepalive = false } = {}): Promise<void> {
-    const { draft, sent } = forService(this.#own, this.#record.space);
+  async write(shown: string, { keepalive = false } = {}): Promise<void> {
+    const own = this.#own;
+    // Who writes elsewhere may have got further than is known here.
+    if (draftIn(own, this.#record.space) !== shown) return;
+    const { draft, sent } = forService(own, this.#record.space);
     // The service takes the position only together with a draft, and one that isn't known here would be wiped.
     if (!this.#isSameLogin || !(this.#conversation || this.#record.read())) return;
+    const position = this.#position();
+    const { keepMessageSeq, keepOffsetY } = this.#conversation?.remoteExtra ?? {};
+    const hasMoved = position.keepMessageSeq !== keepMessageSeq || position.keepOffsetY !== keepOffsetY;
+    // The service may have a newer draft by now than the one that it has confirmed.
+    if (!hasMoved && own.known.every((text) => text === draft)) return;
     // What another device has made of it counts from now on, whatever becomes of this request.
     if (sent.known.length > 1 || this.#record.read()) this.#record.write(sent);
-    const position = this.#position();
     const extra = { ...position, draft };
     latestWrites.set(this.#key, extra);
     if (this.#conversation) Object.assign(this.#conversation.remoteExtra, position);
@@ -95,12 +108,14 @@ export class ExtraRecord {
       this.#isSameLogin && latestWrites.get(this.#key) === extra && this.#own.known.at(-1) === extra.draft;
     if (!isLatest()) return;
     const record = { ...extra, channel: this.#vm.channel, browseTo: 0 };
-    await ZERuv.dataSource.channelDataSource.conversationExtraUpdate(record, { keepalive });
+    const answer = await ZERuv.dataSource.channelDataSource.conversationExtraUpdate(record, { keepalive });
     if (!isLatest()) return;
     latestWrites.delete(this.#key);
     const [conversation, own] = [this.#conversation, this.#record.read()];
     if (!conversation) return;
     if (own) this.#record.write(withConfirmed(own, extra.draft));
+    // What was asked for before may still arrive.
+    if (answer?.version) conversation.remoteExtra.version = answer.version;
     if (conversation.remoteExtra.draft === extra.draft) return;
     conversation.remoteExtra.draft = extra.draft;
     this.#showInList();

@@ -253,7 +253,10 @@ export class ChannelDataSource {
     return owner && this.#api.put(`${owner}/setting`, settings);
   }
 
-  async conversationExtraUpdate(extra: Omit<ConversationExtra, 'version'>, options?: PostOptions): Promise<unknown> {
+  async conversationExtraUpdate(
+    extra: Omit<ConversationExtra, 'version'>,
+    options?: PostOptions,
+  ): Promise<{ version?: number } | undefined> {
     const { channelID, channelType } = extra.channel;
     const body = {
       browse_to: extra.browseTo,

@@ -347,18 +347,22 @@ it('stores nothing of the mail that is answered', () => {
   expect(JSON.stringify({ ...sessionStorage }).length).toBeLessThan(1000);
 });
 
-it('says that it may have been sent once the answer is lost, also on the next page, until it is refused', async () => {
+it('says that it may have been sent once the answer is lost, also on the next page', async () => {
   const lost = { code: 'ERR_NETWORK' };
   const { vm, answers } = mounted('new');
   vm.edit({ to: 'a@x.test', body: 'Hello' });
-  answers.sendMessage = failure(lost);
   const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   const attempt = async () => {
     await vm.send();
     return [vm.failure?.error, vm.mayBeSent];
   };
+  answers.sendMessage = failure(lost);
   expect(await attempt()).toEqual([lost, false]);
   isOnline.mockReturnValue(true);
+  const refused = { status: 400 };
+  answers.sendMessage = failure(refused);
+  expect(await attempt()).toEqual([refused, false]);
+  answers.sendMessage = failure(lost);
   expect(await attempt()).toEqual([lost, true]);
   // What went out then hasn't come back.
   isOnline.mockReturnValue(false);
@@ -366,9 +370,9 @@ it('says that it may have been sent once the answer is lost, also on the next pa
   answers.sendMessage = () => new Promise(() => {});
   void vm.send();
   kill(vm);
-  const { vm: again } = mounted('new', undefined, { sendMessage: failure({ status: 400 }) });
+  const { vm: again } = mounted('new', undefined, { sendMessage: failure(refused) });
   expect([again.texts.body, again.mayBeSent]).toEqual(['Hello', true]);
+  // This try was refused, and not the one before.
   await again.send();
-  kill(again);
-  expect(mounted('new').vm.mayBeSent).toBe(false);
+  expect([again.mayBeSent, again.outlives]).toEqual([true, 'place']);
 });

@@ -175,6 +175,8 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
     if (lacksRecipient) return this.#fail('mail.compose.validationRecipient');
     if (!body.trim()) return this.#fail('mail.compose.validationBody');
     this.#goOn = undefined;
+    // What refuses this try says nothing about an earlier one.
+    const wasDoubtful = this.mayBeSent && !this.#edited;
     this.#begin('sending');
     try {
       // While it isn't known whether a draft has gone out, the same version is sent again.
@@ -185,7 +187,7 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
     } catch (error) {
       // The stored draft is another one now, and whoever gives up here may open it again.
       if (this.isLocked) ZERuv.mittBus.emit('mail-refresh');
-      this.mayBeSent &&= isAmbiguousDraftSendFailure(error);
+      this.mayBeSent &&= wasDoubtful || isAmbiguousDraftSendFailure(error);
       this.keep();
       return this.#fail('mail.error.fallback', error);
     }
@@ -277,6 +279,11 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
   }
 
   // Leaving
+
+  /** Whoever looks whether it was sent finds it again. */
+  get outlives(): 'place' | undefined {
+    return this.mayBeSent && !this.activity ? 'place' : undefined;
+  }
 
   isUnfinished(): boolean {
     if (this.#isDone || this.activity === 'sent') return false;

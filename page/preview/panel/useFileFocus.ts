@@ -39,5 +39,6 @@ function selectFile(event: KeyboardEvent): void {
   if (key.toLowerCase() !== 'a' || !(ctrlKey || metaKey) || !(currentTarget instanceof Element)) return;
   if (target instanceof Element && target.matches(FIELD)) return;
   event.preventDefault();
-  getSelection()?.selectAllChildren(currentTarget.querySelector(CONTENT) ?? currentTarget);
+  const content = currentTarget.querySelector(CONTENT);
+  if (content) getSelection()?.selectAllChildren(content);
 }
