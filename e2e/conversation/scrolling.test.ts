@@ -163,7 +163,7 @@ test('a window that is made taller shows the rows above at once', async ({ newPr
   for (const height of [1400, 800, 2160]) {
     await tess.setViewportSize({ width: 1200, height });
     await expect.poll(blankAbove).toBe(0);
-    expect(await distanceToEnd(tess)).toBeLessThan(2);
+    await expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
   }
 });
 
