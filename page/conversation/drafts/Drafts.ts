@@ -117,11 +117,11 @@ export class Drafts implements ChatComposerHost {
    */
   readonly #follow = (): void => {
     const page = this.#page;
+    if (this.#isEdited || !page.typed || page.typed !== page.stored) return;
     const { draft } = this.#extra;
     const { live } = this.#composer;
     // A picture that stands between the words hasn't gone with them.
-    const isShown = !this.#isEdited && page.typed === page.stored && !live?.getAttachmentFiles().length;
-    if (!isShown || !page.typed || draft === page.stored) return;
+    if (draft === page.stored || live?.getAttachmentFiles().length) return;
     if (this.#extra.isHereOnly(page.stored)) {
       this.onEdit();
       return;

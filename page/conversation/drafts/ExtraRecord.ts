@@ -31,9 +31,8 @@ export class ExtraRecord {
     this.#record = new OwnDraftsRecord(vm.channel);
   }
 
-  /** What the chat opens with in this window. */
   get draft(): string {
-    return this.#record.beside.read() ?? draftIn(this.#own, this.#record.space);
+    return this.#record.shown(this.#conversation?.remoteExtra.draft);
   }
 
   /** The service couldn't be told of it, so nobody has gone on with it elsewhere. */
@@ -82,8 +81,8 @@ export class ExtraRecord {
       await (keepalive ? post() : composeDraftWriteQueue.enqueue(this.#key, post));
     } catch (error) {
       console.warn('[Conversation] persist draft failed', error);
-      const own = this.#record.read();
-      if (own) this.#record.write({ ...own, hasFailed: true });
+      const kept = this.#record.read();
+      if (kept) this.#record.write({ ...kept, hasFailed: true });
     }
   }
 

@@ -26,6 +26,11 @@ export class OwnDraftsRecord {
     return keptDraft<OwnDrafts>(this.#key, durableLocalStorage);
   }
 
+  /** What the chat opens with in this window, where the service has answered this. */
+  shown(answer: string | undefined): string {
+    return this.beside.read() ?? draftIn(withAnswer(this.read(), answer), this.space);
+  }
+
   /** What another window has just made of it, or has forgotten since the service has it. */
   writtenBy(event: StorageEvent): OwnDrafts | undefined {
     return keptElsewhere<OwnDrafts>(this.#key, event);
@@ -68,8 +73,7 @@ export function adoptEarlierDrafts(uid: string): void {
 
 /** The draft that the chat would open with in the current space. */
 export function draftOf({ channel, remoteExtra }: Pick<ImConversation, 'channel' | 'remoteExtra'>): string {
-  const record = new OwnDraftsRecord(channel);
-  return record.beside.read() ?? draftIn(withAnswer(record.read(), remoteExtra.draft), record.space);
+  return new OwnDraftsRecord(channel).shown(remoteExtra.draft);
 }
 
 /** The service announces later what it was told there, which would seem to be another device's until then. */
