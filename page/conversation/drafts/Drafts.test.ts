@@ -146,6 +146,40 @@ test('a text that was sent in another window goes with its answer, but not from 
   expect([composer.typed, vm.currentReplyMessage]).toEqual(['', undefined]);
 });
 
+test.each([
+  ['both go once they are sent', ''],
+  ['it comes back without its window', 'half a thought'],
+])('a text that is being typed stays when a draft arrives from the phone, and %s', async (_, left) => {
+  const { composer, conversation, type, close } = open('');
+  type('half');
+  await vi.advanceTimersByTimeAsync(500);
+  type('half a thought');
+  // Kept here by now, but the service is told only after a pause.
+  await vi.advanceTimersByTimeAsync(600);
+  hear(conversation, 'typed on the phone');
+  expect(composer.typed).toBe('half a thought');
+  close();
+
+  if (left) {
+    sessionStorage.clear();
+  } else {
+    const again = open('', conversation);
+    expect(again.composer.typed).toBe('half a thought');
+    again.type('');
+    again.close();
+  }
+  expect([draftOf(conversation), await written()]).toEqual(['typed on the phone', []]);
+  hear(conversation, '');
+  expect(draftOf(conversation)).toBe(left);
+});
+
+test('a text that was sent while this computer slept goes with the list of the next connection', () => {
+  const { composer, conversation } = open('see this');
+  conversation.remoteExtra.draft = '';
+  ZERuv.mittBus.emit('conversation-list-refreshed');
+  expect(composer.typed).toBe('');
+});
+
 test('a text that the service could not be told of lies only here, until it is stored after all', async () => {
   store.mockRejectedValueOnce(new Error('offline'));
   const { conversation, type, close } = open('');

@@ -1,3 +1,4 @@
+import { subscribeBus } from '@/framework/app/bus';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import type { UnfinishedWork } from '@/framework/leaving/places';
 import { debounce } from '@/framework/timing/debounce';
@@ -73,9 +74,11 @@ export class Drafts implements ChatComposerHost {
   watch(): () => void {
     openDrafts.add(this);
     const stopFollowing = currentImRuntime().conversationManager.addConversationListener(this.#follow);
+    const stopFollowingList = subscribeBus('conversation-list-refreshed', this.#follow);
     return () => {
       openDrafts.delete(this);
       stopFollowing();
+      stopFollowingList();
     };
   }
 

@@ -35,10 +35,11 @@ export class ExtraRecord {
     return this.#record.shown(this.#conversation?.remoteExtra.draft);
   }
 
-  /** The service couldn't be told of it, so nobody has gone on with it elsewhere. */
+  /** The service couldn't be told of it, or hasn't been yet, so nobody has gone on with it elsewhere. */
   isHereOnly(text: string): boolean {
     const own = this.#record.read();
-    return own?.hasFailed === true && draftIn(own, this.#record.space) === text;
+    if (!own || (!own.hasFailed && own.known.includes(text))) return false;
+    return draftIn(own, this.#record.space) === text;
   }
 
   /** On this computer alone. Only a window that has had the chat's draft in its field, as `shown`, may change it. */
@@ -50,6 +51,8 @@ export class ExtraRecord {
     if (isBeside && text) beside.keep(text);
     else beside.forget();
     if (!isBeside && text !== draft) this.#record.write(withText(own, space, text));
+    // What was shown beside another draft and is changed or sent now must not come back when that one goes.
+    else if (text !== shown && this.isHereOnly(shown)) this.#record.write(own);
   }
 
   /** Sends the draft, if the service hasn't been sent it before. */

@@ -24,6 +24,10 @@ function setUp() {
     phone(text: string) {
       service = text;
     },
+    /** One that was sent before gets there only now. */
+    arrive(text: string) {
+      service = text;
+    },
     outcome: () => [draftIn(current(), 'acme'), draftIn(current(), 'lab'), service],
     own: () => own,
   };
@@ -40,6 +44,13 @@ test.each<[string, (scene: Scene) => void, acme: string, lab: string, service: s
     'a9',
     '',
     'a',
+  ],
+  [
+    'changed further while the service was slow to take it',
+    (at) => [...Array.from({ length: 20 }, (_, n) => [at.type(`a${n}`), at.fail()]), at.arrive('a9')],
+    'a19',
+    '',
+    'a9',
   ],
   ['continued on the phone', (at) => [at.type('a'), at.store(), at.phone('ab')], 'ab', '', 'ab'],
   ['sent or cleared on the phone', (at) => [at.type('a'), at.store(), at.phone('')], '', '', ''],

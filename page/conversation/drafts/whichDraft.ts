@@ -16,7 +16,7 @@ export interface OwnDrafts {
   hasFailed?: boolean;
 }
 
-const MOST_KNOWN = 8;
+const MOST_KNOWN = 32;
 
 /** With another device's text, which is newer and continues the one that it saw. Unlisted, a chat has none. */
 export function withAnswer(own: OwnDrafts | undefined, answer: string | undefined): OwnDrafts {
