@@ -212,6 +212,19 @@ describe('uploads', () => {
     expect([textsOn(first), textsOn(second)]).toEqual([[], ['photo', 'caption']]);
   });
 
+  it('let texts pass also on a line that breaks every 20 s', async () => {
+    const { connect, say, upload, clock } = setUp();
+    let socket = connect();
+    await upload('video');
+    await say('caption');
+    for (let breaks = 1; breaks <= 3; breaks++) {
+      clock.advance(20_000);
+      socket.drop();
+      socket = connect();
+    }
+    expect(textsOn(socket)).toEqual(['caption']);
+  });
+
   it('arrive in their order however long they take, and only a large one lets others pass', async () => {
     const { connect, say, upload, clock } = setUp();
     const socket = connect();

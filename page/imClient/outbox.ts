@@ -5,7 +5,7 @@ import { isOffline } from './link';
 import { goesBefore, type Message } from './records';
 
 const ACK_WITHIN_MS = 60_000;
-/** No text waits longer for a file than this, except an answer to it. The time begins again with each connection. */
+/** No text waits longer for a file than this, except an answer to it. The time begins again with the next connection. */
 export const UPLOAD_GOES_FIRST_FOR_MS = 30_000;
 /** Other files don't wait longer for one above this size either: no photo waits for the end of a video. */
 export const LARGE_FILE_BYTES = 8 * 1024 * 1024;
@@ -18,6 +18,8 @@ interface Entry {
   ready: boolean;
   /** A file that has been here for so long that others go first. */
   isLong?: boolean;
+  /** It was here already when a connection opened. */
+  isFromBefore?: boolean;
   cancelTimer?: Cancel;
 }
 
@@ -90,7 +92,10 @@ export class Outbox {
 
   open(uid: string): void {
     this.#connectedAs = uid;
-    for (const entry of this.#waiting.values()) this.#letUploadGoFirst(entry);
+    for (const entry of this.#waiting.values()) {
+      if (!entry.isFromBefore) this.#letUploadGoFirst(entry);
+      entry.isFromBefore = true;
+    }
     this.flush();
   }
 
