@@ -322,6 +322,31 @@ it('comes back after a kill with the files that it had, and waits for those that
   expect(calls.at(-2)?.[2]).toMatchObject({ attachments: ['map', 'plan', 'list'].map((filename) => ({ filename })) });
 });
 
+it('comes back without the one of several files of a name that was taken out after a refused sending', async () => {
+  const withSizes = (...sizes: number[]) => ({
+    ...draft,
+    attachments: sizes.map((size, at) => ({ ...attachment, partId: `${at + 1}`, size })),
+  });
+  const answers: Answers = {
+    sendDraft: failure({ status: 400 }),
+    downloadAttachment: async (_ctx, _id, { size }: MailAttachment) => new Blob(['x'.repeat(size)]),
+  };
+  const open = async (sizes: number[]) => {
+    const { vm } = mounted('edit-draft', withSizes(...sizes), answers);
+    await vi.waitFor(() => expect(vm.obstacle).toBeUndefined());
+    return vm;
+  };
+  const vm = await open([1, 2, 3, 4]);
+  const remove = (size: number) => {
+    for (const file of vm.files.list) if (file.size === size) vm.removeFile(file);
+  };
+  remove(1);
+  await vm.send();
+  remove(3);
+  kill(vm);
+  expect((await open([2, 3, 4])).files.list.map(({ size }) => size)).toEqual([2, 4]);
+});
+
 it('keeps a file that can not be read in the list, and sends nothing without it', async () => {
   const { vm, calls } = mounted('new');
   vm.edit({ to: 'a@x.test', body: 'Hello' });

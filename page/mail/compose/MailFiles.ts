@@ -18,7 +18,8 @@ export interface MailFile extends MailAttachment {
 /** What the user has done to the files of the draft. */
 export interface FileChanges {
   added: readonly MailFile[];
-  removed: readonly MailFile[];
+  /** By their place in the draft, whose parts have other ids after each update. */
+  removed: readonly { filename: string; place: number }[];
 }
 
 /** The files of a mail that is being written. Each is listed as soon as it is known. */
@@ -42,7 +43,7 @@ export class MailFiles {
     const [list, stored] = [this.list, this.#stored];
     return {
       added: list.filter((file) => !stored.includes(file)),
-      removed: stored.filter((file) => !list.includes(file)),
+      removed: stored.flatMap((file, place) => (list.includes(file) ? [] : { filename: file.filename, place })),
     };
   }
 
@@ -99,9 +100,9 @@ export class MailFiles {
       const id = JSON.stringify([draft?.receivedAt, part]);
       return this.#stored.find((known) => known.id === id) ?? { ...part, id, gap: 'loading' };
     });
-    const gone = removed.map(({ partId, filename }) => {
+    const gone = removed.map(({ filename, place }) => {
       const alike = stored.filter((file) => file.filename === filename);
-      return alike.find((file) => file.partId === partId) ?? alike[0];
+      return alike.find((file) => file === stored[place]) ?? alike[0];
     });
     this.#stored = stored;
     this.list = [...stored.filter((file) => !gone.includes(file)), ...added];
