@@ -26,12 +26,13 @@ test.each([
     '{"spellcheck":{"dictionaries":["de"]}}',
     { spellcheck: { dictionaries: ['de'] } },
   ],
+  ['a profile that has no dictionaries since the last version', '{"spellcheck":{"dictionary":""}}', {}],
 ])('the browser is told whom not to ask in %s', (_, preferences, kept) => {
   const { directory, read } = makeProfile(preferences);
   setPreferences(directory);
   expect(read()).toMatchObject({ profile: { password_manager_leak_detection: false } });
   expect(read()).toMatchObject(kept);
-  expect(JSON.stringify(read())).not.toContain('none');
+  expect(read().spellcheck).toEqual(Object(kept).spellcheck);
 });
 
 test('a profile that a browser still holds is left to it', () => {

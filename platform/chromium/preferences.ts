@@ -31,9 +31,9 @@ function readPreferences(file: string): unknown {
   if (!existsSync(file)) return undefined;
   const text = readFileSync(file, 'utf8');
   try {
-    // An earlier version turned the spelling off. Without a value, the browser chooses the dictionary itself.
+    // Earlier versions turned the spelling off. Only without the whole entry does the browser choose a dictionary itself.
     return JSON.parse(text, (key, value) =>
-      key.endsWith('dictionaries') && `${value}` === 'none' ? undefined : value,
+      key === 'spellcheck' && `${value?.dictionaries ?? 'none'}` === 'none' ? undefined : value,
     );
   } catch {
     return undefined;
