@@ -100,10 +100,9 @@ export class MailFiles {
       const id = JSON.stringify([draft?.receivedAt, part]);
       return this.#stored.find((known) => known.id === id) ?? { ...part, id, gap: 'loading' };
     });
-    const gone = removed.map(({ filename, place }) => {
-      const alike = stored.filter((file) => file.filename === filename);
-      return alike.find((file) => file === stored[place]) ?? alike[0];
-    });
+    const gone = removed.map(({ filename, place }) =>
+      [stored[place], ...stored].find((file) => file?.filename === filename),
+    );
     this.#stored = stored;
     this.list = [...stored.filter((file) => !gone.includes(file)), ...added];
   }
