@@ -15,6 +15,7 @@ beforeAll(async () => {
   mkdirSync(join(folder, 'page/assets'), { recursive: true });
   writeFileSync(join(folder, 'page/index.html'), 'the document');
   writeFileSync(join(folder, 'page/assets/app-1a2b.js'), 'the script');
+  writeFileSync(join(folder, 'page/preview-frame.html'), 'the frame');
   writeFileSync(join(folder, 'secret.txt'), 'not for the web');
   running = await startService({ pageFolder: join(folder, 'page'), log: (line) => logged.push(line) });
 });
@@ -40,11 +41,12 @@ it.each([
   expect(await response.text()).toMatch(body);
 });
 
-it('lets hashed assets be cached for good, and the document only until it changes', async () => {
+it('lets hashed assets be cached for good, other files for a minute, and the document only until it changes', async () => {
   const [asset, document] = [await get('/assets/app-1a2b.js'), await get('/')];
   expect(asset.headers.get('cache-control')).toContain('immutable');
   expect(asset.headers.get('content-encoding')).toBe('gzip');
   expect(document.headers.get('cache-control')).toBe('no-cache');
+  expect((await get('/preview-frame.html')).headers.get('cache-control')).toBe('max-age=60');
 
   const revalidate = () => get('/', { headers: { 'if-none-match': document.headers.get('etag') ?? '' } });
   expect((await revalidate()).status).toBe(304);

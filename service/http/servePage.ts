@@ -13,6 +13,12 @@ const COMPRESSIBLE = /^text\/|javascript|json|svg|wasm/;
 /** The build names everything in this folder after its content. */
 const HASHED_ASSETS = '/assets/';
 
+function cachingOf(path: string): string {
+  if (path.startsWith(HASHED_ASSETS)) return 'public, max-age=31536000, immutable';
+  // A browser never asks for one file twice at once, so the frames of a dozen pictures would wait for each other.
+  return path === '/index.html' ? 'no-cache' : 'max-age=60';
+}
+
 /** Serves the built page. Every path that names no file is one of the page's own routes and gets its document. */
 export function servePage(app: App, pageFolder: string | undefined): void {
   app.get('/join/:code', (http) => http.redirect(`/?invite=${encodeURIComponent(http.req.param('code'))}`));
@@ -30,8 +36,7 @@ export function servePage(app: App, pageFolder: string | undefined): void {
 
     const etag = `W/"${stats.size}-${stats.mtimeMs}"`;
     const type = getMimeType(file) ?? 'application/octet-stream';
-    const caching = path.startsWith(HASHED_ASSETS) ? 'public, max-age=31536000, immutable' : 'no-cache';
-    const headers: Record<string, string> = { etag, 'content-type': type, 'cache-control': caching };
+    const headers: Record<string, string> = { etag, 'content-type': type, 'cache-control': cachingOf(path) };
     if (extname(file) === '.html') {
       headers['content-security-policy'] = await pagePolicy(await readFile(file, 'utf8'), path);
     }
