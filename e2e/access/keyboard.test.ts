@@ -45,6 +45,7 @@ test('a chat is read, answered, sent a file and searched by the keyboard alone',
   await go(page, 'ArrowDown', row(page, 'Launch'));
   await keyboard.press('Enter');
   await focused(field(page)).waitFor();
+  await log(page).getByRole('group').last().waitFor();
 
   await go(page, 'Shift+Tab', log(page).getByRole('group').last());
   await keyboard.press('PageUp');
@@ -91,11 +92,13 @@ test('a chat is read, answered, sent a file and searched by the keyboard alone',
   await focused(button(page, 'Search chat history')).waitFor();
 });
 
-test('a button that goes with its press leaves the focus among the chats', async ({ newProfile }) => {
+test('a button that goes with its press leaves the focus among the chats', async ({ newProfile, service }) => {
   const page = await newProfile({ user: 'chen', viewport: { width: 600, height: 600 } });
   const { keyboard } = page;
   await page.goto('/');
   await tab(page, 'Following').click();
+  await button(page, 'New category').waitFor();
+  await service.fault({ method: 'GET', path: 'spaces/', delayMs: 500, times: 1 });
   await button(page, 'New category').press('Enter');
   await keyboard.type('Trips');
   await keyboard.press('Enter');

@@ -16,7 +16,8 @@ interface Props {
 
 export function CreateCategory({ existingNames, onConfirm, onCancel }: Props) {
   const { t } = useI18n();
-  const [text, setText, leave, untilSaved] = useKeptText('new-category', '');
+  const [stored, setStored] = useState('');
+  const [text, setText, leave, untilSaved] = useKeptText('new-category', stored);
   const [state, setState] = useState<'busy' | 'failed'>();
   const name = text.trim();
   const busy = state === 'busy';
@@ -27,7 +28,13 @@ export function CreateCategory({ existingNames, onConfirm, onCancel }: Props) {
   function confirm() {
     if (!canConfirm) return;
     setState('busy');
-    onConfirm(name, untilSaved).catch(() => setState('failed'));
+    // The dialog stays until the list has the category, and nobody is asked about a name that is stored.
+    const save: Save = async (send) => {
+      const reply = await untilSaved(send);
+      setStored(text);
+      return reply;
+    };
+    onConfirm(name, save).catch(() => setState('failed'));
   }
 
   const footer = (

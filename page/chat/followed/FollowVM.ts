@@ -159,7 +159,11 @@ export class FollowVM {
     });
     const followUp = this.creation === creation ? creation?.followUp : undefined;
     if (category_id && followUp) await followUp(category_id);
-    else this.reload();
+    else {
+      void this.list.reload();
+      // If the button that opened the dialog has gone, the focus goes to the new header, which must be there by then.
+      await this.categories.reload();
+    }
     if (this.creation === creation) this.#setCreation(undefined);
   };
 
