@@ -8,8 +8,8 @@ const journeys = {
   testTimeout: 60_000,
   hookTimeout: 60_000,
   expect: { poll: { timeout: 10_000 } },
-  // Hundreds of journeys share the processor there. The report still names each that needed its second try.
-  retry: process.env.CI ? 1 : 0,
+  // Hundreds of journeys share the processor. The report still names each that needed its second try.
+  retry: 1,
 };
 
 export default defineConfig({

@@ -42,8 +42,9 @@ test('a row shows a mention, a revoke, and what was muted or pinned elsewhere', 
     payload: { type: 1, content: '@Ann Lee go', mention },
   });
   await row(ann, 'Launch').getByText('@me Bo Berg: @Ann Lee go').waitFor();
-  const [top, next] = await conversations(ann).getByRole('listitem').allTextContents();
-  expect([top, next]).toEqual([expect.stringMatching(/^Press kit/), expect.stringMatching(/^Launch/)]);
+  await expect
+    .poll(async () => (await conversations(ann).getByRole('listitem').allTextContents()).slice(0, 2))
+    .toEqual([expect.stringMatching(/^Press kit/), expect.stringMatching(/^Launch/)]);
 
   await open(ann, 'Launch');
   await row(ann, 'Launch').getByText('@me').waitFor({ state: 'detached' });
@@ -135,6 +136,7 @@ test('whoever was removed from a group and is back sees what was written meanwhi
     service.message({ from: 'ann', channel_id, channel_type, payload: { type: 1, content } });
   const bo = await openThreads(await newProfile({ user: 'bo' }));
   await openThread(bo, 'Press kit');
+  await log(bo).getByText('Tonight.', { exact: true }).waitFor();
   await write('launch', 2, 'before');
   await log(bo).getByText('before').waitFor();
 

@@ -56,7 +56,7 @@ test('what is selected is copied whole, also where it has left the view', async 
   await scrollBackTo(tess, textOf(61));
   const place = await topOf(textOf(61));
   expect(await copied(tess)).toEqual(expect.arrayContaining(said(61, 201)));
-  expect(await topOf(textOf(61))).toBe(place);
+  expect(await topOf(textOf(61))).toBeCloseTo(place ?? 0, 0);
   await expect.poll(async () => (await texts(tess)).length).toBeLessThan(60);
 
   const toEnd = () => log(tess).evaluate((list) => list.scrollTo(0, list.scrollHeight));

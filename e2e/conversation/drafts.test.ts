@@ -38,6 +38,7 @@ test('a draft keeps its mention through a switch and a reload, and is gone once 
   await sam.keyboard.type('done');
   await reloadAndOpen(sam, 'Showcase');
   await expect.poll(() => field(sam).innerText()).toBe('half @Tess Vale done');
+  await expect.poll(() => storedDraft(service)).toBe('half @[tess:Tess Vale] done');
 
   await field(sam).press('Enter');
   await expect.poll(() => storedDraft(service)).toBe('');
@@ -51,8 +52,10 @@ test('what is typed right before a reload of the desktop window is kept', async 
   await open(sam, 'Showcase');
   await field(sam).fill('last words');
   await reloadAndOpen(sam, 'Showcase');
-  expect(await storedDraft(service)).toBe('last words');
   await expect.poll(() => field(sam).innerText()).toBe('last words');
+  // Far from the service, the page may end before its draft has gone out.
+  await open(sam, 'Packing list');
+  await expect.poll(() => storedDraft(service)).toBe('last words');
 });
 
 test('a program that is killed while somebody types loses a second at most', { timeout: 120_000 }, async ({

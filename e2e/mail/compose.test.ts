@@ -78,11 +78,10 @@ test('a draft whose sending may have worked is never changed or sent twice', asy
   ).toBe(true);
   await form.getByRole('button', { name: 'Approve and send' }).click();
   await mail(ann, 'Your invoice').waitFor();
+  await expect
+    .poll(async () => (await seen(service, 'POST', 'drafts/')).map(({ body }) => body))
+    .toEqual([{ draftVersion: 2 }, { draftVersion: 2 }]);
   expect((await seen(service, 'PATCH', 'drafts/')).length).toBe(1);
-  expect((await seen(service, 'POST', 'drafts/')).map(({ body }) => body)).toEqual([
-    { draftVersion: 2 },
-    { draftVersion: 2 },
-  ]);
   await expect.poll(() => mails(ann).count()).toBe(sentBefore + 1);
 });
 

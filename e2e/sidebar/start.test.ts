@@ -143,7 +143,7 @@ test('a chat opened from outside stands on top, also before the list has come', 
   await expect.poll(() => activeTab(ann).textContent()).toMatch(/^Recent/);
   release();
   await row(ann, 'Design').waitFor();
-  expect((await namesIn(conversations(ann)))[0]).toBe('李明');
+  await expect.poll(async () => (await namesIn(conversations(ann)))[0]).toBe('李明');
   expect(await row(ann, '李明').textContent()).toBe('李明');
 
   await choose(row(ann, '李明'), 'Hide chat');

@@ -199,7 +199,7 @@ test('a thread opened from its message is read once, and Back closes the panel',
   const reads = async () => (await service.requests('groups/launch/threads/press-kit')).length;
   const before = await reads();
   await openThread(page, 'Press kit');
-  expect(await reads()).toBe(before + 1);
+  await expect.poll(reads).toBe(before + 1);
   await press(page, 'Back to all threads');
   await expect.poll(() => hasFocus(buttonIn(panel(page), 'Press kit'))).toBe(true);
 });
