@@ -39,7 +39,7 @@ async function startAtRecent(desktop: DesktopProgram): Promise<Page> {
   return page;
 }
 
-/** A program that is killed soon after the sign-in would forget it. */
+/** A program that is killed within a second of the sign-in would forget it. */
 async function restartAtRecent(desktop: DesktopProgram): Promise<Page> {
   await startAtRecent(desktop);
   await desktop.quit();

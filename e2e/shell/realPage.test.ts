@@ -21,8 +21,9 @@ test('a login lasts over a restart until the user logs out', async ({ desktop })
   const second = await desktop.start();
   await mainWindow(second).waitFor();
   await logOut(second);
-  await loginForm(second).waitFor();
-  await desktop.quit();
+  // The computer may be shut down two seconds later.
+  await loginForm(second).pressSequentially('bo', { delay: 1000 });
+  await desktop.kill();
 
   await loginForm(await desktop.start()).waitFor();
 });

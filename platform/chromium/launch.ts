@@ -33,6 +33,9 @@ const FLAGS = [
   '--password-store=basic',
   '--hide-crash-restore-bubble',
   '--autoplay-policy=no-user-gesture-required',
+  // Web storage would reach the disk up to a minute late, and a shutdown doesn't wait for it: whoever had signed out
+  // would be signed in again.
+  '--enable-aggressive-domstorage-flushing',
   // A minimised chat must keep its heartbeat.
   '--disable-background-timer-throttling',
   // A document that comes back from the cache would not run the bridge script again. A spare renderer, for a page of
