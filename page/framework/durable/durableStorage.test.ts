@@ -74,8 +74,11 @@ test.each([
   expect(held()).toEqual([{ draft: 'new' }, {}]);
 });
 
-test('nor a text that was written while the database took too long', async () => {
-  (await startPage()).durableLocalStorage.setItem('draft', 'old');
+test('nor a text that was written while the database took too long, which still brings back a window’s own', async () => {
+  const { durableLocalStorage, durableSessionStorage } = await startPage();
+  durableLocalStorage.setItem('draft', 'old');
+  durableSessionStorage.setItem('mail', 'Dear');
+  kill({ draft: 'old' });
   const patience = new AbortController();
   const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(patience.signal);
   const locking = vi.spyOn(navigator.locks, 'request').mockImplementationOnce(async (_name, _options, work) => {
@@ -84,7 +87,8 @@ test('nor a text that was written while the database took too long', async () =>
   });
   (await startPage()).durableLocalStorage.setItem('draft', 'new');
   await vi.waitFor(() => expect(locking).toHaveBeenCalledTimes(2));
+  expect(sessionStorage.mail).toBe('Dear');
   timeout.mockRestore();
   await startPage();
-  expect(held()).toEqual([{ draft: 'new' }, {}]);
+  expect(held()).toEqual([{ draft: 'new' }, { mail: 'Dear' }]);
 });

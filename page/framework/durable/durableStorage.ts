@@ -1,9 +1,10 @@
-// Web storage reaches the disk when the browser sees fit, often a minute late. A program that is killed loses the rest.
-// What must not be lost therefore also lies in a database, which is written at once, and the next start reads it there.
+// An ordinary browser writes web storage to the disk when it sees fit, often a minute late, and loses the rest when it
+// is killed. What must not be lost therefore also lies in a database, which is written at once, and the next start reads
+// it there.
 import { type SafeStorage, safeLocalStorage, safeSessionStorage } from '../session/safeStorage';
 
 const LOCK = 'zuno.durable';
-/** A database that hangs must not keep the window shut. What it holds waits for the next start. */
+/** A database that hangs must not keep the window shut. What windows share then waits for the next start. */
 const PATIENCE_MS = 3000;
 /** Lies beside values that the copies lack, and so is lost only together with them. */
 const BEHIND_KEY = 'zuno.durable.behind';
@@ -117,8 +118,8 @@ async function copyBack(opened: IDBDatabase, patience: AbortSignal): Promise<voi
   for (const name of NAMES) {
     const reading = transaction.objectStore(name).openCursor();
     reading.onsuccess = () => {
-      // Whoever has waited too long may be writing already.
-      if (!reading.result || patience.aborted) return;
+      // Whoever has waited too long may be writing already. A window's own are only added where nothing stands.
+      if (!reading.result || (patience.aborted && name === 'local')) return;
       restore(name, reading.result);
       reading.result.continue();
     };
