@@ -110,7 +110,7 @@ export abstract class FolderVM extends ProviderListener {
   /** Leaves the folder, with all that belongs to it, for the one of that name. */
   protected showFolder(name: string): void {
     // What was typed before the first folder had come is meant for that.
-    if (this.selectedMailbox || !name) Object.assign(this, { search: '', unreadOnly: false });
+    if (this.selectedMailbox) Object.assign(this, { search: '', unreadOnly: false });
     this.selectedMailbox = name;
     this.#listed = NO_MAIL;
     this.#changes = new FreshChanges();

@@ -160,6 +160,14 @@ it('shows a mark at once, keeps it against an older answer, and takes a refused 
   expect(state()).toEqual([[true, []]]);
 });
 
+it('searches for what was typed before the mailbox had come', async () => {
+  const { vm, asked } = await opened();
+  awaitAgentMailboxContext();
+  vm.setSearch('ridge');
+  enter('support');
+  await vi.waitFor(() => expect(asked().at(-1)).toMatchObject({ mailbox: 'Inbox', search: 'ridge' }));
+});
+
 it('starts afresh in another mailbox, and drops what was asked for the one before', async () => {
   const { vm, answer, shown, listMailboxes } = await opened();
   vm.setUnreadOnly(true);
