@@ -30,6 +30,19 @@ test('the at sign offers members, also by pinyin, and a Chinese word its emoji',
   });
 });
 
+test.for([
+  ['', '所有AI'],
+  ['te', 'Tess Vale'],
+] as const)('members who come late are offered for "@%s" as well', async ([name, chosen], { newProfile, service }) => {
+  await service.fault({ path: 'groups/showcase/membersync', delayMs: 3000 });
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  await sam.keyboard.type('@');
+  await sam.keyboard.press('ArrowDown');
+  await sam.keyboard.type(name);
+  await options(sam).getByText('Tess Vale').waitFor();
+  expect(await sam.getByRole('option', { selected: true }).textContent()).toContain(chosen);
+});
+
 test('a slash offers a bot’s commands, and choosing one sends nothing', async ({ newProfile, service }) => {
   const payload = { type: 1, content: 'Ask me', space_id: SAMPLE_SPACES.showroom };
   await service.message({ from: 'helper', channel_id: 'sam', channel_type: 1, payload });

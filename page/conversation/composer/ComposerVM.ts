@@ -91,6 +91,10 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     const stopFollowing = conversation.addListener(() => this.#coordinator.onReplyBarChange());
     const stopShowing = this.#coordinator.attempts.addListener(() => this.notifyListener());
     if (autoFocus) this.focus();
+    // Far from the service, somebody may be mentioned before the members are there.
+    void conversation.ensureSubscribersLoaded(60_000).then(() => {
+      if (this.#editor.hasFocus) this.mentionList.lookAgain?.();
+    });
     return () => {
       stopFollowing();
       stopShowing();

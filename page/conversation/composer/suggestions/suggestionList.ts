@@ -16,6 +16,8 @@ export class SuggestionList<Item> extends ProviderListener {
   activeIndex = 0;
   /** The active item follows the keys, not the pointer: it has to be kept in view. */
   isLedByKeys = true;
+  /** Offers what there is by now for what was typed. Only there while something is typed that could open the list. */
+  lookAgain?: () => void;
 
   get activeOptionId(): string | undefined {
     return this.offer?.items.length ? this.optionId(this.activeIndex) : undefined;
@@ -25,9 +27,9 @@ export class SuggestionList<Item> extends ProviderListener {
     return `${this.id}-${index}`;
   }
 
-  open(offer: Offer<Item>): void {
+  open(offer: Offer<Item>, activeIndex = 0): void {
     this.offer = offer;
-    this.#activate(0, true);
+    this.#activate(activeIndex, true);
   }
 
   close(): void {

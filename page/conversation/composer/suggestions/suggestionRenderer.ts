@@ -17,10 +17,14 @@ export function renderInto<Item, Choice>(
   list: SuggestionList<Item>,
   { itemsFor, choose, steps, onOpened }: Source<Item, Choice>,
 ): SuggestionOptions<unknown, Choice>['render'] {
-  function show({ query, clientRect, command }: SuggestionProps<unknown, Choice>): void {
+  function show(suggestion: SuggestionProps<unknown, Choice>, activeIndex?: number): void {
+    const { query, clientRect, command } = suggestion;
     const items = itemsFor(query);
+    const anchor = () => clientRect?.() ?? null;
     if (items.length === 0) list.close();
-    else list.open({ items, anchor: () => clientRect?.() ?? null, choose: (item) => command(choose(item)) });
+    else list.open({ items, anchor, choose: (item) => command(choose(item)) }, activeIndex);
+    // What comes late stands behind what is there, so the active item keeps its place.
+    list.lookAgain = () => show(suggestion, list.offer && list.activeIndex);
   }
 
   return () => ({
@@ -29,7 +33,10 @@ export function renderInto<Item, Choice>(
       if (list.offer) onOpened?.();
     },
     onBeforeUpdate: show,
-    onExit: () => list.close(),
+    onExit() {
+      list.lookAgain = undefined;
+      list.close();
+    },
     onKeyDown({ event }) {
       const step = steps[event.key];
       if (!list.offer) return false;
