@@ -74,10 +74,10 @@ test.each([
   expect(held()).toEqual([{ draft: 'new' }, {}]);
 });
 
-test('nor a text that was written while the database took too long, which still brings back a window’s own', async () => {
+test('nor a text that was written while the database took too long, which still brings back what nobody missed', async () => {
   const { durableLocalStorage, durableSessionStorage } = await startPage();
   durableLocalStorage.setItem('draft', 'old');
-  durableSessionStorage.setItem('mail', 'Dear');
+  for (const key of ['mail', 'request']) durableSessionStorage.setItem(key, 'Dear');
   kill({ draft: 'old' });
   const patience = new AbortController();
   const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(patience.signal);
@@ -85,10 +85,12 @@ test('nor a text that was written while the database took too long, which still 
     patience.abort();
     return work({} as Lock);
   });
-  (await startPage()).durableLocalStorage.setItem('draft', 'new');
+  const late = await startPage();
+  late.durableLocalStorage.setItem('draft', 'new');
+  late.durableSessionStorage.getItem('request');
   await vi.waitFor(() => expect(locking).toHaveBeenCalledTimes(2));
-  expect(sessionStorage.mail).toBe('Dear');
+  expect({ ...sessionStorage }).toEqual({ mail: 'Dear' });
   timeout.mockRestore();
   await startPage();
-  expect(held()).toEqual([{ draft: 'new' }, { mail: 'Dear' }]);
+  expect(held()).toEqual([{ draft: 'new' }, { mail: 'Dear', request: 'Dear' }]);
 });

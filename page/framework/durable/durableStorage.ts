@@ -4,7 +4,10 @@
 import { type SafeStorage, safeLocalStorage, safeSessionStorage } from '../session/safeStorage';
 
 const LOCK = 'zuno.durable';
-/** A database that hangs must not keep the window shut. What windows share then waits for the next start. */
+/**
+ * A database that hangs must not keep the window shut. What windows share, and what was looked for meanwhile, then waits
+ * for the next start.
+ */
 const PATIENCE_MS = 3000;
 /** Lies beside values that the copies lack, and so is lost only together with them. */
 const BEHIND_KEY = 'zuno.durable.behind';
@@ -20,6 +23,8 @@ interface DurableStorage extends SafeStorage {
 
 let database: IDBDatabase | undefined;
 let recovery: Promise<unknown> | undefined;
+/** The keys that were looked for before the database was there. */
+const sought = new Set<string>();
 
 /** Shared by all windows. */
 export const durableLocalStorage = createDurableStorage('local');
@@ -42,6 +47,10 @@ function createDurableStorage(name: Name): DurableStorage {
   const storage = STORAGES[name];
   return {
     ...storage,
+    getItem(key) {
+      if (!database) sought.add(key);
+      return storage.getItem(key);
+    },
     setItem(key, value) {
       void copy(name, key, value);
       return storage.setItem(key, value);
@@ -118,9 +127,10 @@ async function copyBack(opened: IDBDatabase, patience: AbortSignal): Promise<voi
   for (const name of NAMES) {
     const reading = transaction.objectStore(name).openCursor();
     reading.onsuccess = () => {
-      // Whoever has waited too long may be writing already. A window's own are only added where nothing stands.
-      if (!reading.result || (patience.aborted && name === 'local')) return;
-      restore(name, reading.result);
+      if (!reading.result) return;
+      // Whoever has waited too long may be writing already, or would remove unseen what comes back behind them.
+      const isTooLate = patience.aborted && (name === 'local' || sought.has(String(reading.result.key)));
+      if (!isTooLate) restore(name, reading.result);
       reading.result.continue();
     };
   }
