@@ -43,6 +43,32 @@ test.for([
   expect(await sam.getByRole('option', { selected: true }).textContent()).toContain(chosen);
 });
 
+test('members who come late open no list over a draft, and move none away from the pointer', async ({
+  newProfile,
+  service,
+}) => {
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  await service.fault({ path: 'groups/showcase/membersync', delayMs: 2000 });
+  const reopen = async () => {
+    const members = sam.waitForResponse(/showcase\/membersync/);
+    await sam.reload();
+    await open(sam, 'Showcase');
+    return { members };
+  };
+  await sam.keyboard.type('ask @te');
+  await (await reopen()).members;
+  await sam.keyboard.press('Enter');
+  await expectStored(service, { content: 'ask @te' });
+
+  const { members } = await reopen();
+  await sam.keyboard.type('@');
+  await options(sam).getByText('所有人').hover();
+  await members;
+  await sam.mouse.down();
+  await sam.mouse.up();
+  expect(await lines(sam)).toEqual(['@所有人 ']);
+});
+
 test('a slash offers a bot’s commands, and choosing one sends nothing', async ({ newProfile, service }) => {
   const payload = { type: 1, content: 'Ask me', space_id: SAMPLE_SPACES.showroom };
   await service.message({ from: 'helper', channel_id: 'sam', channel_type: 1, payload });

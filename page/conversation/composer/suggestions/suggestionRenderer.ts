@@ -23,8 +23,11 @@ export function renderInto<Item, Choice>(
     const anchor = () => clientRect?.() ?? null;
     if (items.length === 0) list.close();
     else list.open({ items, anchor, choose: (item) => command(choose(item)) }, activeIndex);
-    // What comes late stands behind what is there, so the active item keeps its place.
-    list.lookAgain = () => show(suggestion, list.offer && list.activeIndex);
+    list.lookAgain = () => {
+      if (!list.offer) show(suggestion);
+      // What comes late stands behind what is there, so the active item keeps its place. A pointer would lose its item.
+      else if (list.isLedByKeys) show(suggestion, list.activeIndex);
+    };
   }
 
   return () => ({
