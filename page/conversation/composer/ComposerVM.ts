@@ -51,8 +51,6 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
   isExpanded = false;
   /** As last drawn, so that a keystroke which leaves it as it is draws nothing. */
   isEmpty = true;
-  /** The last change of the text was an edit, not a draft that came back, and the field has kept the focus since. */
-  #isTyping = false;
   readonly #props: () => ChatComposerProps;
   readonly #editor: ComposerEditor;
   readonly #coordinator: ChatComposerCoordinator;
@@ -94,7 +92,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     const stopShowing = this.#coordinator.attempts.addListener(() => this.notifyListener());
     if (autoFocus) this.focus();
     // Far from the service, somebody may be mentioned before the members are there.
-    void conversation.ensureSubscribersLoaded(60_000).then(() => this.#isTyping && this.mentionList.lookAgain?.());
+    void conversation.ensureSubscribersLoaded(60_000).then(() => this.mentionList.lookAgain?.());
     return () => {
       stopFollowing();
       stopShowing();
@@ -262,14 +260,13 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
       },
       onChange: (isEdit) => this.#onChange(isEdit),
       onBlur: () => {
-        this.#isTyping = false;
         this.openList?.close();
+        this.mentionList.lookAgain = undefined;
       },
     });
   }
 
   #onChange(isEdit: boolean): void {
-    this.#isTyping = isEdit;
     if (isEdit) {
       this.slashMenu.followText();
       this.#props().host.onEdit();

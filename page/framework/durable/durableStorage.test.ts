@@ -74,7 +74,7 @@ test.each([
   expect(held()).toEqual([{ draft: 'new' }, {}]);
 });
 
-test('nor a text that was written while the database took too long, which still brings back what nobody missed', async () => {
+test('nor a text that was written while the database took too long, which still brings back what nobody had looked for', async () => {
   const { durableLocalStorage, durableSessionStorage } = await startPage();
   durableLocalStorage.setItem('draft', 'old');
   for (const key of ['mail', 'request']) durableSessionStorage.setItem(key, 'Dear');

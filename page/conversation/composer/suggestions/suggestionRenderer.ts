@@ -23,16 +23,17 @@ export function renderInto<Item, Choice>(
     const anchor = () => clientRect?.() ?? null;
     if (items.length === 0) list.close();
     else list.open({ items, anchor, choose: (item) => command(choose(item)) }, activeIndex);
+    // What comes late stands behind what is there, so the active item keeps its place. A pointer would lose its item.
     list.lookAgain = () => {
-      if (!list.offer) show(suggestion);
-      // What comes late stands behind what is there, so the active item keeps its place. A pointer would lose its item.
-      else if (list.isLedByKeys) show(suggestion, list.activeIndex);
+      if (!list.offer || list.isLedByKeys) show(suggestion, list.offer && list.activeIndex);
     };
   }
 
   return () => ({
     onBeforeStart(suggestion) {
       show(suggestion);
+      // Whoever types begins with the sign alone. More than that has come back, as a draft does.
+      if (suggestion.query) list.lookAgain = undefined;
       if (list.offer) onOpened?.();
     },
     onBeforeUpdate: show,
