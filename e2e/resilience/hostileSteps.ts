@@ -47,8 +47,9 @@ export async function rewriteAnswers(page: Page): Promise<void> {
     const response = await route.fetch().catch(() => undefined);
     const isJson = request.method() !== 'HEAD' && response?.headers()['content-type']?.includes('json');
     // A page that has gone on no longer waits for the answer.
-    if (!response) await route.abort().catch(() => {});
-    else await route.fulfill({ response, ...(isJson && { json: rewrite(await response.json()) }) }).catch(() => {});
+    if (!response) return route.abort().catch(() => {});
+    const json = isJson ? rewrite(await response.json().catch(() => null)) : undefined;
+    await route.fulfill({ response, json }).catch(() => {});
   });
 }
 
