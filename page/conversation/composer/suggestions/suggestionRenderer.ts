@@ -32,7 +32,7 @@ export function renderInto<Item, Choice>(
   return () => ({
     onBeforeStart(suggestion) {
       show(suggestion);
-      // Whoever types begins with the sign alone. More than that has come back, as a draft does.
+      // A mention that is being typed begins with its sign alone. One with more has come back, as with a draft.
       if (suggestion.query) list.lookAgain = undefined;
       if (list.offer) onOpened?.();
     },
