@@ -89,7 +89,8 @@ export function ConnectDialog({ vm, mailbox }: { vm: MailboxesVM; mailbox: Agent
           <h3>{t(texts.title)}</h3>
           <p>{t(texts.description)}</p>
         </div>
-        <pre>{prompt}</pre>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to scroll it */}
+        <pre tabIndex={0}>{prompt}</pre>
         <p className="vz-mailbox-connect__note">
           <Link size={16} />
           {t(texts.note)}
