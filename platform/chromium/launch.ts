@@ -11,7 +11,8 @@ import { userLocale, utf8Environment } from '../linux/userEnvironment';
 import { Connection } from './Connection';
 import { setPreferences } from './preferences';
 
-const PROGRAM_NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
+/** On Ubuntu `chromium-browser` is a script that starts the snap. */
+const PROGRAM_NAMES = ['chromium', 'google-chrome-stable', 'google-chrome', 'chromium-browser'];
 
 /** The browser itself refuses to ask for this port, so nothing leaves it. */
 const NOWHERE = 'https://127.0.0.1:1';

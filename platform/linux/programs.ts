@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
-import { accessSync, constants } from 'node:fs';
-import { delimiter, isAbsolute, join } from 'node:path';
+import { accessSync, constants, realpathSync } from 'node:fs';
+import { basename, delimiter, isAbsolute, join } from 'node:path';
 
 /** An opener that runs longer than this is waiting for the program that it has started. */
 const OPENER_WAIT_MS = 3000;
@@ -13,7 +13,8 @@ export function findProgram(name: string): string | undefined {
 function isExecutable(file: string): boolean {
   try {
     accessSync(file, constants.X_OK);
-    return true;
+    // A snap may not write into hidden folders, where the browser's profile lies.
+    return basename(realpathSync(file)) !== 'snap';
   } catch {
     return false;
   }

@@ -5,7 +5,9 @@ import { oneAtATime } from './oneAtATime.js';
 import { findProgram, Refusal, root, run, warnOfRefusal } from './run.js';
 import { unlessUpToDate } from './stamp.js';
 
-const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
+const BROWSERS = ['chromium', 'google-chrome-stable', 'google-chrome'];
+// On Ubuntu it only starts the snap.
+if (!existsSync('/snap/bin/chromium')) BROWSERS.push('chromium-browser');
 
 export const findChromium = () => findProgram(...(process.env.ZUNO_BROWSER ? [process.env.ZUNO_BROWSER] : BROWSERS));
 
@@ -28,6 +30,7 @@ const SYSTEM_PACKAGES = {
   xdotool: () => findProgram('xdotool'),
   zenity: () => findProgram('zenity'),
   openssl: () => findProgram('openssl'),
+  curl: () => findProgram('curl'),
 };
 
 /** @typedef {keyof typeof SYSTEM_PACKAGES} SystemPackage */
@@ -35,7 +38,7 @@ const SYSTEM_PACKAGES = {
 /** @type {SystemPackage[]} */
 export const FOR_RUNNING = ['chromium', 'ffmpeg', 'fonts-noto-cjk', 'fonts-noto-color-emoji'];
 /** @type {SystemPackage[]} */
-export const FOR_TESTING = [...FOR_RUNNING, 'xvfb', 'openbox', 'xdotool', 'zenity', 'openssl'];
+export const FOR_TESTING = [...FOR_RUNNING, 'xvfb', 'openbox', 'xdotool', 'zenity', 'openssl', 'curl'];
 /** @type {SystemPackage[]} */
 export const FOR_FASTER_TESTS = ['chromium-headless-shell'];
 
@@ -82,7 +85,10 @@ export async function installSystemPackages(needed) {
   const missing = missingOf(needed);
   if (missing.length === 0) return;
   if (!mayInstall()) {
-    throw new Refusal(`Missing on this machine; on Debian or Ubuntu run: sudo apt-get install ${missing.join(' ')}`);
+    const onUbuntu = missing.includes('chromium') ? ' (Ubuntu has no package chromium and needs Google Chrome)' : '';
+    throw new Refusal(
+      `Missing on this machine; on Debian or Ubuntu run: sudo apt-get install ${missing.join(' ')}${onUbuntu}`,
+    );
   }
   await oneAtATime('apt-get', () => installWithApt(missingOf(needed)));
 }

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { accessSync, constants } from 'node:fs';
-import { delimiter, join, resolve } from 'node:path';
+import { accessSync, constants, realpathSync } from 'node:fs';
+import { basename, delimiter, join, resolve } from 'node:path';
 
 export const root = resolve(import.meta.dirname, '../..');
 
@@ -48,7 +48,8 @@ export function findProgram(...names) {
 function isExecutable(path) {
   try {
     accessSync(path, constants.X_OK);
-    return true;
+    // A snap may not write into hidden folders, where the browser's profile lies.
+    return basename(realpathSync(path)) !== 'snap';
   } catch {
     return false;
   }
