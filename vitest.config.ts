@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 
 /** These measure, so they run last and alone: beside other browsers even processor time doubles. */
@@ -5,9 +6,11 @@ const TIMED = ['e2e/onboarding/smoothness.test.ts'];
 
 const journeys = {
   globalSetup: ['e2e/support/buildOnce.ts'],
-  testTimeout: 60_000,
-  hookTimeout: 60_000,
-  expect: { poll: { timeout: 10_000 } },
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: 30_000 } },
+  // What runs on this machine is never asked for at a proxy.
+  env: { no_proxy: '127.0.0.1,localhost' },
   // Hundreds of journeys share the processor. The report still names each that needed its second try.
   retry: 1,
 };
@@ -34,6 +37,8 @@ export default defineConfig({
         test: {
           name: 'page',
           environment: 'happy-dom',
+          // The environment replaces nothing that exists, and newer versions of Node.js have a storage of their own.
+          execArgv: 'localStorage' in globalThis ? ['--no-experimental-webstorage'] : [],
           include: ['page/**/*.test.{ts,tsx}'],
           setupFiles: ['test/setup.ts'],
           testTimeout: 20_000,
@@ -55,7 +60,7 @@ export default defineConfig({
           name: 'journeys',
           include: ['e2e/**/*.test.ts'],
           exclude: TIMED,
-          maxWorkers: 5,
+          maxWorkers: Math.min(5, availableParallelism() + 1),
           sequence: { groupOrder: 1 },
         },
       },

@@ -48,6 +48,7 @@ export class Theatre {
       PATH: `${join(this.home, 'bin')}:${process.env.PATH}`,
       HOME: this.home,
       DISPLAY: display,
+      ZUNO_BROWSER: findChromium(),
       ZUNO_DEBUG_PORT_FILE: join(this.home, 'port'),
     };
   }

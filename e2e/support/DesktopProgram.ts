@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { vi } from 'vitest';
+import { findChromium } from '../../scripts/lib/install.js';
 import { stageDesktop } from '../../scripts/lib/stage.js';
 import { hurry } from './hurry';
 
@@ -35,6 +36,7 @@ export class DesktopProgram {
       DISPLAY: display,
       HOME: this.home,
       XDG_CONFIG_HOME: this.appData,
+      ZUNO_BROWSER: findChromium(),
       ZUNO_DEBUG_PORT_FILE: this.#portFile,
     };
     writeFileSync(this.#openedFile, '');

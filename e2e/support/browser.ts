@@ -1,3 +1,4 @@
+import { utf8Environment } from '@platform/linux/userEnvironment';
 import { type Browser, chromium } from 'playwright-core';
 import { findChromium, findWindowlessBrowser } from '../../scripts/lib/install.js';
 
@@ -37,7 +38,7 @@ const SWITCHES = [
 ];
 
 export function launchBrowser(program = findChromium()): Promise<Browser> {
-  return chromium.launch({ executablePath: program, args: SWITCHES });
+  return chromium.launch({ executablePath: program, args: SWITCHES, env: utf8Environment() });
 }
 
 /**
