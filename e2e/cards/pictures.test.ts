@@ -83,13 +83,13 @@ test('a card looks the same wherever its pictures lie', async ({ newProfile, ser
     const actions = [{ type: 'Action.OpenUrl', title: 'Open', url: origin, iconUrl: image('avatar.svg').url }];
     await pilotWrites(service, cardPayload('', { body, actions }));
     const card = cardWith(page, `From ${folder}`);
-    await expect.poll(() => looksOf(card), { timeout: 20_000 }).toEqual(LOOKS);
+    await expect.poll(() => looksOf(card)).toEqual(LOOKS);
 
     await card.getByRole('button', { name: 'Build' }).click();
     await card.getByText('All is well').waitFor();
     await open(page, 'Ops');
     await open(page, 'Pilot');
-    await expect.poll(() => looksOf(card), { timeout: 20_000 }).toEqual(LOOKS);
+    await expect.poll(() => looksOf(card)).toEqual(LOOKS);
   }
 });
 

@@ -69,7 +69,7 @@ const pictureOf = (sticker: Locator) => sticker.evaluate((canvas: HTMLCanvasElem
 
 export async function isDrawn(sticker: Locator): Promise<void> {
   const empty = await sticker.evaluate(() => document.createElement('canvas').toDataURL());
-  await expect.poll(() => pictureOf(sticker), { timeout: 20_000 }).not.toBe(empty);
+  await expect.poll(() => pictureOf(sticker)).not.toBe(empty);
 }
 
 export async function plays(sticker: Locator): Promise<void> {

@@ -11,7 +11,7 @@ import { userLocale, utf8Environment } from '../linux/userEnvironment';
 import { Connection } from './Connection';
 import { setPreferences } from './preferences';
 
-/** On Ubuntu `chromium-browser` is a script that starts the snap. */
+/** On Ubuntu `chromium-browser` only starts the snap, so it comes last. */
 const PROGRAM_NAMES = ['chromium', 'google-chrome-stable', 'google-chrome', 'chromium-browser'];
 
 /** The browser itself refuses to ask for this port, so nothing leaves it. */

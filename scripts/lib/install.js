@@ -6,7 +6,7 @@ import { findProgram, Refusal, root, run, warnOfRefusal } from './run.js';
 import { unlessUpToDate } from './stamp.js';
 
 const BROWSERS = ['chromium', 'google-chrome-stable', 'google-chrome'];
-// On Ubuntu it only starts the snap.
+// On Ubuntu `chromium-browser` only starts the snap.
 if (!existsSync('/snap/bin/chromium')) BROWSERS.push('chromium-browser');
 
 export const findChromium = () => findProgram(...(process.env.ZUNO_BROWSER ? [process.env.ZUNO_BROWSER] : BROWSERS));
@@ -85,7 +85,9 @@ export async function installSystemPackages(needed) {
   const missing = missingOf(needed);
   if (missing.length === 0) return;
   if (!mayInstall()) {
-    const onUbuntu = missing.includes('chromium') ? ' (Ubuntu has no package chromium and needs Google Chrome)' : '';
+    const onUbuntu = missing.includes('chromium')
+      ? ' (on Ubuntu without chromium, which is no package there: install Google Chrome)'
+      : '';
     throw new Refusal(
       `Missing on this machine; on Debian or Ubuntu run: sudo apt-get install ${missing.join(' ')}${onUbuntu}`,
     );
