@@ -82,13 +82,19 @@ describe('the connection', () => {
     expect(sockets).toHaveLength(3);
   });
 
-  it('connects anew within seconds once the computer has slept', () => {
-    const { clock, sockets, connect } = setUp();
+  it.each([
+    ['connects anew, once, within seconds when the computer has slept', 8 * 3_600_000, 2],
+    ['connects anew, once, within seconds when the clock was set back', -3 * 3_600_000, 2],
+    ['stays when the clock is corrected a little', -60_000, 1],
+  ])('%s', (_, ms, connections) => {
+    const { clock, sockets, connect, latestSocket } = setUp();
     connect();
     clock.advance(14_000);
-    clock.sleep(8 * 3_600_000);
+    clock.sleep(ms);
     clock.advance(4000);
-    expect(sockets).toHaveLength(2);
+    latestSocket().accept();
+    clock.advance(60_000);
+    expect(sockets).toHaveLength(connections);
   });
 
   it('connects once for one login, and replaces the socket for another', () => {
@@ -120,7 +126,7 @@ describe('the connection', () => {
   });
 });
 
-it('refreshes a view after a reconnection at most every 5 s', () => {
+it('refreshes a view after a reconnection at most every 5 s, also when the clock was set back', () => {
   let last = 0;
   const refreshMessages = vi.fn();
   const report = (status: 'connected' | 'connecting', time: number) =>
@@ -132,7 +138,8 @@ it('refreshes a view after a reconnection at most every 5 s', () => {
       },
       refreshMessages,
     });
-  const answers = [report('connecting', 9000), ...[10_000, 14_999, 15_000].map((time) => report('connected', time))];
-  expect(answers).toEqual([false, true, false, true]);
-  expect(refreshMessages).toHaveBeenCalledTimes(2);
+  const times = [10_000, 14_999, 15_000, 9000];
+  const answers = [report('connecting', 9000), ...times.map((time) => report('connected', time))];
+  expect(answers).toEqual([false, true, false, true, true]);
+  expect(refreshMessages).toHaveBeenCalledTimes(3);
 });

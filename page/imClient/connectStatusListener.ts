@@ -1,3 +1,4 @@
+import { isRecent } from './clock';
 import { ConnectStatus, type ConnectStatusListener } from './connectManager';
 import { MessageReasonCode } from './frames';
 import type { ImClient } from './ImClient';
@@ -55,7 +56,7 @@ export function handleImReconnectRefresh(status: ConnectStatus, options: ImRecon
   if (status !== ConnectStatus.connected) return false;
   const { now = Date.now, debounceMs = 5000 } = options;
   const time = now();
-  if (time - options.getLastRefreshAt() < debounceMs) return false;
+  if (isRecent(options.getLastRefreshAt(), debounceMs, time)) return false;
   options.setLastRefreshAt(time);
   options.refreshMessages();
   options.resyncSubscribers?.();

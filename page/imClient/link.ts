@@ -77,13 +77,17 @@ export class Link {
     });
   }
 
-  /** Timers stand still while the computer sleeps, and afterwards nobody is left at the other end. */
+  /**
+   * Timers stand still while the computer sleeps, and afterwards nobody is left at the other end. When the clock is set
+   * back, whatever is measured at a connection has to be measured again.
+   */
   #wait(ms: number, run: () => void): void {
     const startedAt = this.#clock.now();
     const step = Math.min(ms, LOOK_AT_CLOCK_EVERY_MS);
     this.#cancelTimer = this.#clock.after(step, () => {
-      const passed = Math.max(step, this.#clock.now() - startedAt);
-      if (passed > SLEPT_MS) this.#lose();
+      const byClock = this.#clock.now() - startedAt;
+      const passed = Math.max(step, byClock);
+      if (Math.abs(byClock) > SLEPT_MS) this.#lose();
       else if (passed < ms) this.#wait(ms - passed, run);
       else run();
     });

@@ -2,6 +2,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import type { SidebarItem } from '@/im/sidebar/sidebarRecords';
 import { SidebarService } from '@/im/sidebar/sidebarServices';
 import { listOf } from '@/im/sources/sourceRecords';
+import { isRecent } from '@/imClient/clock';
 import { canCacheForwardSources, readForwardScope } from './forwardScope';
 
 const FORWARD_SOURCE_TTL_MS = 30_000;
@@ -23,7 +24,7 @@ export class ForwardSource<Row> {
 
   get fresh(): readonly Row[] | undefined {
     const { loaded } = this.#currentEntry();
-    return loaded && Date.now() - loaded.at < FORWARD_SOURCE_TTL_MS ? loaded.rows : undefined;
+    return loaded && isRecent(loaded.at, FORWARD_SOURCE_TTL_MS) ? loaded.rows : undefined;
   }
 
   /** Asks anew, unless a request is under way. Fails when the scope has changed by the time of the answer. */

@@ -15,6 +15,7 @@ import { isConversationClosed } from '@/imClient/cache/groupDisband';
 import { CHANNEL_TYPE_PERSON, owningGroupOf } from '@/imClient/channelIds';
 import { isSystemContentType } from '@/imClient/contentRegistry';
 import { Channel, type Message } from '@/imClient/records';
+import { quickMuteStore } from '../quickMute/quickMuteStore';
 import type { MenuEntry } from './menuEntry';
 import { canShowRevokeMenu, type RevokeFacts } from './revokeRule';
 
@@ -23,7 +24,7 @@ const pendingRevokeRoleFetches = new Set<string>();
 export const revokeEntry: MenuEntry = (message, context) => {
   const { channel, contentType } = message;
   if (isSystemContentType(contentType) || isConversationClosed(currentImRuntime(), channel)) return undefined;
-  if (!canShowRevokeMenu(revokeFactsOf(message))) return undefined;
+  if (!canShowRevokeMenu(revokeFactsOf(message), Math.floor(quickMuteStore.serverNow() / 1000))) return undefined;
   return {
     actionKey: 'revoke',
     group: 'control',

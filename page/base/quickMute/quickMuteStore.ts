@@ -1,3 +1,4 @@
+import { isRecent } from '@/imClient/clock';
 import { Listeners, type Unsubscribe } from '@/imClient/listeners';
 import { QuickMuteApiService, type QuickMuteRequest } from './quickMuteApiService';
 import { getStoredScope, scopeStorageKey, storeScope } from './quickMuteScope';
@@ -45,13 +46,18 @@ export class QuickMuteStore {
 
   /** The service has told the state only a moment ago. */
   get isFresh(): boolean {
-    return this.#loaded && Math.abs(Date.now() - this.#loadedAt) < FRESH_MS;
+    return this.#loaded && isRecent(this.#loadedAt, FRESH_MS);
+  }
+
+  /** The service's time in milliseconds. Until the service has told it, this computer's. */
+  serverNow(): number {
+    return Date.now() + this.#serverOffset;
   }
 
   /** Loads the state at its first use. Never rejects. */
   async getState(): Promise<QuickMuteState> {
     if (!this.#loaded && (this.#inFlight || !this.#loadAttempted)) return this.refresh();
-    if (this.#state.active && !isInForce(this.#state, this.#serverNow())) this.#change({ active: false });
+    if (this.#state.active && !isInForce(this.#state, this.serverNow())) this.#change({ active: false });
     return this.#state;
   }
 
@@ -122,7 +128,7 @@ export class QuickMuteStore {
     this.#serverOffset = pause.serverOffset ?? clockOffset(pause.serverTime, Date.now()) ?? this.#serverOffset;
     this.#loaded = true;
     this.#loadedAt = Date.now();
-    const state = { ...pause, active: isInForce(pause, this.#serverNow()), scope: this.#state.scope };
+    const state = { ...pause, active: isInForce(pause, this.serverNow()), scope: this.#state.scope };
     this.#scheduleExpiry(state);
     this.#publish(state);
   }
@@ -130,7 +136,7 @@ export class QuickMuteStore {
   #scheduleExpiry({ active, mode, endAt }: NotificationPause): void {
     clearTimeout(this.#expiryTimer);
     if (!active || mode === 'manual' || !endAt) return;
-    const wait = Math.min(Math.max(endAt - this.#serverNow(), 0), LONGEST_WAIT_MS);
+    const wait = Math.min(Math.max(endAt - this.serverNow(), 0), LONGEST_WAIT_MS);
     this.#expiryTimer = setTimeout(() => void this.#expire(endAt), wait);
   }
 
@@ -138,16 +144,12 @@ export class QuickMuteStore {
   async #expire(endAt: number): Promise<void> {
     const isSamePause = () => this.#state.active && this.#state.endAt === endAt;
     if (!isSamePause()) return;
-    if (endAt > this.#serverNow()) return this.#scheduleExpiry(this.#state);
+    if (endAt > this.serverNow()) return this.#scheduleExpiry(this.#state);
     await this.refresh();
     if (!isSamePause()) return;
     clearTimeout(this.#expiryTimer);
     this.#expiryTimer = setTimeout(() => void this.refresh(), CONFIRM_EXPIRY_MS);
     this.#change({ active: false, endAt: undefined });
-  }
-
-  #serverNow(): number {
-    return Date.now() + this.#serverOffset;
   }
 
   #change(fields: Partial<QuickMuteState>): void {

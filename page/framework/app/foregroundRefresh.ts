@@ -1,3 +1,4 @@
+import { isRecent } from '@/imClient/clock';
 import type { Bus } from './bus';
 
 const REFRESH_PAUSE_MS = 5000;
@@ -38,7 +39,7 @@ export class ForegroundRefresh {
   }
 
   refreshRemoteConfig(): void {
-    if (Date.now() - this.#lastRefreshAt < REFRESH_PAUSE_MS) return;
+    if (isRecent(this.#lastRefreshAt, REFRESH_PAUSE_MS)) return;
     this.#lastRefreshAt = Date.now();
     this.#with.requestConfig().catch((error) => console.warn('[VZRemoteConfig] foreground refresh failed', error));
   }

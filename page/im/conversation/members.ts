@@ -6,6 +6,7 @@ import {
   syncImChannelSubscribers,
 } from '@/imClient/cache/subscribers';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
+import { isRecent } from '@/imClient/clock';
 import type { Unsubscribe } from '@/imClient/listeners';
 import { Channel, type ChannelInfo, type Subscriber } from '@/imClient/records';
 import type { ConversationHost } from './conversationHost';
@@ -60,7 +61,7 @@ export class Members {
 
   async resync(): Promise<void> {
     const now = this.#host.env.clock.now();
-    if (now - this.#lastResyncAt < RESYNC_EVERY_MS) return;
+    if (isRecent(this.#lastResyncAt, RESYNC_EVERY_MS, now)) return;
     this.#lastResyncAt = now;
     const { channel, env } = this.#host;
     const run = this.#run;

@@ -1,3 +1,5 @@
+import { isRecent } from '@/imClient/clock';
+
 export interface CacheReadOptions {
   /** In place of the cache's own limit. 0 skips the stored value, but still joins a load that is running. */
   maxAgeMs?: number;
@@ -41,7 +43,7 @@ export function createAsyncCache<Value>(options: CacheOptions<Value>): AsyncCach
     async get(key, loader, { maxAgeMs = ttlMs, signal } = {}) {
       if (signal?.aborted) throw abortError();
       const entry = stored.get(key);
-      if (entry && now() - entry.storedAt < maxAgeMs) return clone(entry.value);
+      if (entry && isRecent(entry.storedAt, maxAgeMs, now())) return clone(entry.value);
       return clone(await withAbort(inFlight.get(key) ?? startLoad(key, loader), signal));
     },
     peek(key) {

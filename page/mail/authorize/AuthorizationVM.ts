@@ -1,3 +1,4 @@
+import { quickMuteStore } from '@/base/quickMute/quickMuteStore';
 import { UserService } from '@/contacts/profile/userService';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
@@ -32,6 +33,9 @@ const SERVICES = {
   approveAgentAuthorization: MailService.approveAgentAuthorization,
   getMySpaces: () => SpaceService.shared.getMySpaces(KEEPING_LOGIN),
   getUserProfile: (uid: string): Promise<unknown> => UserService.getUserProfile(uid, '', KEEPING_LOGIN),
+  serverNow: () => quickMuteStore.serverNow(),
+  /** Settles when the service's time is known, or can't be. */
+  measureTime: (): Promise<unknown> => quickMuteStore.getState(),
 };
 
 interface Failure {
@@ -179,7 +183,7 @@ export class AuthorizationVM extends ProviderListener {
   }
 
   async #poll(): Promise<void> {
-    if (this.request && isAuthorizationExpired(this.request)) {
+    if (this.request && this.#isOver(this.request)) {
       this.#fail('mail.authorization.expired');
       return;
     }
@@ -199,15 +203,24 @@ export class AuthorizationVM extends ProviderListener {
   /** One look at the request. What concerns every look alike is dealt with here. */
   async #ask(onAnswer: (answer: AgentAuthorization) => void, onFailure: (error: unknown) => void): Promise<void> {
     await this.#latestLoad.run(
-      () => this.#services.getAgentAuthorization(this.#code, this.#spaceId),
+      async () => {
+        const answer = await this.#services.getAgentAuthorization(this.#code, this.#spaceId);
+        // It may only seem so, by a clock that is ahead.
+        if (this.#isOver(answer.request)) await this.#services.measureTime();
+        return answer;
+      },
       (answer) => {
         clearMailAuthorizationRecoveryAttempt(this.#code);
         this.request = answer.request;
-        if (isAuthorizationExpired(answer.request)) this.#fail('mail.authorization.expired');
+        if (this.#isOver(answer.request)) this.#fail('mail.authorization.expired');
         else onAnswer(answer);
       },
       (error) => this.#recover(error) || onFailure(error),
     );
+  }
+
+  #isOver(request: AgentAuthorizationRequest): boolean {
+    return isAuthorizationExpired(request, this.#services.serverNow());
   }
 
   #enter(phase: AuthorizationPhase): void {

@@ -35,8 +35,15 @@ const authorization = (status: string, more = {}): AgentAuthorization => ({
   mailboxes: [testAgentMailbox('one'), testAgentMailbox('two')],
 });
 
+const rightClock = { serverNow: () => Date.now(), measureTime: async () => {} };
+
 /** Opens the link. Each look at the request takes the next of the answers, and the last one again and again. */
-async function opened(search: string, answers: (AgentAuthorization | object)[], onSessionExpired?: () => void) {
+async function opened(
+  search: string,
+  answers: (AgentAuthorization | object)[],
+  onSessionExpired?: () => void,
+  clock = rightClock,
+) {
   setPageAddress(`https://web.test/mail/authorize${search}#top`);
   const resolved = vi.fn();
   window.addEventListener('zuno-mail-authorization-resolved', resolved);
@@ -50,7 +57,7 @@ async function opened(search: string, answers: (AgentAuthorization | object)[], 
     ...{ approved: true, mailboxId, outboundMode },
   }));
   const services = {
-    ...{ getAgentAuthorization, approveAgentAuthorization },
+    ...{ getAgentAuthorization, approveAgentAuthorization, ...clock },
     getMySpaces: async () => [{ space_id: 'acme', name: 'Acme' }] as never,
     getUserProfile: async () => ({ name: 'Helper' }),
   };
@@ -101,6 +108,22 @@ it.each([
   expect([state(vm), resolved.mock.calls.length]).toEqual([[phase, `mail.authorization.${text}`], 1]);
   // Nobody has approved a mailbox on this page.
   expect(vm.connectedAddress).toBeUndefined();
+});
+
+it.each([
+  ['a fresh link', 1, ['approval', undefined]],
+  ['one that is over', 12, ['failed', 'mail.authorization.expired']],
+])('tells %s by the service’s time, on a computer that is 11 minutes ahead', async (_, minutesAgo, expected) => {
+  let offset = 0;
+  const measureTime = async () => {
+    offset = -11 * 60_000;
+  };
+  const expiresAt = new Date(Date.now() - minutesAgo * 60_000).toISOString();
+  const { vm } = await opened(LINK, [authorization('pending', { expiresAt })], undefined, {
+    serverNow: () => Date.now() + offset,
+    measureTime,
+  });
+  expect(state(vm)).toEqual(expected);
 });
 
 it('connects nothing when the gateway approves something else, and lets the user try again after a time-out', async () => {

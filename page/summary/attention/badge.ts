@@ -13,18 +13,23 @@ export function getSummaryAttentionBadge(): number {
 
 /** Shows a count that this window has read. */
 export function commitSummaryAttentionBadge(count: number, sampleAt: number): void {
-  if (sampleAt >= shown.sampleAt) show(count, sampleAt);
+  if (sampleAt >= shownSampleAt()) show(count, sampleAt);
 }
 
 /** Takes a count from another window, if it tells anything new. */
 export function acceptRemoteAttentionCount(count: number, sampleAt: number): void {
-  if (sampleAt > shown.sampleAt && sampleAt <= Date.now() + FUTURE_TOLERANCE_MS) show(count, sampleAt);
+  if (sampleAt > shownSampleAt() && !isInFuture(sampleAt)) show(count, sampleAt);
 }
 
 /** For another space or account, of which nothing is known yet. */
 export function clearSummaryAttentionBadge(): void {
   show(0, Number.NEGATIVE_INFINITY);
 }
+
+/** What a clock has dated that was set back since counts as old. */
+const shownSampleAt = () => (isInFuture(shown.sampleAt) ? Number.NEGATIVE_INFINITY : shown.sampleAt);
+
+const isInFuture = (time: number) => time > Date.now() + FUTURE_TOLERANCE_MS;
 
 function show(count: number, sampleAt: number): void {
   const whole = Number.isFinite(count) ? Math.max(0, Math.trunc(count)) : 0;

@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { isRecent } from '@/imClient/clock';
 import { type AttentionOptions, fetchSummaryAttentionCounts } from '../service/calls/attention';
 import { commitSummaryAttentionBadge } from './badge';
 
@@ -33,7 +34,7 @@ export async function readSummaryAttentionCount(
   if (!loginInfo.isLogined() || !loginInfo.uid || !shared.currentSpaceId) return undefined;
   const context = currentContext();
   const startedAt = Date.now();
-  const isKnown = lastRead?.context === context && startedAt - lastRead.startedAt < ATTENTION_CACHE_TTL_MS;
+  const isKnown = lastRead?.context === context && isRecent(lastRead.startedAt, ATTENTION_CACHE_TTL_MS, startedAt);
   if (!lastRead || !isKnown || options.fresh)
     lastRead = { context, startedAt, answer: ask(context, startedAt, options) };
   return lastRead.answer;

@@ -54,7 +54,10 @@ it('sends after a reload what waited, once and in order, under its own number an
   const first = await startPage();
   const write = vi.spyOn(first.window.localStorage, 'setItem');
   const chat = await first.window.open(CHEN);
-  const sent = [await chat.say('one'), await chat.say('two'), await chat.say('three')];
+  const sent = [await chat.say('one'), await chat.say('two')];
+  // The clock is set right.
+  vi.setSystemTime(Date.now() - 3 * 3_600_000);
+  sent.push(await chat.say('three'));
   await vi.waitFor(() => expect(write).toHaveBeenCalledOnce());
 
   const second = await startPage(first);

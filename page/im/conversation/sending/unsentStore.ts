@@ -195,9 +195,13 @@ export class UnsentStore {
 
   #takeOver(key: string): void {
     const oldest = Date.now() / 1000 - SENT_BY_ITSELF_WITHIN_SEC;
+    let writtenAt = 0;
     for (const stored of readRecords(this.#storage, key)) {
+      // The clock may have been set back between two of them.
+      writtenAt = Math.max(writtenAt, stored.writtenAt ?? 0);
       if (!this.#known.add(stored.clientMsgNo)) continue;
-      const record = stored.timestamp < oldest ? { failedWith: MessageReasonCode.reasonUnknown, ...stored } : stored;
+      const failure = stored.timestamp < oldest && { failedWith: MessageReasonCode.reasonUnknown };
+      const record = { ...failure, ...stored, writtenAt };
       this.#set(record);
       const restored = new MessageWrap(this.#im.chatManager.restore(record, this.#uid), this.#scope);
       sendQueueOf(this.#im).add(restored);
