@@ -84,6 +84,17 @@ describe('in the shell', () => {
     expect(listeners.size).toBe(0);
   });
 
+  it('finds the message in place where its conversation is open', async () => {
+    onTestFinished(() => resetApp());
+    const { util, click, showConversation } = inShell();
+    const open = new Channel(group.channelID, group.channelType);
+    ZERuv.shared.openChannel = open;
+    await util.sendMessageNotification(message({ messageSeq: 57 }), 'Hello');
+    click('message-7');
+    expect(showConversation).toHaveBeenCalledExactlyOnceWith(open, { initLocateMessageSeq: 57 });
+    expect(showConversation.mock.lastCall?.[0]).toBe(open);
+  });
+
   it('leads back to the space in which the message came', async () => {
     onTestFinished(() => resetApp());
     const { util, click, showConversation } = inShell();

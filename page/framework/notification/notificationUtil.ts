@@ -34,7 +34,7 @@ interface NotificationHost {
   windowBridge(): ZunoDesktopBridge['window'] | undefined;
   channelInfo(channel: Channel): ChannelInfo | undefined;
   avatarChannel(channel: Channel): string;
-  showConversation(channel: Channel): void;
+  showConversation(channel: Channel, options?: { initLocateMessageSeq?: number }): void;
 }
 
 const pageHost: NotificationHost = {
@@ -42,7 +42,7 @@ const pageHost: NotificationHost = {
   windowBridge: getDesktopWindowBridge,
   channelInfo: getCurrentImChannelInfo,
   avatarChannel: (channel) => ZERuv.shared.avatarChannel(channel),
-  showConversation: (channel) => ZERuv.endpoints.showConversation(channel),
+  showConversation: (channel, options) => ZERuv.endpoints.showConversation(channel, options),
 };
 
 /** Raises the client's notifications: natively through the shell, else with the page's own facility. */
@@ -100,7 +100,7 @@ export class NotificationUtil {
 
   /** Whether the user wants to be alerted at all is the caller's question; the conversation's mute is ours. */
   async sendMessageNotification(message: Message, body: string | undefined): Promise<void> {
-    const { channel, fromUID: fromUid, header } = message;
+    const { channel, fromUID: fromUid, header, messageSeq } = message;
     if (!body || !header.reddot || header.noPersist || this.#isMuted(channel)) return;
     const request = {
       title: titleOf(this.#host.channelInfo(channel)),
@@ -109,6 +109,7 @@ export class NotificationUtil {
       body,
       channel,
       fromUid,
+      messageSeq,
     };
     await this.#showForConversation(request, NOTIFICATION_TIMEOUT_MS);
   }
@@ -133,9 +134,18 @@ export class NotificationUtil {
     for (const handle of this.#generic) handle.dispose();
   }
 
-  #showForConversation(request: NotificationRequest & { tag: string; channel: Channel }, closeAfterMs?: number) {
+  #showForConversation(
+    request: NotificationRequest & { tag: string; channel: Channel; messageSeq?: number },
+    closeAfterMs?: number,
+  ) {
     const spaceId = ZERuv.shared.currentSpaceId;
-    const showConversation = () => this.#host.showConversation(request.channel);
+    const showConversation = () => {
+      const { openChannel } = ZERuv.shared;
+      // An open conversation keeps its page, which knows it by this very object.
+      if (openChannel?.isEqual(request.channel))
+        this.#host.showConversation(openChannel, { initLocateMessageSeq: request.messageSeq });
+      else this.#host.showConversation(request.channel);
+    };
     return this.#tagged.show({
       tag: request.tag,
       closeAfterMs,
