@@ -134,10 +134,14 @@ test('a selection is copied with its emoji, and a rich text with its blocks', as
   await rowWith(page, 'The poster is back').getByText('The order for the frames').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Copy', exact: true }).click();
   await expect.poll(() => clipboardText(page)).toContain('printer:[图片]The order');
-  const html = await page.evaluate(async () =>
-    (await (await navigator.clipboard.read())[0]?.getType('text/html'))?.text(),
-  );
-  expect(html).toMatch(/data-zuno-richtext="[\w-]+".*<img src="http/);
+  const html = () =>
+    page.evaluate(async () => (await (await navigator.clipboard.read())[0]?.getType('text/html'))?.text());
+  expect(await html()).toMatch(/data-zuno-richtext="[\w-]+".*<img src="http/);
+
+  // Word processors leave out what stands in a button.
+  await rowWith(page, 'and the rest').evaluate((row) => getSelection()?.selectAllChildren(row));
+  await page.keyboard.press('ControlOrMeta+C');
+  await expect.poll(html).toContain('Tess Vale</span>');
 });
 
 test('formulas are copied as they were typed, by the menu and by the browser', async ({ newProfile, service }) => {

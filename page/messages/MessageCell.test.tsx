@@ -220,8 +220,9 @@ describe('a text', () => {
     const mention = { entities: [{ uid: 'li', offset: 3, length: 5 }] };
     const { context } = draw(said({ content: 'hi @_li_ *and* [有品位](bye)', mention }));
     expect(screen.getByAltText('[有品位]').parentElement).toHaveTextContent('hi @_li_ and (bye)');
-    await userEvent.click(screen.getByRole('button', { name: '@_li_' }));
-    expect(context.showUser).toHaveBeenCalledWith('li');
+    screen.getByRole('button', { name: '@_li_' }).focus();
+    await userEvent.keyboard('{Enter}[Space]');
+    expect(vi.mocked(context.showUser).mock.calls).toEqual([['li'], ['li']]);
   });
 
   it('of one custom emoji is a large picture', () => {

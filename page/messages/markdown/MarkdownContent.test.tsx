@@ -135,7 +135,7 @@ describe('mentions and emoji', () => {
     const text = draw('@Li @所有人\n\n- @Lisa\n  - @Li, **@Li**', { mentions, onMentionClick });
     for (const mention of text.querySelectorAll('.vz-mention')) await userEvent.click(mention);
     expect(onMentionClick.mock.calls.flat()).toEqual(['li1', 'lisa', 'li2', 'li2']);
-    expect(textsOf(text, 'span.vz-mention')).toEqual(['@所有人']);
+    expect(textsOf(text, '.vz-mention:not([role])')).toEqual(['@所有人']);
   });
 
   it('stay out of code blocks, so that these are copied whole', async () => {

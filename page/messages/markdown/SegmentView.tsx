@@ -1,5 +1,6 @@
 import { createContext, use } from 'react';
 import { MENTION_UID_RENDER_ALL } from '@/im/message/mentions';
+import { NameButton } from '../row/NameButton';
 import type { MentionItem, Segment } from './segments';
 
 const BROADCAST_UIDS = [MENTION_UID_RENDER_ALL, 'channel'];
@@ -23,8 +24,8 @@ function Mention({ name, uid }: MentionItem) {
   if (!uid) return <span className="vz-mention vz-mention--fallback">{name}</span>;
   if (!onClick || BROADCAST_UIDS.includes(uid)) return <span className="vz-mention">{name}</span>;
   return (
-    <button type="button" className="vz-mention" onClick={() => onClick(uid)}>
+    <NameButton className="vz-mention" onClick={() => onClick(uid)}>
       {name}
-    </button>
+    </NameButton>
   );
 }

@@ -3,6 +3,7 @@ import { AiBadge } from '@/framework/controls/AiBadge';
 import { RealnameVerifiedBadge } from '@/framework/controls/RealnameVerifiedBadge';
 import type { Sender } from '../sender';
 import { WebhookBadge } from '../webhook/WebhookBadge';
+import { NameButton } from './NameButton';
 
 interface HeadLineProps {
   sender: Sender;
@@ -16,9 +17,9 @@ export function HeadLine({ sender, onNameClick, children }: HeadLineProps) {
   return (
     <header className="vz-msg-row__head">
       {onNameClick && name ? (
-        <button type="button" className="vz-msg-row__sender" title={name} onClick={onNameClick}>
+        <NameButton className="vz-msg-row__sender" title={name} onClick={onNameClick}>
           {name}
-        </button>
+        </NameButton>
       ) : (
         <span className="vz-msg-row__sender" title={name}>
           {name}
