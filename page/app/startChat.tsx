@@ -1,10 +1,14 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { replaceWithShellDocument } from '@/framework/desktop/shellDocument';
+import { recoverStorages } from '@/framework/durable/durableStorage';
 import { holdFetchingAhead } from '@/framework/late/lateCode';
 import { refuseEmptyStyles } from '@/framework/late/refuseEmptyStyles';
 import { guardPageEnd } from '@/framework/leaving/guardPageEnd';
 import { resolveApiURL } from '@/framework/rest/resolveApiUrl';
+import { safeLocalStorage } from '@/framework/session/safeStorage';
+import { forgetStoredSessions, hasEnded, keepToService, listStoredSessions } from '@/framework/session/sessionScope';
 import { i18n } from '@/framework/text/i18n';
 import { configureHtmlAttachmentRuntime, storedAttachmentSession } from '@/preview/html/runtime/session';
 import { startSummaryAttentionPolling } from '@/summary/attention/startAttention';
@@ -19,7 +23,9 @@ import { appTexts } from './texts/appTexts';
 /** Starts the chat application. Every step relies on the ones before it. */
 export function startChat(): void {
   configureClient();
+  keepToService(ZERuv.apiClient.config.apiURL);
   ZERuv.loginInfo.load();
+  void endReturnedLogins();
   configureAttachments();
   startTexts();
   const letOthersBegin = holdFetchingAhead();
@@ -44,6 +50,21 @@ function configureClient(): void {
   apiClient.config.spaceIdCallback = () => ZERuv.shared.currentSpaceId;
   config.appVersion = import.meta.env.BUILD_VERSION ?? config.appVersion;
   config.appName = '穗澜';
+}
+
+/**
+ * A browser that was killed may have kept a login that had ended. The main window waits for the same recovery, so nothing
+ * of it shows.
+ */
+async function endReturnedLogins(): Promise<void> {
+  const found = listStoredSessions(safeLocalStorage).map(({ token }) => token);
+  if (found.length === 0) return;
+  await recoverStorages();
+  const returned = found.filter(hasEnded);
+  forgetStoredSessions(({ token }) => returned.includes(token));
+  if (!returned.includes(ZERuv.loginInfo.token ?? '')) return;
+  void ZERuv.shared.clearLocalLoginState();
+  replaceWithShellDocument();
 }
 
 function configureAttachments(): void {

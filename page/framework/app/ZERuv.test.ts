@@ -185,7 +185,13 @@ describe('logout', () => {
     await Promise.allSettled(['a', 'b', 'c'].map((path) => ZERuv.apiClient.get(path)));
     await app.logout();
     await expect.poll(() => navigations).toEqual(['replace /login']);
-    expect(storedKeys()).toEqual(['zuno.session.last_sid', ...others, 'zuno.session.sid', 'zuno.session.uid']);
+    expect(storedKeys()).toEqual([
+      'zuno.session.ended_logins',
+      'zuno.session.last_sid',
+      ...others,
+      'zuno.session.sid',
+      'zuno.session.uid',
+    ]);
     expect(app.currentSpaceId).toBe('');
   });
 

@@ -1,6 +1,6 @@
 import { WINDOW_USER_KEY } from './ownership';
 import { safeLocalStorage, safeSessionStorage } from './safeStorage';
-import { forgetStoredSessions, getSessionSid, markSessionSidActive, SHARED_FIELDS } from './sessionScope';
+import { forgetStoredSessions, getSessionSid, markSessionSidActive, noteLogin, SHARED_FIELDS } from './sessionScope';
 
 /**
  * The window's login session. Each window that uses a login has a copy of its own, which lasts as long as the window.
@@ -89,7 +89,9 @@ export class LoginInfo {
 
   /** Stores a new login, which new windows find from now on. */
   saveSignIn(): void {
-    safeLocalStorage.setItem(`token${this.getSID()}`, this.#token ?? '');
+    const token = this.#token ?? '';
+    safeLocalStorage.setItem(`token${this.getSID()}`, token);
+    noteLogin(token, false);
     this.save();
   }
 

@@ -3,7 +3,7 @@ import { reloadApp, resetApp } from '../testing/testApp';
 import { LoginInfo } from './loginInfo';
 import { safeEndSessionUrl } from './oidcLogout';
 import { eraseSessionValues } from './ownership';
-import { getSessionSid } from './sessionScope';
+import { getSessionSid, keepToService } from './sessionScope';
 
 afterEach(() => resetApp());
 
@@ -69,7 +69,7 @@ describe('a login', () => {
 
     const { ...ofSecond } = sessionStorage;
     first.logout();
-    expect(Object.keys(localStorage)).toEqual(['zuno.session.last_sid']);
+    expect(Object.keys(localStorage)).toEqual(['zuno.session.ended_logins', 'zuno.session.last_sid']);
     Object.assign(sessionStorage, ofSecond);
     const reloaded = load();
     reloaded.save();
@@ -83,6 +83,16 @@ describe('a login', () => {
     first.logout();
     expect(openWindow().uid).toBe('u2');
   });
+});
+
+it('only the service that gave a login gets it, also at another port', () => {
+  const visit = (address: string) => {
+    keepToService(address);
+    return localStorage.getItem('tokenaaaaaa');
+  };
+  localStorage.setItem('tokenaaaaaa', 't');
+  const services = ['http://127.0.0.1:1/v1/', 'http://127.0.0.1:2/v1/', 'https://chat.example/v1/'];
+  expect(services.map(visit)).toEqual(['t', 't', null]);
 });
 
 it('what a window stores goes with the session, but for its own and what waits for the user', () => {

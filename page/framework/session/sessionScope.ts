@@ -1,9 +1,13 @@
 // Each window has a login session of its own. Its fields are stored under their name followed by the session id.
+import { durableLocalStorage } from '../durable/durableStorage';
 import { SID_KEY } from './ownership';
 import { type SafeStorage, safeLocalStorage, safeSessionStorage } from './safeStorage';
 
 const LAST_SID_KEY = 'zuno.session.last_sid';
 const TOKEN_PREFIX = 'token';
+const SERVICE_KEY = 'zuno.session.service';
+const ENDED_KEY = 'zuno.session.ended_logins';
+const ENDED_KEPT = 50;
 
 /** What new windows find of a login, beside its token. */
 export const SHARED_FIELDS = [
@@ -72,9 +76,32 @@ export function listStoredSessions(storage: SafeStorage): StoredSession[] {
 
 /** No new window finds them any more. Those that are open go on with copies of their own. */
 export function forgetStoredSessions(isMeant: (session: StoredSession) => boolean): void {
-  for (const { sid } of listStoredSessions(safeLocalStorage).filter(isMeant)) {
+  for (const { sid, token } of listStoredSessions(safeLocalStorage).filter(isMeant)) {
     for (const name of [TOKEN_PREFIX, ...SHARED_FIELDS]) safeLocalStorage.removeItem(name + sid);
+    noteLogin(token, true);
   }
+}
+
+/** A browser that was killed may bring back a login that had ended. */
+export const hasEnded = (token: string) => endedLogins().includes(traceOf(token));
+
+/** The service may give a token again after its login had ended. */
+export function noteLogin(token: string, ended: boolean): void {
+  const others = endedLogins().filter((trace) => trace !== traceOf(token));
+  const noted = ended ? [...others, traceOf(token)].slice(-ENDED_KEPT) : others;
+  durableLocalStorage.setItem(ENDED_KEY, noted.join(' '));
+}
+
+/** Tells a token apart, and is of no use to anybody. */
+const traceOf = (token: string) => token.slice(-8);
+
+const endedLogins = () => durableLocalStorage.getItem(ENDED_KEY)?.split(' ') ?? [];
+
+/** A login is for the service that gave it. The port doesn't count: that of a local service changes. */
+export function keepToService(address: string): void {
+  const { hostname } = new URL(address);
+  if ((safeLocalStorage.getItem(SERVICE_KEY) ?? hostname) !== hostname) forgetStoredSessions(() => true);
+  safeLocalStorage.setItem(SERVICE_KEY, hostname);
 }
 
 /** A new window takes over a stored session only when there is no doubt whose it is. */
