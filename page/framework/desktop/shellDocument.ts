@@ -40,7 +40,8 @@ export async function reachPage(): Promise<void> {
   if (isShellDocument()) return;
   const signal = AbortSignal.timeout(PAGE_ANSWERS_WITHIN_MS);
   // A proxy that wants the user to sign in again leads elsewhere, and only a reload gets there.
-  const { status } = await fetch(getShellDocumentUrl(), { cache: 'no-store', redirect: 'manual', signal });
+  // The browser's own copy is renewed too, or that reload would bring the old release back.
+  const { status } = await fetch(getShellDocumentUrl(), { cache: 'reload', redirect: 'manual', signal });
   if (status >= 404) throw new Error(`The page answers with status ${status}`);
 }
 
