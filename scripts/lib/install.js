@@ -78,21 +78,22 @@ const missingOf = (packages) => packages.filter((name) => !SYSTEM_PACKAGES[name]
 const mayInstall = () => process.getuid?.() === 0 && Boolean(findProgram('apt-get'));
 
 /**
- * Installs what is missing where it may (as root on a Debian system) and refuses with the list elsewhere.
+ * Installs what is missing where it may (as root on a Debian system) and refuses with the list of what still is.
  * @param {SystemPackage[]} needed
  */
 export async function installSystemPackages(needed) {
-  const missing = missingOf(needed);
-  if (missing.length === 0) return;
-  if (!mayInstall()) {
-    const onUbuntu = missing.includes('chromium')
-      ? ' (on Ubuntu without chromium, which is no package there: install Google Chrome)'
-      : '';
-    throw new Refusal(
-      `Missing on this machine; on Debian or Ubuntu run: sudo apt-get install ${missing.join(' ')}${onUbuntu}`,
-    );
+  let missing = missingOf(needed);
+  if (missing.length > 0 && mayInstall()) {
+    await oneAtATime('apt-get', () => installWithApt(missingOf(needed)));
+    missing = missingOf(needed);
   }
-  await oneAtATime('apt-get', () => installWithApt(missingOf(needed)));
+  if (missing.length === 0) return;
+  const onUbuntu = missing.includes('chromium')
+    ? ' (on Ubuntu without chromium, which is no package there: install Google Chrome)'
+    : '';
+  throw new Refusal(
+    `Missing on this machine; on Debian or Ubuntu run: sudo apt-get install ${missing.join(' ')}${onUbuntu}`,
+  );
 }
 
 /**
@@ -102,7 +103,7 @@ export async function installSystemPackages(needed) {
 export async function tryToInstall(welcome) {
   const missing = missingOf(welcome);
   if (missing.length === 0 || !mayInstall()) return;
-  const install = () => installSystemPackages(missing).catch(warnOfRefusal);
+  const install = () => oneAtATime('apt-get', () => installWithApt(missing)).catch(warnOfRefusal);
   await unlessUpToDate(join(root, 'node_modules/.asked'), missing, install);
 }
 
@@ -114,5 +115,7 @@ async function installWithApt(packages) {
   await run('apt-get', ['update', '-qq'], { env });
   // The system may be installing its own updates.
   const options = ['-y', '-qq', '--no-install-recommends', '-o', 'DPkg::Lock::Timeout=600'];
-  await run('apt-get', ['install', ...options, ...packages], { env });
+  // One name that apt doesn't know would keep it from installing all others.
+  const known = packages.filter((name) => spawnSync('apt-cache', ['show', name]).stdout?.length);
+  await run('apt-get', ['install', ...options, ...known], { env });
 }
