@@ -135,7 +135,13 @@ test('every menu item can be reached, and a global shortcut works without the fo
   });
   await theatre.inFront('Puppet page');
 
-  await theatre.xdotool('key', 'ctrl+t', 'ctrl+n', 'ctrl+r', 'F10', 'Return', 'Down', 'Return');
+  await theatre.xdotool('key', 'ctrl+t', 'ctrl+n', 'ctrl+r');
+  // Alt and the mouse move the window. The menu stays closed, or F10 would close it.
+  await page.keyboard.down('Alt');
+  await theatre.xdotool('getactivewindow', 'windowmove', 0, 0);
+  await expect.poll(() => page.evaluate(() => screenX)).toBeLessThan(100);
+  await page.keyboard.up('Alt');
+  await theatre.xdotool('key', 'F10', 'Return', 'Down', 'Return');
   await theatre.noted('reload');
   await theatre.noted('quit');
   await theatre.xdotool('key', 'alt', 's', 'alt', 'Down', 'Right', 'Return');

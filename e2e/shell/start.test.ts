@@ -62,6 +62,22 @@ test('a second launch ends by itself and brings the first window back', async ({
   expect(desktop.pages()).toHaveLength(1);
 });
 
+test('a first window that the browser fails to open is no silent end', async ({ display }) => {
+  const { desktop } = await installBareShell(display);
+  // It agrees to everything, and ends once it is asked for a window.
+  const agree = `const [input, output] = [3, 4].map((fd) => new net.Socket({ fd }));
+    input.on("data", (calls) => {
+      for (const [id] of String(calls).matchAll(/"id":[0-9]+/g)) output.write("{" + id + "}\\0");
+    });`;
+  desktop.env.ZUNO_BROWSER = desktop.installCommand(
+    'browser',
+    `case "$*" in *--app=*) kill $(cat pid);; *) echo $$ > pid; exec node -e '${agree}';; esac`,
+  );
+  desktop.installCommand('zenity', 'echo "$@" > "$HOME/told"');
+  expect(await desktop.launch()).toBe(1);
+  expect(readFileSync(join(desktop.home, 'told'), 'utf8')).toContain('The browser has gone.');
+});
+
 test('a former profile is copied, and the program restarts on the copy', async ({ display }) => {
   const { desktop } = await installBareShell(display);
   const former = join(desktop.appData, 'Pelmark');

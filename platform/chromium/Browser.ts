@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { XDisplay } from '../linux/XDisplay';
 import type { Session } from './Connection';
 import { HelperExtension } from './HelperExtension';
-import { type BrowserProcess, type LaunchOptions, launchBrowser, requestAppWindow } from './launch';
+import { type BrowserProcess, type LaunchOptions, launchBrowser, MAY_BE_FORBIDDEN, requestAppWindow } from './launch';
 import type { TargetInfo } from './protocol';
 import { RequestRouter, type Site } from './RequestRouter';
 import { createQueue, poll } from './waiting';
@@ -162,7 +162,7 @@ export class Browser {
       // A load that came before the window's own first request would be replaced by it.
       const isHeld = new Promise<void>((held) => this.#startAddresses.set(address, held));
       this.#awaitedWindows.set(address, (page) => void isHeld.then(() => resolve(page)));
-      timer = setTimeout(() => reject(new Error('The browser opened no window.')), WINDOW_WAIT_MS);
+      timer = setTimeout(() => reject(new Error(`The browser opened no window.\n${MAY_BE_FORBIDDEN}`)), WINDOW_WAIT_MS);
       requestAppWindow(this.#options, address, lifetime.signal).catch(reject);
       stopListening = this.root.once('ended', () => {
         reject(new Error('The browser has gone.'));

@@ -13,11 +13,13 @@ import type {
 } from '../types';
 import type { BrowserHost } from './BrowserHost';
 import { parseAccelerator, type Shortcut } from './documentMenu';
+import type { Words } from './tools/words';
 
 interface DesktopSurroundings {
   host: BrowserHost;
   display(): Promise<XDisplay | undefined>;
   applicationName(): string;
+  words: Words;
   createCaptureTool(): CaptureTool;
   menusChanged(): void;
 }
@@ -31,7 +33,7 @@ export class ChromiumDesktop implements Desktop {
 
   constructor(surroundings: DesktopSurroundings) {
     this.#surroundings = surroundings;
-    this.#notifications = new NotificationCenter(surroundings.applicationName);
+    this.#notifications = new NotificationCenter(surroundings.applicationName, surroundings.words.open);
     surroundings.host.on('started', () => this.#wakers.size > 0 && this.#applyKeepAwake());
   }
 

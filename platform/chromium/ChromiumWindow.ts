@@ -24,6 +24,8 @@ export interface WindowSurroundings {
   parent?: ChromiumWindow | undefined;
   menus?: { application(): MenuItem[]; shortcuts(): Shortcut[] };
   startDownload?(address: string, contents: ChromiumContents): void;
+  /** The browser runs, but opens no window, though nobody has closed it. */
+  failed?(error: unknown): void;
 }
 
 /**
@@ -168,7 +170,10 @@ export class ChromiumWindow extends ClosableWindow implements PlatformWindow {
     const { minWidth = 0, minHeight = 0, bridge, developerTools = false } = this.#options;
     const [browser, display] = await Promise.all([host.browser(), this.#surroundings.display()]);
     const monitor = await display?.monitorAt(await parent?.middle().catch(() => undefined));
-    const page = await browser.openWindow(origin, display);
+    const page = await browser.openWindow(origin, display).catch((error) => {
+      if (!this.isDestroyed()) this.#surroundings.failed?.(error);
+      throw error;
+    });
     try {
       const frame = await WindowFrame.around(page, display, monitor);
       const setup = { ownOrigin: origin, bridgeSource, bridgeArguments: bridge?.arguments ?? [], developerTools };

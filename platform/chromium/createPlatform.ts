@@ -109,6 +109,7 @@ export function createPlatform(options: PlatformOptions): Platform {
     host,
     display,
     applicationName: () => app.name,
+    words,
     createCaptureTool: () =>
       new ScreenCapture({
         display,
@@ -132,6 +133,8 @@ export function createPlatform(options: PlatformOptions): Platform {
       bridgeSource: options.bridge ? readFileSync(options.bridge.scriptPath, 'utf8') : '',
       menus: { application: () => desktop.applicationMenu, shortcuts: () => desktop.shortcuts },
       startDownload: (address, contents) => session.startDownload(address, contents),
+      // With another window the program is still of use.
+      failed: (error) => windows.all().length === 1 && host.emit('failed', error),
     });
   }
 

@@ -17,9 +17,15 @@ const PROGRAM_NAMES = ['chromium', 'google-chrome-stable', 'google-chrome', 'chr
 /** The browser itself refuses to ask for this port, so nothing leaves it. */
 const NOWHERE = 'https://127.0.0.1:1';
 
+/** For a failure that the browser says nothing about. */
+export const MAY_BE_FORBIDDEN =
+  'A policy of this computer may forbid remote debugging or developer tools, which this program needs.';
+
 const FLAGS = [
   // By this name, which must be ASCII, the desktop groups the windows.
   '--class=Zuno',
+  // Without it a window opens nearly as high as the screen. KDE then maximises it, and no later size undoes that.
+  '--window-size=640,480',
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-background-networking',
@@ -79,7 +85,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
       const isBusy = code !== null && PROFILE_IN_USE.includes(code);
       if (!isBusy || Date.now() > deadline) {
         throw new Error(
-          `The browser ended at its start with code ${code}. Run ${browserProgram()} in a terminal to see why.`,
+          `The browser ended at its start with code ${code}. Run ${browserProgram()} in a terminal to see why.\n${MAY_BE_FORBIDDEN}`,
         );
       }
       await delay(100);

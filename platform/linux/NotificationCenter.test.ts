@@ -26,9 +26,9 @@ function create(center: NotificationCenter) {
 test('a notification shows its text as text, and reports its own click, action and close', async () => {
   const bus = createService();
   await bus.start();
-  const { notification, heard } = create(new NotificationCenter(() => 'Zuno'));
+  const { notification, heard } = create(new NotificationCenter(() => 'Zuno', 'Open'));
   await notification.show();
-  expect(bus.calls.at(-1)?.body.slice(3, 6)).toEqual(["it's", '&lt;a&gt;', ['default', '', '0', 'Reply']]);
+  expect(bus.calls.at(-1)?.body.slice(3, 6)).toEqual(["it's", '&lt;a&gt;', ['default', 'Open', '0', 'Reply']]);
 
   bus.signal(from('ActionInvoked'), 'us', 8, 'default');
   bus.signal(from('ActionInvoked'), 'us', 7, 'default');
@@ -39,7 +39,7 @@ test('a notification shows its text as text, and reports its own click, action a
 
 test('without a bus nothing shows; once it is there, a notification shows and can be closed', async () => {
   const bus = createService();
-  const center = new NotificationCenter(() => 'Zuno');
+  const center = new NotificationCenter(() => 'Zuno', 'Open');
   await expect(create(center).notification.show()).rejects.toThrow();
 
   await bus.start();

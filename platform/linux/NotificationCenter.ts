@@ -13,11 +13,14 @@ const CLICK_ACTION = 'default';
  */
 export class NotificationCenter {
   readonly #applicationName: () => string;
+  readonly #clickLabel: string;
   readonly #shown = new Map<unknown, Emitter<NotificationEvents>>();
   #connection: Promise<SessionBus> | undefined;
 
-  constructor(applicationName: () => string) {
+  /** Some desktops offer the click as a button, and only with a label. */
+  constructor(applicationName: () => string, clickLabel: string) {
     this.#applicationName = applicationName;
+    this.#clickLabel = clickLabel;
   }
 
   create(options: NotificationOptions): PlatformNotification {
@@ -44,7 +47,7 @@ export class NotificationCenter {
       options.title,
       // The service reads the body as markup, and a message's text must not bring links or images along.
       options.body.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;'),
-      [CLICK_ACTION, '', ...options.actions.flatMap(({ text }, index) => [String(index), text])],
+      [CLICK_ACTION, this.#clickLabel, ...options.actions.flatMap(({ text }, index) => [String(index), text])],
       Object.entries({ urgency: ['y', URGENCY[options.urgency]], 'suppress-sound': ['b', options.silent] }),
       options.timeoutType === 'never' ? 0 : -1,
     ]);

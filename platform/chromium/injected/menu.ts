@@ -25,6 +25,10 @@ export function installMenu(run: (command: number) => void): (menu: MenuBar) => 
   let shown: { host: HTMLElement; dialog: HTMLDialogElement; columns: HTMLElement[][] } | undefined;
   /** The press of Alt, while no other key has followed. The page may have taken it for a shortcut of its own. */
   let altAlone: KeyboardEvent | undefined;
+  /** Where the window was then. On some desktops Alt and the mouse move or resize it, and the page sees no click. */
+  let altArea = '';
+
+  const windowArea = () => [screenX, screenY, outerWidth, outerHeight].join();
 
   function element(tag: string, role: string | null, ...children: (Node | string)[]): HTMLElement {
     const made = document.createElement(tag);
@@ -91,7 +95,10 @@ export function installMenu(run: (command: number) => void): (menu: MenuBar) => 
 
   function onKeyDown(event: KeyboardEvent): void {
     if (!event.isTrusted) return;
-    if (!event.repeat) altAlone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey ? event : undefined;
+    if (!event.repeat) {
+      altAlone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey ? event : undefined;
+      altArea = windowArea();
+    }
     const shortcut = menu.shortcuts.find(
       ({ keys }) =>
         keys.key === event.key.toLowerCase() &&
@@ -113,7 +120,8 @@ export function installMenu(run: (command: number) => void): (menu: MenuBar) => 
   }
 
   function onKeyUp(event: KeyboardEvent): void {
-    if (event.isTrusted && event.key === 'Alt' && altAlone && !altAlone.defaultPrevented) (shown ? close : open)();
+    const isAlone = altAlone && !altAlone.defaultPrevented && altArea === windowArea();
+    if (event.isTrusted && event.key === 'Alt' && isAlone) (shown ? close : open)();
     forgetAlt();
   }
 

@@ -16,6 +16,7 @@ const ENGLISH = {
   otherComputerDetail:
     'Start only if that is a former name of this computer, or if the program has ended there. Used twice at once, the data would break.',
   start: 'Start',
+  open: 'Open',
   captureFailed: 'The screen could not be captured.',
   captureHint: 'Drag to select an area. Enter confirms, Esc cancels.',
 };
@@ -39,6 +40,7 @@ const CHINESE: Words = {
   otherComputer: '另一台计算机正在使用本程序的数据：',
   otherComputerDetail: '仅当这是本机以前的名称，或那里的程序已退出时，才可启动。同时使用会损坏数据。',
   start: '启动',
+  open: '打开',
   captureFailed: '无法截取屏幕。',
   captureHint: '拖动鼠标选择区域，Enter 确认，Esc 取消。',
 };
