@@ -11,6 +11,9 @@ const LOAD_FAILED = -2;
 /** A window that the browser blocks doesn't use its gesture up, so one click could ask for any number. */
 const WINDOW_INTERVAL_MS = 1000;
 
+/** By then there may be memory again, without which a page can't live. */
+const LATE_RELOAD_MS = 60_000;
+
 interface CommittedDocument {
   loaderId: string;
   failed: boolean;
@@ -33,6 +36,7 @@ export class PageNavigator implements DocumentGuard {
   #lastWindowAt = Number.NEGATIVE_INFINITY;
   #isShellLoad = false;
   #document: CommittedDocument | undefined;
+  #lateReload: NodeJS.Timeout | undefined;
   #awaited: { loaderId: string; settle(loaded: boolean): void } | undefined;
 
   constructor(page: Page, events: Emitter<ContentsEvents>, onPaint: () => void) {
@@ -54,8 +58,15 @@ export class PageNavigator implements DocumentGuard {
       if (name === 'load' || name === 'firstContentfulPaint') onPaint();
     });
     session.on('Page.windowOpen', ({ url, userGesture }) => userGesture && this.#requestWindow(url));
-    session.on('Inspector.targetCrashed', () => mayRecover() && this.reload(false));
-    session.once('ended', () => this.#awaited?.settle(false));
+    session.on('Inspector.targetCrashed', () => {
+      clearTimeout(this.#lateReload);
+      if (mayRecover()) this.reload(false);
+      else this.#lateReload = setTimeout(() => this.reload(false), LATE_RELOAD_MS).unref();
+    });
+    session.once('ended', () => {
+      clearTimeout(this.#lateReload);
+      this.#awaited?.settle(false);
+    });
   }
 
   async start(): Promise<void> {
@@ -120,6 +131,7 @@ export class PageNavigator implements DocumentGuard {
     const isMainFrame = id === this.#page.frameId;
     const address = url + urlFragment;
     if (isMainFrame) {
+      clearTimeout(this.#lateReload);
       this.address = unreachableUrl ?? address;
       this.#document = { loaderId, failed: Boolean(unreachableUrl), loaded: false };
       if (this.#awaited?.loaderId !== loaderId) this.#awaited?.settle(false);
