@@ -58,8 +58,10 @@ function configureClient(): void {
  */
 async function endReturnedLogins(): Promise<void> {
   const found = listStoredSessions(safeLocalStorage).map(({ token }) => token);
+  // A sign-in that follows at once has to find the database open.
+  const recovered = recoverStorages();
   if (found.length === 0) return;
-  await recoverStorages();
+  await recovered;
   const returned = found.filter(hasEnded);
   forgetStoredSessions(({ token }) => returned.includes(token));
   if (!returned.includes(ZERuv.loginInfo.token ?? '')) return;

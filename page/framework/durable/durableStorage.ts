@@ -5,10 +5,10 @@ import { type SafeStorage, safeLocalStorage, safeSessionStorage } from '../sessi
 
 const LOCK = 'zuno.durable';
 /**
- * A database that hangs must not keep the window shut. What windows share, and what was looked for meanwhile, then waits
- * for the next start.
+ * A database that hangs must not keep the window shut, but one on a computer that is just starting may take seconds. What
+ * windows share, and what was looked for meanwhile, then waits for the next start.
  */
-const PATIENCE_MS = 3000;
+const PATIENCE_MS = 10_000;
 /** Lies beside values that the copies lack, and so is lost only together with them. */
 const BEHIND_KEY = 'zuno.durable.behind';
 

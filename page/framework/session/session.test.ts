@@ -85,14 +85,18 @@ describe('a login', () => {
   });
 });
 
-it('only the service that gave a login gets it, also at another port', () => {
+it('only the service that gave a login gets it, also at another port, and from no window', () => {
   const visit = (address: string) => {
     keepToService(address);
-    return localStorage.getItem('tokenaaaaaa');
+    return [localStorage.getItem('tokenaaaaaa'), sessionStorage.getItem('tokenaaaaaa')];
   };
-  localStorage.setItem('tokenaaaaaa', 't');
-  const services = ['http://127.0.0.1:1/v1/', 'http://127.0.0.1:2/v1/', 'https://chat.example/v1/'];
-  expect(services.map(visit)).toEqual(['t', 't', null]);
+  for (const storage of [localStorage, sessionStorage]) storage.setItem('tokenaaaaaa', 't');
+  expect(visit('http://127.0.0.1:1/v1/')).toEqual(['t', 't']);
+  expect(visit('http://127.0.0.1:2/v1/')).toEqual(['t', 't']);
+  const { ...ofOtherWindow } = sessionStorage;
+  expect(visit('https://chat.example/v1/')).toEqual([null, null]);
+  Object.assign(sessionStorage, ofOtherWindow);
+  expect(visit('https://chat.example/v1/')).toEqual([null, null]);
 });
 
 it('what a window stores goes with the session, but for its own and what waits for the user', () => {

@@ -1,6 +1,6 @@
 // Each window has a login session of its own. Its fields are stored under their name followed by the session id.
 import { durableLocalStorage } from '../durable/durableStorage';
-import { SID_KEY } from './ownership';
+import { eraseSessionValues, SID_KEY } from './ownership';
 import { type SafeStorage, safeLocalStorage, safeSessionStorage } from './safeStorage';
 
 const LAST_SID_KEY = 'zuno.session.last_sid';
@@ -100,8 +100,11 @@ const endedLogins = () => durableLocalStorage.getItem(ENDED_KEY)?.split(' ') ?? 
 /** A login is for the service that gave it. The port doesn't count: that of a local service changes. */
 export function keepToService(address: string): void {
   const { hostname } = new URL(address);
-  if ((safeLocalStorage.getItem(SERVICE_KEY) ?? hostname) !== hostname) forgetStoredSessions(() => true);
-  safeLocalStorage.setItem(SERVICE_KEY, hostname);
+  const isAnother = (storage: SafeStorage) => (storage.getItem(SERVICE_KEY) ?? hostname) !== hostname;
+  if (isAnother(safeLocalStorage)) forgetStoredSessions(() => true);
+  // A window that is only reloaded still has its copy.
+  if (isAnother(safeSessionStorage)) eraseSessionValues();
+  for (const storage of [safeLocalStorage, safeSessionStorage]) storage.setItem(SERVICE_KEY, hostname);
 }
 
 /** A new window takes over a stored session only when there is no doubt whose it is. */
