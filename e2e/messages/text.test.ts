@@ -138,10 +138,11 @@ test('a selection is copied with its emoji, and a rich text with its blocks', as
     page.evaluate(async () => (await (await navigator.clipboard.read())[0]?.getType('text/html'))?.text());
   expect(await html()).toMatch(/data-zuno-richtext="[\w-]+".*<img src="http/);
 
-  // Word processors leave out what stands in a button.
+  // Word processors leave out what stands in a button, and underline what has a rule about gaps of its own.
   await rowWith(page, 'and the rest').evaluate((row) => getSelection()?.selectAllChildren(row));
   await page.keyboard.press('ControlOrMeta+C');
   await expect.poll(html).toContain('Tess Vale</span>');
+  expect(await html()).not.toContain('text-autospace');
 });
 
 test('formulas are copied as they were typed, by the menu and by the browser', async ({ newProfile, service }) => {
