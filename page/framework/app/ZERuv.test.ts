@@ -186,9 +186,9 @@ describe('logout', () => {
     await app.logout();
     await expect.poll(() => navigations).toEqual(['replace /login']);
     expect(storedKeys()).toEqual([
-      'zuno.session.ended_logins',
       'zuno.session.last_sid',
       ...others,
+      'zuno.session.ended_logins',
       'zuno.session.sid',
       'zuno.session.uid',
     ]);

@@ -62,6 +62,7 @@ describe('a login', () => {
 
   it('that has ended lives on in open windows only, whatever they store', () => {
     const first = signIn();
+    expect(localStorage.getItem('zuno.session.ended_logins')).toBeNull();
     const second = openWindow();
     second.name = 'Ann';
     second.save();
@@ -69,7 +70,7 @@ describe('a login', () => {
 
     const { ...ofSecond } = sessionStorage;
     first.logout();
-    expect(Object.keys(localStorage)).toEqual(['zuno.session.ended_logins', 'zuno.session.last_sid']);
+    expect(Object.keys(localStorage)).toEqual(['zuno.session.last_sid', 'zuno.session.ended_logins']);
     Object.assign(sessionStorage, ofSecond);
     const reloaded = load();
     reloaded.save();

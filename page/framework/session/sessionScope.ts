@@ -87,6 +87,8 @@ export const hasEnded = (token: string) => endedLogins().includes(traceOf(token)
 
 /** The service may give a token again after its login had ended. */
 export function noteLogin(token: string, ended: boolean): void {
+  // Written before the database is open, it would make the next recovery drop all copies as outdated.
+  if (!ended && !hasEnded(token)) return;
   const others = endedLogins().filter((trace) => trace !== traceOf(token));
   const noted = ended ? [...others, traceOf(token)].slice(-ENDED_KEPT) : others;
   durableLocalStorage.setItem(ENDED_KEY, noted.join(' '));
