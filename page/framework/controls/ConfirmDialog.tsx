@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { useI18n } from '../text/I18nProvider';
 import { classNames } from './classNames';
 import { VZButton } from './VZButton';
@@ -24,6 +24,9 @@ export interface ConfirmOptions extends ModalOptions {
   className?: string;
 }
 
+/** Whoever was writing when the question opened, and types on, hasn't read it. */
+const TYPES_ON_MS = 1000;
+
 type ActionName = 'onOk' | 'onCancel' | 'onOther';
 
 export function ConfirmDialog({ options, onClose }: { options: ConfirmOptions; onClose: () => void }) {
@@ -39,8 +42,14 @@ export function ConfirmDialog({ options, onClose }: { options: ConfirmOptions; o
     if (!pending && pressed.current instanceof HTMLElement) pressed.current.focus();
   }, [pending]);
 
+  const lastLetterAt = useRef(Number.NEGATIVE_INFINITY);
+  const noteLetter = ({ key, timeStamp }: KeyboardEvent) => {
+    if (key.length === 1 && key !== ' ') lastLetterAt.current = timeStamp;
+  };
+
   function run(action: ActionName, event?: MouseEvent) {
-    if (pending) return;
+    const isTypedOn = event?.detail === 0 && event.timeStamp - lastLetterAt.current < TYPES_ON_MS;
+    if (pending || isTypedOn) return;
     const result = options[action]?.(event);
     if (!isThenable(result)) return onClose();
     pressed.current = document.activeElement;
@@ -49,16 +58,17 @@ export function ConfirmDialog({ options, onClose }: { options: ConfirmOptions; o
     result.then(onClose, () => setPending(undefined));
   }
 
+  const shared = { disabled: !!pending, onKeyDown: noteLetter };
   const footer = (
     <>
       {options.onOther && (
-        <VZButton disabled={!!pending} loading={pending === 'onOther'} onClick={(event) => run('onOther', event)}>
+        <VZButton {...shared} loading={pending === 'onOther'} onClick={(event) => run('onOther', event)}>
           {options.otherText}
         </VZButton>
       )}
       <VZButton
         autoFocus={startsOnCancel}
-        disabled={!!pending}
+        {...shared}
         loading={pending === 'onCancel'}
         onClick={(event) => run('onCancel', event)}
       >
@@ -67,7 +77,7 @@ export function ConfirmDialog({ options, onClose }: { options: ConfirmOptions; o
       <VZButton
         variant={danger ? 'danger' : 'primary'}
         autoFocus={!startsOnCancel}
-        disabled={!!pending}
+        {...shared}
         loading={pending === 'onOk'}
         onClick={(event) => run('onOk', event)}
       >

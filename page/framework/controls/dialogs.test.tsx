@@ -138,6 +138,17 @@ describe('vzConfirm', () => {
     expect(screen.queryByRole('dialog')).toBeNull();
   });
 
+  it('is not answered by somebody who was writing when it opened and types on', async () => {
+    const now = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(1000);
+    const onCancel = vi.fn();
+    act(() => void vzConfirm({ title: 'Leave?', startsOnCancel: true, onCancel }));
+    await userEvent.keyboard('hi there, no{Enter}');
+    expect(onCancel).not.toHaveBeenCalled();
+    now.mockReturnValue(2000);
+    await userEvent.keyboard(' ');
+    expect(onCancel).toHaveBeenCalledOnce();
+  });
+
   it('gives the focus back to the button of the menu that it was opened from', async () => {
     render(
       <MenuButton icon={<i />} label="New">
