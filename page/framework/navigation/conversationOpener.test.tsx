@@ -118,6 +118,18 @@ it('asks nothing more about what a closed conversation takes with it', () => {
   expect(page()).toHaveTextContent('b at 0');
 });
 
+it('asks about what another menu has put into the place of the conversation, which then opens anew', async () => {
+  const { show, page } = openWindow();
+  show(A);
+  ZERuv.routeRight.replaceToRoot(<p>Contacts</p>);
+  const waiting = holdUnfinished();
+  show(A);
+  await vi.waitFor(() => expect(waiting).toHaveLength(1));
+  expect(page()).toHaveTextContent('Contacts');
+  waiting[0]?.();
+  expect(page()).toHaveTextContent('a at 0');
+});
+
 it('finds the unread messages anew once another menu has taken the pane', () => {
   const { show, page } = openWindow();
   setUnread(3, 20);

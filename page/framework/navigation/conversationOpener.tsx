@@ -95,7 +95,8 @@ export class ConversationOpener {
   /** Asks first when that would end something unfinished. */
   show(channel: Channel, opts?: ShowConversationOptions): void {
     const shown = this.#current;
-    const staysMounted = shown && this.#pageFor(channel, opts ?? {}).key === shown.key;
+    // What another menu has put into its place goes.
+    const staysMounted = shown?.handle && this.#pageFor(channel, opts ?? {}).key === shown.key;
     if (staysMounted) this.#showInTurn(channel, opts);
     else rightPane.leave(() => this.#showInTurn(channel, opts));
   }
