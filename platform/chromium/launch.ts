@@ -124,7 +124,7 @@ function spawnBrowser(options: LaunchOptions): BrowserProcess {
   const child = spawn(browserProgram(), [...commonArguments(options), ...own], {
     // A browser that can't use its download folder writes into the current one, which must not be the user's.
     cwd: options.profileDirectory,
-    env: utf8Environment(),
+    env: browserEnvironment(),
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
   });
   return {
@@ -145,6 +145,18 @@ function commonArguments({ profileDirectory }: LaunchOptions): string[] {
     // The browser refuses to sandbox itself as root; the second flag hides its warning bar.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
+}
+
+/**
+ * In these languages GTK reaches an input method through the X server unless one is named to it, and what is typed fast
+ * gets mixed up. Desktops on Wayland name it only in `XMODIFIERS`. In others a named one would change the dead keys.
+ */
+function browserEnvironment(): NodeJS.ProcessEnv {
+  const environment = utf8Environment();
+  const { GTK_IM_MODULE, LC_ALL, LC_CTYPE, LANG, XMODIFIERS = '' } = environment;
+  const method = /^@im=(fcitx|ibus)/.exec(XMODIFIERS)?.[1];
+  const isConcerned = /^(ja|ko|th|zh)/.test(LC_ALL || LC_CTYPE || LANG || '');
+  return method && isConcerned && !GTK_IM_MODULE ? { ...environment, GTK_IM_MODULE: method } : environment;
 }
 
 function browserProgram(): string {
