@@ -7,6 +7,7 @@ import { Skeleton } from '@/framework/controls/Skeleton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { extractErrorMsg, isForbidden } from '@/framework/rest/normalizeApiError';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { useLasting } from '@/framework/viewModel/useLasting';
 import type { RenderItem } from '@/im/conversation/list/renderItems';
 import type { ConversationView } from '../ConversationView';
 import { FoldCard } from '../folds/FoldCard';
@@ -20,6 +21,7 @@ import './MessageList.css';
 export function MessageList({ view }: { view: ConversationView }) {
   const { t } = useI18n();
   const { vm } = view;
+  const isSettled = useLasting(!vm.isOpening, 3000);
   const isEmpty = vm.renderItems.length === 0;
   // What stands in the composer's place says so already.
   const isRefusalTold = isForbidden(vm.loadFailure) && view.closure !== undefined;
@@ -51,8 +53,8 @@ export function MessageList({ view }: { view: ConversationView }) {
         tabIndex={0}
         aria-label={t('base.chatPage.messages')}
         aria-busy={vm.loading}
-        // Rows that scrolling brings into the document are no news.
-        aria-live={vm.showScrollToBottomBtn ? 'off' : 'polite'}
+        // Rows that the opening or scrolling brings into the document are no news.
+        aria-live={isSettled && !vm.showScrollToBottomBtn ? 'polite' : 'off'}
         data-conversation-channel-id={vm.channel.channelID}
         data-conversation-channel-type={vm.channel.channelType}
       >

@@ -8,10 +8,15 @@ export function useLasting(isOn: boolean, whileMs = 1000): boolean {
   const [lasts, setLasts] = useState(false);
   useEffect(() => {
     if (!isOn) return;
-    const timer = setTimeout(() => setLasts(true), whileMs);
+    let hasLasted = false;
+    const timer = setTimeout(() => {
+      hasLasted = true;
+      setLasts(true);
+    }, whileMs);
     return () => {
       clearTimeout(timer);
-      setLasts(false);
+      // Told what it knows, React may draw the view once more and drop that drawing's effects, and with them the timer.
+      if (hasLasted) setLasts(false);
     };
   }, [isOn, whileMs]);
   return isOn && lasts;
