@@ -1,5 +1,6 @@
-import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react';
+import { type ComponentProps, type ReactNode, useEffect } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { VZViewQueueHeader } from '@/framework/viewQueue/VZViewQueueHeader';
 import './LeftPage.css';
 
@@ -10,11 +11,11 @@ interface LeftPageProps extends ComponentProps<typeof VZViewQueueHeader> {
 
 /** A page on the left column's stack: a header whose arrow leads back, and a body that takes the rest. */
 export function LeftPage({ children, onBack = leave, ...header }: LeftPageProps) {
+  const page = useFocusRescue();
   // The control that led here is covered now, and can't keep the focus.
-  const page = useRef<HTMLElement>(null);
   useEffect(() => {
     if (!page.current?.contains(document.activeElement)) page.current?.focus({ preventScroll: true });
-  }, []);
+  }, [page]);
 
   return (
     <section ref={page} className="vz-left-page" aria-label={header.title} tabIndex={-1}>
