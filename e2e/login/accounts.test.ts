@@ -46,6 +46,24 @@ test('after a logout an open tab stays who it is, and a new one opens as whoever
   expect(await Promise.all([left, open, next].map(userOf))).toEqual(['bo', 'ann', 'bo']);
 });
 
+test('a page that comes back from the history of its tab has no login that has ended meanwhile', async ({
+  newProfile,
+}) => {
+  const left = await newProfile({ user: 'ann' });
+  await left.goto('/');
+  const [living, last] = [await openTab(left), await openTab(left)];
+  for (const page of [left, living, last]) await mainWindow(page).waitFor();
+  await left.goto('/v1/health');
+  await logOut(last);
+  await loginForm(last).waitFor();
+
+  await left.goBack();
+  await loginForm(left).waitFor();
+  // Safari keeps the page alive, and tells it.
+  await living.evaluate(() => window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })));
+  await loginForm(living).waitFor();
+});
+
 test('a login that the service has ended takes no other user along, nor becomes one', async ({
   newProfile,
   service,

@@ -25,7 +25,9 @@ export function startChat(): void {
   configureClient();
   keepToService(ZERuv.apiClient.config.apiURL);
   ZERuv.loginInfo.load();
-  void endReturnedLogins();
+  void endReturnedLogins(isFromHistory());
+  // Safari keeps the page alive and only shows it again.
+  window.addEventListener('pageshow', ({ persisted }) => persisted && void endReturnedLogins(true));
   configureAttachments();
   startTexts();
   const letOthersBegin = holdFetchingAhead();
@@ -52,12 +54,20 @@ function configureClient(): void {
   config.appName = '穗澜';
 }
 
+/** A tab that was put away to save memory comes back in the same way, but goes on as after a reload. */
+function isFromHistory(): boolean {
+  const [navigation] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  return navigation?.type === 'back_forward' && !Reflect.get(document, 'wasDiscarded');
+}
+
 /**
- * A browser that was killed may have kept a login that had ended. The main window waits for the same recovery, so nothing
- * of it shows.
+ * A browser that was killed may have kept a login that had ended, and a page from a tab's history gets back what the tab
+ * had stored. The main window waits for the same recovery, so nothing of it shows.
  */
-async function endReturnedLogins(): Promise<void> {
+async function endReturnedLogins(includesOwn: boolean): Promise<void> {
   const found = listStoredSessions(safeLocalStorage).map(({ token }) => token);
+  const { token } = ZERuv.loginInfo;
+  if (includesOwn && token) found.push(token);
   // A sign-in that follows at once has to find the database open.
   const recovered = recoverStorages();
   if (found.length === 0) return;
