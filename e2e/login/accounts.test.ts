@@ -59,7 +59,7 @@ test('a page that comes back from the history of its tab has no login that has e
 
   await left.goBack();
   await loginForm(left).waitFor();
-  // Safari keeps the page alive, and tells it.
+  // Where the browser has kept the page alive, it only tells it.
   await living.evaluate(() => window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })));
   await loginForm(living).waitFor();
 });

@@ -26,7 +26,7 @@ export function startChat(): void {
   keepToService(ZERuv.apiClient.config.apiURL);
   ZERuv.loginInfo.load();
   void endReturnedLogins(isFromHistory());
-  // Safari keeps the page alive and only shows it again.
+  // A browser may keep the page alive and only show it again.
   window.addEventListener('pageshow', ({ persisted }) => persisted && void endReturnedLogins(true));
   configureAttachments();
   startTexts();

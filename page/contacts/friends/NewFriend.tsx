@@ -29,7 +29,14 @@ export function NewFriend() {
       {!requests && <AwaitedList failure={vm.failure} onRetry={vm.load} />}
       {requests?.length === 0 && <EmptyState icon={<UserRoundPlus />} title={t('contacts.newFriend.empty')} />}
       {!!requests?.length && (
-        <LongList className="vz-rows" items={requests} rowHeight={ROW_HEIGHT} keyOf={({ to_uid }) => to_uid}>
+        <LongList
+          className="vz-rows"
+          items={requests}
+          rowHeight={ROW_HEIGHT}
+          keyOf={({ to_uid }) => to_uid}
+          // Takes the focus of a request that has been answered, so that the Tab key leads to the others.
+          listProps={{ tabIndex: -1 }}
+        >
           {(request) => <RequestRow request={request} vm={vm} />}
         </LongList>
       )}

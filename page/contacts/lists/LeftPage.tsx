@@ -11,7 +11,7 @@ interface LeftPageProps extends ComponentProps<typeof VZViewQueueHeader> {
 
 /** A page on the left column's stack: a header whose arrow leads back, and a body that takes the rest. */
 export function LeftPage({ children, onBack = leave, ...header }: LeftPageProps) {
-  const page = useFocusRescue();
+  const page = useFocusRescue('.vz-rows > [tabindex]');
   // The control that led here is covered now, and can't keep the focus.
   useEffect(() => {
     if (!page.current?.contains(document.activeElement)) page.current?.focus({ preventScroll: true });
