@@ -102,6 +102,36 @@ test('a form is sent whatever its data and patterns are, and disabled words lead
   expect(page.context().pages()).toHaveLength(1);
 });
 
+test('a hidden field is no password field, into which the browser would put the login', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await newProfile({ user: 'ivy' });
+  // It would also fill one that was a password field only for a moment.
+  await page.addInitScript(() => {
+    const type = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'type');
+    const set = function (this: HTMLInputElement, value: string) {
+      if (value === 'password') document.documentElement.dataset.hadPasswordField = '';
+      type?.set?.call(this, value);
+    };
+    Object.defineProperty(HTMLInputElement.prototype, 'type', { ...type, set });
+  });
+  await openChat(page, 'Pilot');
+  const body = [{ type: 'Input.Text', id: 'pin', label: 'PIN', style: 'Password', isMultiline: true }];
+  const actions = [{ type: 'Action.Submit', id: 'go', title: 'Go' }];
+  await pilotWrites(service, cardPayload('Door', { body, actions }, 'zuno/v2'));
+
+  const form = cardWith(page, 'PIN');
+  const pin = form.getByRole('textbox', { name: 'PIN' });
+  await pin.fill('2580');
+  // It has one line, even if the card asks for more.
+  await pin.press('Enter');
+  expect(await pin.evaluate((input) => getComputedStyle(input).getPropertyValue('-webkit-text-security'))).toBe('disc');
+  expect(await page.locator('html[data-had-password-field]').count()).toBe(0);
+  await buttonIn(form, 'Go').click();
+  await expect.poll(() => submissions(service)).toMatchObject([{ inputs: { pin: '2580' } }]);
+});
+
 test('denying a request asks for the reason', async ({ newProfile, service }) => {
   const page = await openChat(await newProfile({ user: 'ivy' }), 'Pilot');
   await buttonIn(await askPilot(page, '/access'), 'Deny').click();

@@ -22,6 +22,7 @@ import {
   ToggleInput,
   ToggleVisibilityAction,
 } from 'adaptivecards/lib/card-elements';
+import { InputTextStyle } from 'adaptivecards/lib/enums';
 import { CardObjectRegistry } from 'adaptivecards/lib/registry';
 import { Table } from 'adaptivecards/lib/table';
 import { textOf } from '@/imClient/contents';
@@ -47,6 +48,21 @@ export class PatternInput extends TextInput {
 
   override isValid(): boolean {
     return this.value !== this.refused;
+  }
+
+  /**
+   * A hidden field is hidden by its look alone. Into a password field, even a former one, the browser would put the
+   * user's own login, and the card would send it.
+   */
+  protected override internalRender(): HTMLElement | undefined {
+    if (this.style !== InputTextStyle.Password) return super.internalRender();
+    this.style = InputTextStyle.Text;
+    // With that style the renderer would heed it.
+    this.isMultiline = false;
+    const input = super.internalRender();
+    this.style = InputTextStyle.Password;
+    input?.classList.add('vz-interactive-card-hidden');
+    return input && Object.assign(input, { autocomplete: 'off', autocapitalize: 'off', spellcheck: false });
   }
 }
 
