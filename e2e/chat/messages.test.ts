@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
+import { signIn } from '../support/steps';
 import {
   distanceToEnd,
   duringOutage,
@@ -22,6 +23,24 @@ import {
 
 const lastTexts = async (page: Page, count: number) => (await texts(page)).slice(-count);
 const scrollToTop = (page: Page) => log(page).evaluate((list) => list.scrollTo(0, 0));
+
+/** Runs in the page: takes its texts away and puts its own in their place, as a browser that translates does. */
+function translate(): void {
+  const translateAll = () => {
+    const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    const texts: Text[] = [];
+    while (walker.nextNode()) texts.push(walker.currentNode as Text);
+    for (const text of texts) {
+      if (!text.parentElement?.translate || text.parentElement.tagName === 'FONT') continue;
+      const translated = document.createElement('font');
+      translated.append(text.data);
+      text.replaceWith(translated);
+    }
+  };
+  addEventListener('DOMContentLoaded', () =>
+    new MutationObserver(translateAll).observe(document.body, { subtree: true, childList: true, characterData: true }),
+  );
+}
 
 test('two users write to each other, also across a restart of the IM server', async ({ newProfile, service }) => {
   const [ann, bo] = [await start(await newProfile({ user: 'ann' })), await start(await newProfile({ user: 'bo' }))];
@@ -166,6 +185,26 @@ test('the field leaves Enter to an input method, and keeps its draft', async ({ 
     .poll(async () => (await service.requests('conversations/bo/1/extra')).at(-1)?.body)
     .toMatchObject({ draft: '' });
   expect(await lastTexts(ann, 1)).toEqual(['ni hao\nagain']);
+});
+
+test('a browser that translates the page changes the messages alone', async ({ newProfile, service }) => {
+  const ann = await newProfile();
+  await ann.addInitScript(translate);
+  await ann.goto('/');
+  await signIn(ann, 'ann');
+  await open(ann, 'Bo Berg');
+  await ann.keyboard.type('ni hao');
+  await open(ann, 'Launch');
+  await row(ann, 'Bo Berg').getByText('[Draft]').waitFor();
+  await open(ann, 'Bo Berg');
+  await field(ann).press('Enter');
+  await message(ann, 'ni hao').locator('font').waitFor();
+  await row(ann, 'Bo Berg').getByText('[Draft]').waitFor({ state: 'detached' });
+
+  const { message_id } = await writeToAnn(service, 'bo', 'hello');
+  await message(ann, 'hello').locator('font').waitFor();
+  await service.edit(message_id, { type: 1, content: 'hello all' });
+  await message(ann, 'hello all').locator('font').waitFor();
 });
 
 test('a burst of messages arrives whole and in order, and the list follows it to the end', async ({

@@ -8,6 +8,7 @@ import { IsStreaming } from '@/framework/markdown/CodeBlock';
 import { linkedText } from '@/framework/markdown/linkedText';
 import { Markdown } from '@/framework/markdown/Markdown';
 import { DefaultEmojiService } from '@/im/emoji/emojiService';
+import { isPageTranslated } from './isPageTranslated';
 import { MarkdownImage } from './MarkdownImage';
 import { dashesAsRulePlugin, marksPlugin, rawHtmlAsTextPlugin, SEGMENT_TAG, streamCursorPlugin } from './messageSteps';
 import { holdsWords, isPlainLine, MAY_HOLD_FORMULA, trimText } from './plainLine';
@@ -90,6 +91,7 @@ const Text = memo(function Text(props: TextProps) {
     : (math?.CHAT_STEPS ?? CHAT_STEPS);
   return (
     <Markdown
+      key={math && isPageTranslated() ? 'typeset' : undefined}
       text={allowSingleDollarMath ? text : asMeant(text)}
       markdownSteps={markdownSteps}
       allowList={ALLOW_LIST}

@@ -5,6 +5,7 @@ import { buildMessageMentions, readMentionFlags } from '@/im/message/mentions';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import { type Part, PartType } from '@/im/message/parts';
 import { PlainTextContent } from '@/imClient/contents';
+import { isPageTranslated } from '../markdown/isPageTranslated';
 import { MarkdownContent } from '../markdown/MarkdownContent';
 import { isTooCostlyToParse } from '../markdown/parseCost';
 import { asLetters } from '../markdown/reading/standIns';
@@ -23,6 +24,7 @@ export function MessageText({
   onMentionClick?: (uid: string) => void;
 }) {
   const isStreamed = message.streamOn && !message.remoteExtra.isEdit;
+  const isStreaming = isStreamed && message.isStreaming;
   const parts = isStreamed ? [] : partsOf(message);
   const content = isStreamed ? streamedText(message) : parts.map(({ text }) => text).join('');
   const enableMarkdown = !isTooCostlyToParse(content);
@@ -49,10 +51,14 @@ export function MessageText({
   }
 
   return (
-    <div className="vz-msg-text">
+    <div
+      key={isPageTranslated() && !isStreaming ? content : undefined}
+      className="vz-msg-text"
+      translate={isStreaming ? 'no' : 'yes'}
+    >
       <MarkdownContent
         content={isStreamed || !enableMarkdown ? content : parts.map(toMarkdown).join('')}
-        isStreaming={isStreamed && message.isStreaming}
+        isStreaming={isStreaming}
         mentions={isStreamed ? [] : mentionsOf(message, parts)}
         isStreamed={isStreamed}
         enableMarkdown={enableMarkdown}
