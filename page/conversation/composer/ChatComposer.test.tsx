@@ -95,6 +95,20 @@ it('sends a text once however quickly Enter is pressed, and never as HTML', asyn
   expect(sent).toMatchObject([{ text: '<b>hi</b>' }]);
 });
 
+it.each([
+  ['a browser extension puts there', 0, () => {}],
+  ['comes with a key of a phone', 1, (field: HTMLElement) => fireEvent.keyDown(field, { keyCode: 229 })],
+])('takes a new line for Enter only with a key: one that %s sends %i', async (_, count, press) => {
+  const { composer, send } = show();
+  act(() => composer.insertText('half a thought'));
+  const field = screen.getByRole('textbox');
+  press(field);
+  field.append(document.createElement('br'));
+  await act(() => new Promise((resolve) => setTimeout(resolve)));
+  expect(send).toHaveBeenCalledTimes(count);
+  expect(composer.text()).toBe(count === 0 ? 'half a thought' : '');
+});
+
 it('alerts whoever is mentioned while the members of a group are not known yet', async () => {
   const { composer, sent } = show({ channel: new Channel('g1', 2) });
   act(() => composer.addMention('ann', 'Ann'));

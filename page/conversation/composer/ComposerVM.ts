@@ -8,6 +8,7 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { MentionDropdownItem } from '@/im/message/mentionPicker';
 import { canBeRead } from '@/im/upload/upload';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { isRecent } from '@/imClient/clock';
 import type { Subscriber } from '@/imClient/records';
 import type { DictationField } from '@/voice/controls/placement';
 import type { AttachmentSource, ChatComposerContext, ChatComposerSubmitResult, PendingDraft } from '../contracts';
@@ -37,6 +38,9 @@ import { mentionedIn } from './text/resolveMentions';
 import { draftTextOf } from './text/serializeEditor';
 import { VideoPreparation } from './videoPreparation';
 
+/** How long after a key of a phone the editor may report it as Enter. */
+const KEY_BECOMES_ENTER_MS = 500;
+
 /** Page-wide, since an attachment can come back into another composer than the one it left. */
 let lastAttachmentNo = 0;
 
@@ -55,6 +59,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
   readonly #editor: ComposerEditor;
   readonly #coordinator: ChatComposerCoordinator;
   readonly #videos = new VideoPreparation(this.attachments);
+  #lastKeyAt = 0;
 
   constructor(props: () => ChatComposerProps) {
     super();
@@ -255,7 +260,12 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
       ],
       editorProps: {
         ...pasteProps,
-        handleDOMEvents: { keydown: (_view, event) => belongsToInputMethod(event) },
+        handleDOMEvents: {
+          keydown: (_view, event) => {
+            this.#lastKeyAt = Date.now();
+            return belongsToInputMethod(event);
+          },
+        },
         handleKeyDown: (_view, event) => this.#onKey(event),
       },
       onChange: (isEdit) => this.#onChange(isEdit),
@@ -277,6 +287,9 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
   }
 
   #onKey(event: KeyboardEvent): boolean {
+    // The editor takes any new line for Enter, also one that a browser extension puts there, and makes the event itself.
+    const isMadeUp = event.key === 'Enter' && !(event instanceof KeyboardEvent);
+    if (isMadeUp && !isRecent(this.#lastKeyAt, KEY_BECOMES_ENTER_MS)) return true;
     const { slashMenu, mentionList, emojiList } = this;
     const decision = decideComposerKeyboard(event, {
       slashItemCount: slashMenu.offer?.items.length,
