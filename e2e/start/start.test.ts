@@ -7,7 +7,7 @@ import { test } from '../support/journey';
 import { loginForm, mainWindow, press, recordPageLoads, signIn, storages } from '../support/steps';
 
 function blockStorage(): void {
-  for (const name of ['localStorage', 'sessionStorage']) {
+  for (const name of ['localStorage', 'sessionStorage', 'BroadcastChannel']) {
     Object.defineProperty(window, name, {
       get() {
         throw new DOMException('Access is denied for this document', 'SecurityError');
@@ -45,6 +45,8 @@ function keepFetches(): void {
 /** The list is brought up to date once the line is up. */
 const OF_THE_LIST = ['/v1/conversation/sync', '/v1/user/pinned', '/v1/message/reminder/sync'];
 
+const storageNotice = (page: Page) => page.getByText('Your browser doesn’t let this site store data');
+
 const consoleText = (page: Page) => page.evaluate(() => Reflect.get(window, 'consoleLines').join('\n'));
 
 test('the first start shows the login page and stores only what belongs to the window', async ({
@@ -55,6 +57,7 @@ test('the first start shows the login page and stores only what belongs to the w
   await page.goto('/?sid=abc123&lang=en_GB');
   await loginForm(page).waitFor();
 
+  expect(await storageNotice(page).count()).toBe(0);
   expect(page.url()).toBe(`${service.origin}/?lang=en_GB`);
   expect([await page.title(), await page.locator('html').getAttribute('lang')]).toEqual(['穗澜', 'en-US']);
   const { local, session } = await storages(page);
@@ -287,6 +290,7 @@ test('with blocked storage the page starts, signs in and logs out', async ({ new
   await page.addInitScript(blockStorage);
   await page.goto('/');
   const loads = recordPageLoads(page);
+  await storageNotice(page).waitFor();
   // She has no space, so the page stays after the sign-in and holds her session in memory.
   await signIn(page, 'nora');
   await press(page, 'Log out');

@@ -35,7 +35,12 @@ export function Login() {
 
   return (
     <LoginFrame cover={vm.oidc.oidcResuming && <OidcResumingOverlay vm={vm} />}>
-      {vm.hasSessionEnded && <Notice className="vz-login__ended">{t('base.api.error.sessionExpired')}</Notice>}
+      {vm.storesNothing && (
+        <Notice tone="warning" className="vz-login__notice">
+          {loginT('login.storageBlocked')}
+        </Notice>
+      )}
+      {vm.hasSessionEnded && <Notice className="vz-login__notice">{t('base.api.error.sessionExpired')}</Notice>}
       {vm.inviteInfo && <InviteBanner invite={vm.inviteInfo} />}
       <Pane shown={mode === LoginType.phone}>
         <AccountPane vm={vm} />

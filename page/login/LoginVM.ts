@@ -40,6 +40,8 @@ export class LoginVM extends ProviderListener {
   inviteInfo: SpaceInviteInfo | undefined;
   /** The user didn't sign out, and may wonder why this page is here. */
   hasSessionEnded = false;
+  /** Whoever signs in then is out again with the next page. A browser that stores anything has done so at the start. */
+  readonly storesNothing = safeSessionStorage.keys().length === 0;
 
   loginLoading = false;
   registerLoading = false;

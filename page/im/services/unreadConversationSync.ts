@@ -63,9 +63,17 @@ export class UnreadConversationSync {
 let pageSync: UnreadConversationSync | undefined;
 
 export function getBrowserUnreadConversationSync(): UnreadConversationSync {
-  const canBroadcast = typeof BroadcastChannel !== 'undefined';
-  pageSync ??= new UnreadConversationSync(canBroadcast ? new BroadcastChannel(CHANNEL_NAME) : undefined);
+  pageSync ??= new UnreadConversationSync(openChannel());
   return pageSync;
+}
+
+/** Firefox refuses it where the site's data are blocked. */
+function openChannel(): BroadcastChannel | undefined {
+  try {
+    return new BroadcastChannel(CHANNEL_NAME);
+  } catch {
+    return undefined;
+  }
 }
 
 /** Answers the request, whose success the user's other windows hear of. */

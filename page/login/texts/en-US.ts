@@ -113,6 +113,8 @@ export default {
   'login.ssoConfigLoadingTitle': 'Loading login configuration',
   'login.ssoFlowHint': 'Login and registration continue on the unified authentication page.',
   'login.ssoStartFailed': 'Unable to start {{provider}} login',
+  'login.storageBlocked':
+    'Your browser doesn’t let this site store data, so you can’t stay logged in. Allow cookies and site data for it, then reload the page.',
   'login.welcome': 'Welcome back',
 
   'oidc.canceled': 'Login canceled',

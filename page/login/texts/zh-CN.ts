@@ -108,6 +108,8 @@ export default {
   'login.ssoConfigLoadingTitle': '正在加载登录配置',
   'login.ssoFlowHint': '登录和注册将在统一认证页面完成',
   'login.ssoStartFailed': '无法启动 {{provider}} 登录',
+  'login.storageBlocked':
+    '浏览器不允许本站存储数据，因此无法保持登录。请允许本站使用 Cookie 和网站数据，然后刷新页面。',
   'login.welcome': '欢迎回来',
 
   'oidc.canceled': '已取消登录',
