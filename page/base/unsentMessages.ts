@@ -41,9 +41,12 @@ export function keepUnsentMessages(): void {
     isUnfinished: () => unfinishedUploads().length > 0,
     keep: () =>
       Promise.all(
-        unfinishedUploads().map(({ message }) => {
+        unfinishedUploads().map(({ id, message }) => {
           const [file, channelKey] = localFiles.get(message) ?? [];
-          return file && channelKey && keepFiles(channelKey, [file]);
+          if (!file || !channelKey) return undefined;
+          // What lies in the composer again must not arrive as well.
+          pageScope.im.taskManager.remove(id);
+          return keepFiles(channelKey, [file]);
         }),
       ),
   });
