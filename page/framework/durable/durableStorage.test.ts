@@ -94,3 +94,25 @@ test('nor a text that was written while the database took too long, which still 
   await startPage();
   expect(held()).toEqual([{ draft: 'new' }, { mail: 'Dear', request: 'Dear' }]);
 });
+
+test('what a full storage does not take is there until the page ends, or another window writes it', async () => {
+  const { durableLocalStorage } = await startPage();
+  durableLocalStorage.setItem('draft', 'half');
+  const { safeLocalStorage } = await import('../session/safeStorage');
+  const full = vi.spyOn(safeLocalStorage, 'setItem').mockReturnValue(false);
+  for (const key of ['draft', 'reply', 'sent']) {
+    expect(durableLocalStorage.setItem(key, 'half a thought')).toBe(false);
+  }
+  durableLocalStorage.removeItem('sent');
+  const read = () => durableLocalStorage.keys().map((key) => [key, durableLocalStorage.getItem(key)]);
+  expect(read()).toEqual(['draft', 'reply'].map((key) => [key, 'half a thought']));
+
+  full.mockRestore();
+  durableLocalStorage.setItem('reply', 'done');
+  localStorage.draft = 'newer';
+  window.dispatchEvent(new StorageEvent('storage', { key: 'draft' }));
+  expect(read()).toEqual([
+    ['draft', 'newer'],
+    ['reply', 'done'],
+  ]);
+});

@@ -45,21 +45,28 @@ function recoverInTime(): Promise<unknown> {
 
 function createDurableStorage(name: Name): DurableStorage {
   const storage = STORAGES[name];
+  /** What a full storage didn't take, until the page ends or another window writes there. */
+  const unstored = new Map<string, string>();
+  globalThis.addEventListener?.('storage', ({ key }) => unstored.delete(String(key)));
   return {
-    ...storage,
     getItem(key) {
       if (!database) sought.add(key);
-      return storage.getItem(key);
+      return unstored.get(key) ?? storage.getItem(key);
     },
     setItem(key, value) {
       void copy(name, key, value);
-      return storage.setItem(key, value);
+      const isStored = storage.setItem(key, value);
+      if (isStored) unstored.delete(key);
+      else unstored.set(key, value);
+      return isStored;
     },
     removeItem(key) {
       // The removal has to be known as well, or the value would come back.
       void copy(name, key, null);
+      unstored.delete(key);
       storage.removeItem(key);
     },
+    keys: () => [...new Set([...storage.keys(), ...unstored.keys()])],
     eraseCopies: (isMeant) =>
       write(name, (copies) => {
         const reading = copies.getAllKeys();
