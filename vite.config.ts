@@ -8,10 +8,14 @@ export default defineConfig({
   root: 'page',
   envPrefix: 'BUILD_',
   plugins: [react(), pdfFiles()],
-  resolve: { tsconfigPaths: true },
+  resolve: {
+    tsconfigPaths: true,
+    // This build of PDF.js brings along what the oldest of the browsers below lack.
+    alias: { 'pdfjs-dist/build': 'pdfjs-dist/legacy/build', 'pdfjs-dist': 'pdfjs-dist/legacy/build/pdf.mjs' },
+  },
   server: { host: '127.0.0.1' },
   build: {
-    target: ['chrome140', 'firefox147', 'safari26'],
+    target: ['chrome126', 'firefox126', 'safari18'],
     outDir: '../dist/page',
     emptyOutDir: true,
     manifest: true,

@@ -309,7 +309,7 @@ test('a sign-in on a standalone address loads that address again, fragment and a
 
 test('a browser that is too old gets one line, and the client does not start', async ({ newProfile }) => {
   const page = await newProfile();
-  await page.addInitScript(() => Reflect.deleteProperty(Uint8Array, 'fromBase64'));
+  await page.addInitScript(() => Reflect.deleteProperty(URL, 'parse'));
   await page.goto('/');
   expect(await page.locator('body').innerText()).toMatch(/^[^\n]*This browser is too old[^\n]*$/);
   expect(await page.evaluate(() => sessionStorage.getItem('theme-mode'))).toBeNull();

@@ -78,7 +78,7 @@ function buildBridge() {
     root,
     publicDir: false,
     build: {
-      target: 'chrome140',
+      target: 'chrome126',
       outDir: join(dist, 'node'),
       emptyOutDir: false,
       minify: false,

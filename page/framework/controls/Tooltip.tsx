@@ -80,7 +80,15 @@ export function TooltipBubble({
 
   useLayoutEffect(() => {
     if (!due) return;
-    bubble.current?.showPopover?.({ source: anchor });
+    let isPlaced = false;
+    bubble.current?.showPopover?.({
+      get source() {
+        isPlaced = CSS.supports('position-area', 'top');
+        return anchor;
+      },
+    });
+    // An older browser would draw it anywhere.
+    if (!isPlaced) bubble.current?.hidePopover?.();
     const name = anchor.ariaLabel ?? anchor.textContent;
     const onlyRepeatsTheName = name.startsWith(bubble.current?.textContent ?? '');
     if (onlyRepeatsTheName || anchor.hasAttribute('aria-describedby')) return;
