@@ -80,6 +80,7 @@ export function TooltipBubble({
 
   useLayoutEffect(() => {
     if (!due) return;
+    // A browser that doesn't ask what it belongs to, or can't place it there, would draw it anywhere.
     let isPlaced = false;
     bubble.current?.showPopover?.({
       get source() {
@@ -87,7 +88,6 @@ export function TooltipBubble({
         return anchor;
       },
     });
-    // An older browser would draw it anywhere.
     if (!isPlaced) bubble.current?.hidePopover?.();
     const name = anchor.ariaLabel ?? anchor.textContent;
     const onlyRepeatsTheName = name.startsWith(bubble.current?.textContent ?? '');

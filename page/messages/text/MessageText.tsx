@@ -52,7 +52,7 @@ export function MessageText({
 
   return (
     <div
-      key={isPageTranslated() && !isStreaming ? content : undefined}
+      key={!isStreaming && isPageTranslated() ? content : undefined}
       className="vz-msg-text"
       translate={isStreaming ? 'no' : 'yes'}
     >
