@@ -177,7 +177,7 @@ test('an edit keeps what it doesn’t show, and saves the tag that is still bein
   await shows(ann, 'Saved');
   const [upsert] = await bodies(service, 'plugins/upsert');
   expect(upsert?.plugin).toMatchObject({ tags: ['text', 'quick'], icon: '', visibility: 'private' });
-  expect(await askedFor(service, 'plugins/detail')).toHaveLength(1);
+  expect(await askedFor(service, 'plugins/detail')).toHaveLength(2);
 
   await press(ann, 'Edit my-snippets');
   await form.getByRole('radio', { name: 'My organization' }).check();

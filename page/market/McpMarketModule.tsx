@@ -1,6 +1,7 @@
 import { ShoppingBag } from 'lucide-react';
 import { Zoz } from '@/framework/analytics/zoz';
 import type { AppModule } from '@/framework/app/appModule';
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { lateView } from '@/framework/late/lateView';
 import { Menus } from '@/framework/navigation/menus';
@@ -42,7 +43,15 @@ export class McpMarketModule implements AppModule {
 
 /** Every press of the menu leads to the skills. */
 function enterMarket(again = false): void {
-  if (!again) Zoz.shared.track('market_module_entered', { default_tab: 'skills' });
+  if (!again) {
+    Zoz.shared.track('market_module_entered', { default_tab: 'skills' });
+    // The user may go back before the sidebar is there, which otherwise sees to it.
+    const stop = subscribeBus('vz:active-menu-changed', ({ menuId }) => {
+      if (menuId === 'mcp-market') return;
+      stop();
+      ZERuv.routeRight.popToRoot();
+    });
+  }
   ZERuv.routeLeft.popToRoot();
   ZERuv.routeRight.replaceToRoot(ZERuv.route.get(SKILLS_PATH));
   // In the place of the menu's own path, which shows the same.

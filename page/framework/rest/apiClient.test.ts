@@ -187,6 +187,7 @@ describe('a failure', () => {
     await expect(broken.client.get('a')).rejects.toMatchObject({
       code: 'ERR_NETWORK',
       msg: t('base.api.error.network'),
+      error: { isForeign: false },
     });
     const abort = new AbortController();
     const aborted = client.get('a', { signal: abort.signal });
@@ -212,7 +213,11 @@ describe('behind a proxy', () => {
     ['a demand for a login', answer(511, page)],
   ])('%s is no answer, and ends no login', async (_, said) => {
     const { client, logout } = await signedInClient(said);
-    await expect(client.get('a')).rejects.toMatchObject({ code: 'ERR_NETWORK', msg: t('base.api.error.network') });
+    await expect(client.get('a')).rejects.toMatchObject({
+      code: 'ERR_NETWORK',
+      msg: t('base.api.error.network'),
+      error: { isForeign: true },
+    });
     expect(logout).not.toHaveBeenCalled();
   });
 

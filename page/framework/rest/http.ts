@@ -45,6 +45,8 @@ export interface HttpReply<Data = unknown> {
 
 type HttpErrorCode = 'ECONNABORTED' | 'ERR_NETWORK' | 'ERR_CANCELED';
 
+interface HttpFailure extends Partial<Pick<HttpError, 'code' | 'response' | 'isForeign'>> {}
+
 /**
  * A status outside 200-299 (with `response`) or no reply at all (with `code`). Failures get logged, so this keeps
  * nothing of the request: its headers hold the login token and its address may be signed.
@@ -53,11 +55,14 @@ export class HttpError extends Error {
   override readonly name = 'HttpError';
   readonly code: HttpErrorCode | undefined;
   readonly response: HttpReply | undefined;
+  /** What came wasn't the service's: a proxy has answered, or a host that doesn't know the service. */
+  readonly isForeign: boolean;
 
-  constructor(message: string, { code, response }: { code?: HttpErrorCode; response?: HttpReply }) {
+  constructor(message: string, { code, response, isForeign = false }: HttpFailure) {
     super(message);
     this.code = code;
     this.response = response;
+    this.isForeign = isForeign;
   }
 }
 
@@ -86,6 +91,7 @@ export async function sendHttp<Data = unknown>(request: HttpRequest, send: Fetch
   const init = { method, signal, keepalive, ...encodeBody(request) };
 
   let reply: HttpReply;
+  let isForeign = false;
   try {
     signal.throwIfAborted();
     const follow = (progress: UploadProgress) => {
@@ -94,18 +100,21 @@ export async function sendHttp<Data = unknown>(request: HttpRequest, send: Fetch
     };
     const isFollowed = onUploadProgress || sizeOf(init.body) > LARGE_BODY;
     const response = await send(buildUrl(request), isFollowed ? { ...init, onUploadProgress: follow } : init);
-    const { status, statusText } = response;
-    reply = { status, statusText, headers: response.headers, data: await readBody(response, request, onProgress) };
+    const { status, statusText, ok, headers } = response;
+    const data = await readBody(response, request, onProgress);
+    isForeign = data === FOREIGN;
+    if (isForeign && (ok || REFUSALS.includes(status))) throw new TypeError('Not the answer of the service');
+    reply = { status, statusText, headers, data: isForeign ? undefined : data };
   } catch {
     if (request.signal?.aborted) throw new HttpError('canceled', { code: 'ERR_CANCELED' });
     if (isStalled()) throw new HttpError(`timeout of ${timeout}ms exceeded`, { code: 'ECONNABORTED' });
-    throw new HttpError('Network Error', { code: 'ERR_NETWORK' });
+    throw new HttpError('Network Error', { code: 'ERR_NETWORK', isForeign });
   } finally {
     stop();
   }
 
   if (reply.status < 200 || reply.status > 299) {
-    throw new HttpError(`Request failed with status code ${reply.status}`, { response: reply });
+    throw new HttpError(`Request failed with status code ${reply.status}`, { response: reply, isForeign });
   }
   return reply as HttpReply<Data>;
 }
@@ -143,7 +152,8 @@ export const isPage = (text: string) =>
 /** The same by its head, for what isn't read as a whole. */
 export const isPageType = ({ headers }: Response) => /\bhtml\b/.test(headers.get('content-type') ?? '');
 
-const NOT_THE_SERVICE = 'Not the answer of the service';
+/** Stands for a body that isn't the service's. */
+const FOREIGN = Symbol('foreign');
 
 /** With one of these the service would end the login, or say that somebody was removed. */
 const REFUSALS = [401, 403, 407, 511];
@@ -154,14 +164,11 @@ async function readBody(
   { method = 'GET', responseType }: HttpRequest,
   onProgress: () => void,
 ): Promise<unknown> {
-  const { ok, status } = response;
+  const { ok } = response;
   if (ok && responseType === 'blob') return tellArrival(response, onProgress).blob();
   if (ok && responseType === 'arraybuffer') return tellArrival(response, onProgress).arrayBuffer();
   const text = await response.text();
-  if (isPage(text)) {
-    if (ok || REFUSALS.includes(status)) throw new TypeError(NOT_THE_SERVICE);
-    return undefined;
-  }
+  if (isPage(text)) return FOREIGN;
   if (ok && responseType === 'text') return text;
   const data = parseBody(text);
   // A text is no record, an empty page is no empty answer, and nothing but an error is no success.
@@ -169,8 +176,7 @@ async function readBody(
     data === text ||
     (data === undefined && method === 'GET' && isPageType(response)) ||
     (isJsonObject(data) && typeof data.error === 'string' && Object.keys(data).length === 1);
-  if (ok && isForeign) throw new TypeError(NOT_THE_SERVICE);
-  return data;
+  return ok && isForeign ? FOREIGN : data;
 }
 
 /** What isn't JSON stays a text. */

@@ -20,6 +20,7 @@ const OWN_REQUESTS = 100;
 export class ReviewRequests extends ProviderListener {
   items: readonly ReviewRequest[] = [];
   total = 0;
+  isLoading = false;
 
   readonly #query: ReviewQuery;
   readonly #list: typeof listReviewRequests;
@@ -78,17 +79,21 @@ export class ReviewRequests extends ProviderListener {
     if (!this.#enabled) return;
     this.#drop();
     this.#running = new AbortController();
+    this.isLoading = true;
     const { mode, ...options } = this.#query;
     void this.#latest.run(
       () => this.#list(mode, { ...options, signal: this.#running.signal }),
       ({ items, total }) => this.#show(items, total),
-      () => {},
+      () => {
+        this.isLoading = false;
+      },
     );
   };
 
   #drop(): void {
     this.#latest.drop();
     this.#running.abort();
+    this.isLoading = false;
   }
 
   #clear(): void {
@@ -99,6 +104,7 @@ export class ReviewRequests extends ProviderListener {
   #show(items: readonly ReviewRequest[], total: number): void {
     this.items = items;
     this.total = total;
+    this.isLoading = false;
     this.notifyListener();
   }
 }

@@ -2,7 +2,7 @@
 import { shortenText } from '@/framework/format/cutText';
 import { buildAcceptLanguage } from '@/framework/rest/acceptLanguage';
 import { HttpError } from '@/framework/rest/http';
-import { isCanceled } from '@/framework/rest/normalizeApiError';
+import { isCanceled, normalizeApiError } from '@/framework/rest/normalizeApiError';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { type MarketEnvelope, type MarketRequest, sendMarketRequest, serviceErrorOf } from './marketRequest';
 
@@ -84,8 +84,9 @@ export const CODE_TEXTS: CodeTexts = {
 
 const MAX_ERROR_TEXT = 200;
 
-/** The code's text, the service's message, the code, the transport's message: the first that there is. */
+/** The code's text, the service's message, the code, the failure's own message: the first that there is. */
 export function extractErrorMessage(failure: unknown, texts = CODE_TEXTS): string {
+  if (failure instanceof HttpError && !failure.response) return normalizeApiError({ raw: failure }).message;
   const { code = '', message } = serviceErrorOf(failure);
   const key = Object.hasOwn(texts, code) ? texts[code] : undefined;
   const own = failure instanceof Error ? failure.message : '';

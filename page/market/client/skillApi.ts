@@ -99,9 +99,14 @@ function buildPluginListParams(query: SkillQuery, mine: boolean, pluginType = 's
   };
 }
 
+interface TagScope extends RequestScope {
+  /** Only tags of the user's own skills. */
+  mine?: boolean;
+}
+
 /** Up to twenty tags that fit the text. */
-export async function getSkillTags(text = '', scope?: RequestScope): Promise<SkillTag[]> {
-  const query = { ...SKILL_SCENE, q: text.trim() || undefined, limit: '20' };
+export async function getSkillTags(text = '', { mine, ...scope }: TagScope = {}): Promise<SkillTag[]> {
+  const query = { ...SKILL_SCENE, mode: mine ? 'mine' : undefined, q: text.trim() || undefined, limit: '20' };
   return (await request<SkillTag[] | null>({ path: '/plugin_tags', query, ...scope })) ?? [];
 }
 

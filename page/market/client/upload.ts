@@ -1,4 +1,5 @@
 import { HttpError, sendHttp } from '@/framework/rest/http';
+import { normalizeApiError } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import type { RequestScope } from './marketRequest';
 import { request, SkillMarketApiError } from './skillRequest';
@@ -62,7 +63,7 @@ export async function uploadFile(address: string, body: Blob, options: TransferO
     });
   } catch (error) {
     const status = error instanceof HttpError ? error.response?.status : undefined;
-    throw new Error(status === undefined ? 'Upload network error' : `Upload failed: HTTP ${status}`);
+    throw new Error(status === undefined ? normalizeApiError({ raw: error }).message : `Upload failed: HTTP ${status}`);
   }
 }
 

@@ -1,10 +1,12 @@
 // @vitest-environment node
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { serveSampleData } from '@service/testing/sampleService';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { signInAgainst } from '@/framework/testing/serviceApp';
 import { resetApp } from '@/framework/testing/testApp';
+import { t } from '@/framework/text/i18n';
 import {
   fetchSkillPackage,
   getExpert,
@@ -56,7 +58,10 @@ it('lists by category, tags and words, and asks for the categories once', async 
 });
 
 it('reads a squad with the members and skills that are left, and nothing when one fails otherwise', async () => {
+  const reload = vi.fn();
+  bus.on('vz:outdated', reload);
   const squad = await getSquad('launch-crew');
+  expect(reload).not.toHaveBeenCalled();
   expect(squad).toMatchObject({ kind: 'squad', category: 'Projects', leader: 'Trip Planner' });
   expect(squad.strategies).toHaveLength(2);
   expect(squad.members.map(({ name, role }) => [name, role])).toEqual([
@@ -123,4 +128,10 @@ it('stays signed in when Skein refuses, and says when nothing answers for it', a
   expect(ZERuv.loginInfo.token).not.toBe('');
   await service().fault({ path: 'convoy/api/v1/runtimes', status: 200, body: { list: [] }, times: 1 });
   await expect(getSkeinRuntimes('x')).rejects.toThrow('Unexpected response from the Skein service');
+  for (const status of [200, 404]) {
+    vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(new Response('<!doctype html><p>Chat</p>', { status }));
+    await expect(getSkeinRuntimes('x')).rejects.toThrow('Unexpected response from the Skein service');
+  }
+  await service().fault({ path: 'convoy/api/v1/runtimes', drop: true });
+  await expect(getSkeinRuntimes('x')).rejects.toThrow(t('base.api.error.network'));
 });

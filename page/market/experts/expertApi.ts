@@ -4,6 +4,7 @@ import { CODE_TEXTS, type CodeTexts, MarketReadError, readMarket, writeMarket } 
 import {
   type MarketEnvelope,
   type MarketQuery,
+  type MarketRequest,
   marketAddress,
   type RequestScope,
   SCENE_CODE,
@@ -55,7 +56,9 @@ export const EXPERT_CODE_TEXTS: CodeTexts = { ...CODE_TEXTS, CONFLICT: 'mcp.erro
 
 const typeOf = (kind: ExpertKind) => (kind === 'squad' ? 'expert_team' : 'expert');
 
-function read<Data>(path: string, query: MarketQuery, scope?: RequestScope): Promise<MarketEnvelope<Data>> {
+interface ReadScope extends RequestScope, Pick<MarketRequest, 'isOptional'> {}
+
+function read<Data>(path: string, query: MarketQuery, scope?: ReadScope): Promise<MarketEnvelope<Data>> {
   return readMarket({ path, query, ...scope }, { knowsMissing: true });
 }
 
@@ -146,13 +149,13 @@ async function readListed(id: string, kind: ExpertKind, scope?: RequestScope) {
 }
 
 async function loadMember(relation: WireRelation, scope?: RequestScope): Promise<SquadMember> {
-  const { plugin, relations } = await readDetail(relation.target_plugin_id, scope);
+  const { plugin, relations } = await readTarget(relation, scope);
   return mapMember(plugin, relation, await loadSkills(relations, scope));
 }
 
 function loadSkills(relations: readonly WireRelation[], scope?: RequestScope): Promise<ExpertSkill[]> {
-  return loadTargets(relations, 'expert_skill', async ({ target_plugin_id: id }) =>
-    mapExpertSkill((await readDetail(id, scope, false)).plugin),
+  return loadTargets(relations, 'expert_skill', async (relation) =>
+    mapExpertSkill((await readTarget(relation, scope, false)).plugin),
   );
 }
 
@@ -174,7 +177,12 @@ async function loadTargets<Target>(
 const inOrder = (relations: readonly WireRelation[]): WireRelation[] =>
   relations.toSorted((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0));
 
-async function readDetail(id: string, scope?: RequestScope, withRelations = true): Promise<Required<PluginDetail>> {
+/** Its deletion is no news: the relation stays. */
+function readTarget({ target_plugin_id: id }: WireRelation, scope?: RequestScope, withRelations?: boolean) {
+  return readDetail(id, { ...scope, isOptional: true }, withRelations);
+}
+
+async function readDetail(id: string, scope?: ReadScope, withRelations = true): Promise<Required<PluginDetail>> {
   const query = { plugin_id: id, include_relations: withRelations };
   const { plugin, relations } = (await read<PluginDetail>('/plugins/detail', query, scope)).data as PluginDetail;
   return { plugin, relations: relations ?? [] };

@@ -1,5 +1,6 @@
 // Skein runs agents. An expert of the market can be installed into one of its workspaces.
 import { buildAcceptLanguage } from '@/framework/rest/acceptLanguage';
+import { HttpError } from '@/framework/rest/http';
 import { isCanceled } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { type CodeTexts, extractErrorMessage, writeMarket } from '../client/marketFailure';
@@ -49,15 +50,19 @@ interface WireTarget {
 /** Skein answers with the bare list. Its refusal says nothing about the login to the client. */
 async function readConvoyList(path: string, query?: MarketQuery): Promise<SkeinRuntime[]> {
   const headers = { 'Accept-Language': buildAcceptLanguage() };
-  const request = { apiPath: CONVOY_BASE, path, query, headers, keepsLogin: true };
+  const request = { apiPath: CONVOY_BASE, path, query, headers, keepsLogin: true, isOptional: true };
   const { data } = await sendMarketRequest<WireTarget[] | null | undefined>(request).catch((error: unknown) => {
-    throw isCanceled(error) ? error : new Error(extractErrorMessage(error, EXPERT_CODE_TEXTS));
+    if (isCanceled(error)) throw error;
+    // Where nothing answers for Skein, that may be a page of HTML.
+    if (error instanceof HttpError && error.isForeign) throw badResponse();
+    throw new Error(extractErrorMessage(error, EXPERT_CODE_TEXTS));
   });
   const list = data ?? [];
-  // Where nothing answers for Skein, that may be a page of HTML.
-  if (!Array.isArray(list)) throw new Error(t('mcp.expert.skeinBadResponse'));
+  if (!Array.isArray(list)) throw badResponse();
   return list.map(({ id, name, status }) => ({ id, name: name ?? id, status }));
 }
+
+const badResponse = () => new Error(t('mcp.expert.skeinBadResponse'));
 
 const INSTALL_TEXTS: Record<ExpertKind, CodeTexts> = {
   agent: installTexts('mcp.expert.installConflict'),

@@ -76,7 +76,12 @@ export function AllAssets() {
         list={vm.list}
         isOutdated={vm.isOutdated}
         skeleton={<Skeleton label={t('skillMarket.common.loading')} face={32} />}
-        empty={<EmptyState icon={<PackageOpen />} title={t(vm.query ? 'mcp.expert.empty' : 'mcp.mine.emptyAll')} />}
+        empty={
+          <EmptyState
+            icon={<PackageOpen />}
+            title={t(vm.query || vm.isOutdated ? 'mcp.expert.empty' : 'mcp.mine.emptyAll')}
+          />
+        }
         onReachEnd={vm.loadMore}
         onRetry={vm.retry}
       >

@@ -39,11 +39,23 @@ it('adds only new assets, and ends where the service names the same page again',
   );
 });
 
+it('keeps its length after a change, and asks for nothing once it was left', async () => {
+  read.mockImplementation(async ({ cursor }) => (cursor ? page('cd') : page('ab', '2')));
+  vm.loadMore();
+  await settle();
+  vm.reload();
+  await settle();
+  vm.didUnMount();
+  expect(read).toHaveBeenCalledTimes(4);
+  vm.reload();
+  expect(read).toHaveBeenCalledTimes(4);
+});
+
 it('keeps its rows when they can’t be read again, but not for the result of a failed search', async () => {
   read.mockRejectedValue(new Error());
   vm.reload();
   await settle();
-  expect([ids(), vm.list.status, vm.isOutdated]).toEqual(['ab', 'failed', false]);
+  expect([ids(), vm.list.status, vm.isOutdated]).toEqual(['ab', 'idle', false]);
 
   vm.setQuery('x');
   await vi.advanceTimersByTimeAsync(299);

@@ -15,7 +15,7 @@ export class AllAssetsVM extends ProviderListener {
 
   readonly #read: typeof getMySkills;
   readonly #list = new PagedList<Skill, string>((asset) => asset.id);
-  readonly #searchSoon = debounce(() => this.reload(), SEARCH_PAUSE_MS);
+  readonly #searchSoon = debounce(() => this.#load(), SEARCH_PAUSE_MS);
   /** What was looked for when the listed assets were found. */
   #listedQuery = '';
   #stopListening?: () => void;
@@ -38,13 +38,14 @@ export class AllAssetsVM extends ProviderListener {
   override didMount(): void {
     this.#stopListening = subscribeSpaceEntered(() => {
       this.#list.clear();
-      this.reload();
+      this.#load();
     });
-    this.reload();
+    this.#load();
   }
 
   override didUnMount(): void {
     this.#stopListening?.();
+    this.#stopListening = undefined;
     this.#searchSoon.cancel();
     this.#list.clear();
   }
@@ -61,11 +62,16 @@ export class AllAssetsVM extends ProviderListener {
     if (!this.isOutdated) return void this.#list.retry();
     // What the failure has covered belongs to an earlier search.
     this.#list.clear();
-    this.reload();
+    this.#load();
+  };
+
+  /** After a change. The list keeps its length. A deletion can end after the user has left. */
+  readonly reload = (): void => {
+    if (this.#stopListening) void this.#list.renew();
   };
 
   /** From the first page on. The old rows stay until the new ones are there. */
-  readonly reload = (): void => {
+  #load(): void {
     this.#searchSoon.cancel();
     const q = this.query.trim();
     void this.#list.start(async (cursor, signal) => {
@@ -77,5 +83,5 @@ export class AllAssetsVM extends ProviderListener {
       // The same page again would go on for ever.
       return { items, total, next: nextCursor && nextCursor !== cursor ? nextCursor : undefined };
     });
-  };
+  }
 }

@@ -1,3 +1,4 @@
+import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { type TextKey, t } from '@/framework/text/i18n';
@@ -5,8 +6,13 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { RequestScope } from '../client/marketRequest';
 import { cancelReview, type PublishInput, publishPlugin } from '../client/reviewApi';
 import { messageOf } from '../client/skillRequest';
-import type { ListingResult } from '../records/reviews';
+import type { ListingResult, ReviewRequest } from '../records/reviews';
 import { PageToast } from './PageToast';
+
+/** The notice after a new version, which some spaces approve by themselves. */
+export function submittedText({ status }: Pick<ReviewRequest, 'status'>): string {
+  return t(status === 'approved' ? 'skillMarket.plugin.publishedToast' : 'skillMarket.review.submittedToast');
+}
 
 /** The notice after a publication. */
 export function publishedText({ displayStatus }: Pick<ListingResult, 'displayStatus'>): string {
@@ -14,10 +20,26 @@ export function publishedText({ displayStatus }: Pick<ListingResult, 'displaySta
   return t(isInReview ? 'skillMarket.review.submittedToast' : 'skillMarket.plugin.publishedToast');
 }
 
+/** For the reviewers of a draft, which itself has no place for it: the draft may be published later, from its row. */
+const changelogOf = (pluginId: string) => new KeptInput<string>(`changelog:${pluginId}`);
+
+/** For a form that has just saved a draft, whether it publishes that or not. */
+export function keepChangelog({ pluginId, changelog }: PublishInput): void {
+  if (changelog) changelogOf(pluginId).keep(changelog);
+}
+
+/** A request for review may be withdrawn or refused and made again, so only what is listed forgets its changelog. */
+async function publishAndTell(publish: () => Promise<ListingResult>, pluginId: string): Promise<string> {
+  const changelog = changelogOf(pluginId);
+  const result = await publish();
+  if (result.displayStatus !== 'pending_review') changelog.forget();
+  return publishedText(result);
+}
+
 /** Publishes what a form has just saved. A failure says that the draft is there, so that nobody makes a second one. */
 export async function publishSaved(input: PublishInput, scope: RequestScope, publish = publishPlugin): Promise<string> {
   try {
-    return publishedText(await publish(input, scope));
+    return await publishAndTell(() => publish(input, scope), input.pluginId);
   } catch (failure) {
     const reason = messageOf(failure, t('skillMarket.review.submitFailed'));
     throw new Error(`${reason} ${t('skillMarket.review.draftSavedHint')}`);
@@ -56,8 +78,9 @@ export class ListingActions extends ProviderListener {
   }
 
   publish(pluginId: string, version: string | undefined): Promise<void> {
-    const publish = async () => publishedText(await this.#with.publish({ pluginId, version }));
-    return this.run(pluginId, publish, 'skillMarket.review.submitFailed');
+    const changelog = changelogOf(pluginId).read();
+    const publish = () => this.#with.publish({ pluginId, version, changelog });
+    return this.run(pluginId, () => publishAndTell(publish, pluginId), 'skillMarket.review.submitFailed');
   }
 
   withdraw(pluginId: string, reviewId: string): Promise<void> {

@@ -141,9 +141,10 @@ function MineRow({ row }: { row: MineTableRow }) {
       data-track="market_card_opened"
       data-object-id={row.id}
       data-track-item-type={row.trackItemType}
-      onClick={({ detail }) => {
-        // Whoever selects a text by the mouse wants to copy it.
-        if (detail === 0 || getSelection()?.isCollapsed !== false) row.onOpen?.();
+      onClick={({ target }) => {
+        // Whoever selects a text by the mouse wants to copy it. A press on a button leaves an earlier selection alone.
+        const isOnName = target instanceof Element && target.closest('button') !== null;
+        if (isOnName || getSelection()?.isCollapsed !== false) row.onOpen?.();
       }}
     >
       <Cell column="name">

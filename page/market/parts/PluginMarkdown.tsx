@@ -1,12 +1,21 @@
+import type { Nodes, Root } from 'mdast';
 import { memo, useMemo } from 'react';
 import { BASE_ALLOW_LIST } from '@/framework/markdown/allowList';
 import { Markdown } from '@/framework/markdown/Markdown';
+import { replaceNodes, type Steps } from '@/framework/markdown/steps';
 import { isTooCostlyToParse } from '@/messages/markdown/parseCost';
 import { useDrawnSections } from '@/preview/markdown/MarkdownDocument';
 import { cutIntoSections } from '@/preview/markdown/outline';
 import './PluginMarkdown.css';
 
 const WITHOUT_PICTURES = { ...BASE_ALLOW_LIST, tagNames: BASE_ALLOW_LIST.tagNames?.filter((tag) => tag !== 'img') };
+
+/** In a document, unlike in a chat, a line may end anywhere in a sentence. */
+const joinLines = () => (tree: Root) =>
+  replaceNodes<Nodes>(tree, (node) =>
+    node.type === 'text' ? [{ ...node, value: node.value.replace(/[\r\n]+/g, ' ') }] : undefined,
+  );
+const STEPS: Steps = [joinLines];
 
 interface PluginMarkdownProps {
   text: string;
@@ -30,5 +39,5 @@ export const PluginMarkdown = memo(function PluginMarkdown({ text, pictures = tr
 
 const Section = memo(function Section({ text, pictures }: Required<PluginMarkdownProps>) {
   if (isTooCostlyToParse(text)) return <p className="vz-plugin-markdown__raw">{text}</p>;
-  return <Markdown text={text} allowList={pictures ? BASE_ALLOW_LIST : WITHOUT_PICTURES} />;
+  return <Markdown text={text} markdownSteps={STEPS} allowList={pictures ? BASE_ALLOW_LIST : WITHOUT_PICTURES} />;
 });

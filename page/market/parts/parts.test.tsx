@@ -124,6 +124,18 @@ describe('the table of publications', () => {
     for (const cell of within(draft).getAllByRole('cell')) fireEvent.click(cell);
     expect(on.onOpen).toHaveBeenCalledTimes(9);
   });
+
+  it('opens by its name while words are selected, but not by the text that the user selects', () => {
+    const onOpen = vi.fn();
+    render(<MineTable rows={[{ ...row, description: 'Plans', onOpen }]} />);
+    const text = screen.getByText('Plans');
+    getSelection()?.selectAllChildren(text);
+    fireEvent.click(text, { detail: 1 });
+    expect(onOpen).not.toHaveBeenCalled();
+    fireEvent.click(screen.getByText('Crew'), { detail: 1 });
+    expect(onOpen).toHaveBeenCalledOnce();
+    getSelection()?.removeAllRanges();
+  });
 });
 
 describe('the actions of a row', () => {

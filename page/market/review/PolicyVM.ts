@@ -49,9 +49,14 @@ export class PolicyVM extends ProviderListener {
   }
 
   override renew(): void {
+    const earlier = this.saveError;
     void this.#latest.run(
       () => this.#api.getReviewPolicy(),
-      ({ isAutoApproveEnabled }) => this.#set({ isAutomatic: isAutoApproveEnabled, loadError: '' }),
+      ({ isAutoApproveEnabled }) => {
+        // A choice that was refused causes this, and is told meanwhile.
+        const saveError = this.saveError === earlier ? '' : this.saveError;
+        this.#set({ isAutomatic: isAutoApproveEnabled, loadError: '', saveError });
+      },
       (failure) => this.#set({ loadError: messageOf(failure, t('skillMarket.review.policyLoadFailed')) }),
     );
   }
@@ -70,7 +75,11 @@ export class PolicyVM extends ProviderListener {
     this.#set({ isSaving: true, saveError: '' });
     void this.#saves.run(
       () => this.#api.updateReviewPolicy(isOn),
-      ({ isAutoApproveEnabled }) => this.#set({ isAutomatic: isAutoApproveEnabled, isSaving: false, isAsking: false }),
+      ({ isAutoApproveEnabled }) => {
+        // It may have been read before the choice.
+        this.#latest.drop();
+        this.#set({ isAutomatic: isAutoApproveEnabled, loadError: '', isSaving: false, isAsking: false });
+      },
       (failure) =>
         this.#set({ isSaving: false, saveError: messageOf(failure, t('skillMarket.review.policySaveFailed')) }),
     );

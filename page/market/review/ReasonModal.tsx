@@ -22,7 +22,7 @@ interface ReasonModalProps {
 export function ReasonModal({ deed, pluginName, onConfirm, onClose }: ReasonModalProps) {
   const { t } = useI18n();
   const [isBusy, setBusy] = useState(false);
-  const [reason, setReason, leave] = useKeptText(`${deed}:${pluginName}`, '');
+  const [reason, setReason, leave, untilSaved] = useKeptText(`${deed}:${pluginName}`, '');
   const [error, setError] = useState('');
   const texts = {
     reject: {
@@ -51,9 +51,12 @@ export function ReasonModal({ deed, pluginName, onConfirm, onClose }: ReasonModa
     }
     setBusy(true);
     setError('');
-    const failure = await onConfirm(text);
+    await untilSaved(async () => {
+      const failure = await onConfirm(text);
+      if (failure !== undefined) setError(failure);
+      return failure === undefined;
+    });
     setBusy(false);
-    if (failure !== undefined) setError(failure);
   }
 
   return (

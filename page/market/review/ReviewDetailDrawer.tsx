@@ -84,7 +84,7 @@ export function ReviewDetailDrawer({ reviewId, onDecided, onClose }: ReviewDetai
         <ReasonModal
           deed="reject"
           pluginName={request.pluginName}
-          onConfirm={async (reason) => ((await finish(vm.reject(reason))) ? undefined : vm.error)}
+          onConfirm={async (reason) => ((await finish(vm.reject(reason))) ? undefined : vm.error || undefined)}
           onClose={() => setRejecting(false)}
         />
       )}

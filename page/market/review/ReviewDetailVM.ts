@@ -1,3 +1,4 @@
+import { beginDeed } from '@/framework/controls/deed';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -43,14 +44,16 @@ export class ReviewDetailVM extends ProviderListener {
   };
 
   override renew(): void {
+    const earlier = this.error;
     void this.#latest.run(
       () => this.#api.getReviewRequest(this.#reviewId, this.#scope),
-      (request) => this.#set({ request, isLoading: false }),
+      // A decision that was refused causes this, and is told meanwhile.
+      (request) => this.#set({ request, isLoading: false, error: this.error === earlier ? '' : this.error }),
       (failure) => this.#set({ isLoading: false, error: messageOf(failure, t('skillMarket.common.loadFailed')) }),
     );
   }
 
-  /** Both answer whether the service took the decision; if not, `error` says why. */
+  /** Both answer whether the service took the decision and the dialog is still there. If it didn't, `error` says why. */
   approve(): Promise<boolean> {
     return this.#decide(
       () => this.#api.approveReview(this.#reviewId, this.#scope),
@@ -68,13 +71,16 @@ export class ReviewDetailVM extends ProviderListener {
   async #decide(send: () => Promise<void>, failedText: string): Promise<boolean> {
     if (this.isDeciding || this.request?.status !== 'pending') return false;
     this.#set({ isDeciding: true, error: '' });
+    const complain = beginDeed('skillMarket.review.actionFailed');
     const error = await send().then(
       () => '',
       (failure: unknown) => messageOf(failure, failedText),
     );
-    if (!this.#isMounted) return false;
     this.#set({ isDeciding: false, error });
-    return error === '';
+    if (this.#isMounted) return error === '';
+    // Who has left would take it for done.
+    if (error && this.#scope.spaceId === getCurrentSpaceId()) complain(error);
+    return false;
   }
 
   #set(change: Partial<ReviewDetailVM>): void {

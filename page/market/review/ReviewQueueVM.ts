@@ -173,12 +173,12 @@ export class ReviewQueueVM extends ProviderListener {
       // Who has left the page would take it for done.
       const hasLeft = this.#removals.length === 0 && spaceId === getCurrentSpaceId();
       if (error !== undefined && hasLeft) complain(error);
-      return undefined;
+      return error;
     }
     // After a failure too: somebody else may have decided meanwhile.
     this.#set({ error: error ?? '' });
     await this.refresh();
-    if (context !== this.#context) return undefined;
+    if (context !== this.#context) return error;
     this.#set({ busyId: undefined, ...(error === undefined && { dialog: undefined }) });
     return error;
   }

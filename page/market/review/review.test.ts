@@ -91,7 +91,8 @@ it('leaves automatic review on until the service has switched it off', async () 
     .fn()
     .mockRejectedValueOnce(new Error('Busy'))
     .mockResolvedValue({ isAutoApproveEnabled: false });
-  const vm = new PolicyVM({ getReviewPolicy: async () => ({ isAutoApproveEnabled: true }), updateReviewPolicy });
+  const getReviewPolicy = vi.fn(async () => ({ isAutoApproveEnabled: true }));
+  const vm = new PolicyVM({ getReviewPolicy, updateReviewPolicy });
   vm.didMount();
   await settled();
   vm.press(false);
@@ -99,7 +100,16 @@ it('leaves automatic review on until the service has switched it off', async () 
   vm.save(false);
   await settled();
   expect(vm).toMatchObject({ isAsking: true, saveError: 'Busy', isAutomatic: true });
+  vm.renew();
+  await settled();
+  expect(vm.saveError).toBe('');
+  getReviewPolicy.mockImplementationOnce(async () => {
+    await settled();
+    return { isAutoApproveEnabled: true };
+  });
+  vm.renew();
   vm.save(false);
+  await settled();
   await settled();
   expect(vm).toMatchObject({ isAsking: false, saveError: '', isAutomatic: false });
   vm.didUnMount();

@@ -77,9 +77,10 @@ export class MarketSidebarVM extends ProviderListener {
     this.notifyListener();
   }
 
-  /** A page that stands there already keeps its state. */
+  /** A page that stands there already keeps its state. The count is as new as the queue that opens. */
   #show(item: MarketItem): void {
     this.#mark(item);
+    this.#pending.refresh();
     ZERuv.routeRight.replaceToRoot(ZERuv.route.get(item.routePath));
   }
 

@@ -1,9 +1,9 @@
 import { Bot, Upload } from 'lucide-react';
-import { useState } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import { ReviewRequests } from '../client/ReviewRequests';
+import { getSkill } from '../client/skillApi';
 import { ListingActions } from '../parts/ListingActions';
 import { MarketPage } from '../parts/MarketPage';
 import { MineTable, type MineTableRow } from '../parts/MineTable';
@@ -11,6 +11,8 @@ import { ownPluginOf, toOwnRow } from '../parts/ownRows';
 import { PageToast } from '../parts/PageToast';
 import { PluginIcon } from '../parts/PluginIcon';
 import { PublishMenu } from '../parts/PublishMenu';
+import { useBeforeDialog } from '../parts/useBeforeDialog';
+import { useOwnReviews } from '../parts/useOwnReviews';
 import { useSpaceChange } from '../parts/useSpaceChange';
 import type { Skill } from '../records/skills';
 import { resolveReviewRowState } from '../rules/rowActions';
@@ -26,7 +28,7 @@ type Dialog = { kind: 'create' | 'botPublish' } | { kind: 'edit' | 'upgrade' | '
 export function MySkills() {
   const { t } = useI18n();
   const vm = useViewModel(() => new SkillsVM({ mine: true }));
-  const reviews = useViewModel(() => ReviewRequests.ofUser());
+  const reviews = useOwnReviews(vm.list.items);
   const [notices] = useState(() => new PageToast());
   const actions = useViewModel(() => new ListingActions({ reload: vm.refresh, notices }));
   const [detail, setDetail] = useState<{ id: string; revision: number }>();
@@ -130,13 +132,14 @@ export function MySkills() {
           onStored={vm.refresh}
           onCreated={(message) => {
             notices.show(message);
-            vm.refresh();
+            showStored();
           }}
           onClose={closeDialog}
         />
       )}
       {dialog?.kind === 'edit' && (
-        <EditSkillModal
+        <EditStoredSkill
+          key={dialog.skill.id}
           skill={dialog.skill}
           categories={vm.categories}
           onStored={showStored}
@@ -162,4 +165,10 @@ export function MySkills() {
       {dialog?.kind === 'botPublish' && <BotPublishModal onClose={closeDialog} />}
     </MarketPage>
   );
+}
+
+/** The list may be older than the last change. */
+function EditStoredSkill({ skill, ...props }: ComponentProps<typeof EditSkillModal>) {
+  const stored = useBeforeDialog((signal) => getSkill(skill.id, { signal }), props.onClose);
+  return stored && <EditSkillModal skill={stored} {...props} />;
 }

@@ -15,7 +15,7 @@ export function SkillSearch({ vm }: { vm: SkillsVM }) {
       value={vm.query}
       placeholder={t('skillMarket.filter.searchNameDescription')}
       onChange={vm.setQuery}
-      filter={<SkillTagFilter selected={vm.tags} onChange={vm.setTags} />}
+      filter={<SkillTagFilter mine={vm.mine} selected={vm.tags} onChange={vm.setTags} />}
     />
   );
 }

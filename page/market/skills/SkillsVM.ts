@@ -25,8 +25,8 @@ export class SkillsVM extends ProviderListener {
   categories: readonly SkillCategory[] = [];
   /** What is listed was found by earlier filters. */
   isOutdated = false;
+  readonly mine: boolean;
 
-  readonly #mine: boolean;
   readonly #api: typeof PAGE_API;
   readonly #list = new PagedList<Skill, string>((skill) => skill.id);
   readonly #searchSoon = debounce(() => this.#search(), SEARCH_PAUSE_MS);
@@ -39,7 +39,7 @@ export class SkillsVM extends ProviderListener {
 
   constructor({ mine = false, api = PAGE_API } = {}) {
     super();
-    this.#mine = mine;
+    this.mine = mine;
     this.#api = api;
     this.sort = mine ? 'latest' : 'comprehensive';
     this.#list.subscribe(() => this.notifyListener());
@@ -51,27 +51,33 @@ export class SkillsVM extends ProviderListener {
 
   override didMount(): void {
     this.#stopListening = subscribeSpaceEntered(this.#enterSpace);
-    this.refresh();
+    this.#load();
   }
 
   override didUnMount(): void {
     this.#stopListening?.();
+    this.#stopListening = undefined;
     this.#searchSoon.cancel();
     this.#list.clear();
   }
 
-  /** From the first page on. The old skills stay in the list until the new ones are there. */
+  /** After a change. The list keeps its length. A save can end after the user has left. */
   readonly refresh = (): void => {
+    if (this.#stopListening && !this.#isTyping) void this.#list.renew();
+  };
+
+  /** From the first page on. The old skills stay in the list until the new ones are there. */
+  #load(): void {
     // The search for what is being typed follows at once.
     if (!this.#isTyping) void this.#list.start((cursor, signal) => this.#readPage(cursor, signal));
-  };
+  }
 
   readonly loadMore = (): void => void this.#list.loadMore();
 
   readonly retry = (): void => {
     // What the failure has covered may belong to earlier filters.
     this.#list.clear();
-    this.refresh();
+    this.#load();
   };
 
   readonly setQuery = (text: string): void => {
@@ -112,7 +118,7 @@ export class SkillsVM extends ProviderListener {
 
   #filter(): void {
     this.isOutdated = true;
-    this.refresh();
+    this.#load();
     // While something is typed, the list is asked for later.
     this.notifyListener();
   }
@@ -133,7 +139,7 @@ export class SkillsVM extends ProviderListener {
       cursor,
       limit: PAGE_SIZE,
     };
-    const list = this.#mine ? this.#api.getMySkills : this.#api.getSkills;
+    const list = this.mine ? this.#api.getMySkills : this.#api.getSkills;
     const answers = Promise.all([this.#api.getCategories({ signal }), list(query, { signal })]);
     const [categories, { items, nextCursor, total }] = await answers.catch((error: unknown) => {
       if (!signal.aborted) this.#reportsSearch = false;

@@ -5,6 +5,7 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { failureText } from '../client/marketFailure';
 import { createReviewRequest } from '../client/reviewApi';
+import { submittedText } from '../parts/ListingActions';
 import type { ReviewSnapshot } from '../records/reviews';
 import { proposedVersion, versionErrorKey } from '../rules/versions';
 
@@ -62,6 +63,10 @@ export class ReviewSubmissionVM extends ProviderListener implements UnfinishedWo
     this.#set({ isSubmitting: false, error: '', snapshot: { status: 'failed', reason } });
   };
 
+  override renew(): void {
+    if (this.snapshot.status === 'failed') void this.load();
+  }
+
   readonly load = async (): Promise<void> => {
     const isCurrent = this.#renewContext();
     this.#set({ snapshot: { status: 'loading' } });
@@ -97,27 +102,30 @@ export class ReviewSubmissionVM extends ProviderListener implements UnfinishedWo
     return this.snapshot.status === 'ready' && !this.versionError;
   }
 
-  /** Answers whether the request now waits for its review. */
-  async submit(): Promise<boolean> {
+  /** Answers the notice once the request is made. */
+  async submit(): Promise<string | undefined> {
     const { snapshot } = this;
-    if (this.isSubmitting || snapshot.status !== 'ready') return false;
+    if (this.isSubmitting || snapshot.status !== 'ready') return undefined;
     const [version, changelog] = [this.version.trim(), this.changelog.trim()];
     if (!version || !changelog) {
       this.#set({ error: t('skillMarket.review.versionAndChangelogRequired') });
-      return false;
+      return undefined;
     }
 
     const isCurrent = this.#renewContext();
     this.#set({ isSubmitting: true, error: '' });
     const { relations, content } = snapshot;
     const request = { pluginId: this.#target.pluginId, version, changelog, relations, ...content };
-    const error = await this.#submit(request).then(
-      () => '',
-      (failure: unknown) => failureText(failure, t('skillMarket.review.submitFailed')),
-    );
-    if (!isCurrent()) return false;
+    let notice: string | undefined;
+    let error = '';
+    try {
+      notice = submittedText(await this.#submit(request));
+    } catch (failure) {
+      error = failureText(failure, t('skillMarket.review.submitFailed'));
+    }
+    if (!isCurrent()) return undefined;
     this.#set({ isSubmitting: false, error });
-    return !error;
+    return notice;
   }
 
   #renewContext(): () => boolean {

@@ -24,8 +24,9 @@ export function ReviewSubmitModal({ target, onSubmitted, onClose }: ReviewSubmit
   const close = () => vm.isSubmitting || leave(onClose);
 
   async function submit() {
-    if (!(await vm.submit())) return;
-    onSubmitted(t('skillMarket.review.submittedToast'));
+    const notice = await vm.submit();
+    if (notice === undefined) return;
+    onSubmitted(notice);
     onClose();
   }
 

@@ -20,7 +20,7 @@ it.each([
 const SNAPSHOT = { relations: [], content: { manifestJson: { a: 1 }, pluginJson: { b: 2 } } };
 
 it('freezes what was read at the opening, and reads it again in another space', async () => {
-  const submit = vi.fn().mockRejectedValueOnce(new Error('Busy')).mockResolvedValue({});
+  const submit = vi.fn().mockRejectedValueOnce(new Error('Busy')).mockResolvedValue({ status: 'approved' });
   const loadSnapshot = vi.fn(async () => SNAPSHOT);
   const vm = new ReviewSubmissionVM(
     { pluginId: 'p', name: 'n', version: '2.1.0', isUpgrade: true, loadSnapshot },
@@ -29,10 +29,10 @@ it('freezes what was read at the opening, and reads it again in another space', 
   vm.didMount();
   await vi.waitFor(() => expect(vm.maySubmit).toBe(true));
 
-  expect([await vm.submit(), vm.error]).toEqual([false, 'Version and changelog are required']);
+  expect([await vm.submit(), vm.error]).toEqual([undefined, 'Version and changelog are required']);
   vm.setChangelog(' New ');
-  expect([await vm.submit(), vm.error]).toEqual([false, 'Busy']);
-  expect(await vm.submit()).toBe(true);
+  expect([await vm.submit(), vm.error]).toEqual([undefined, 'Busy']);
+  expect(await vm.submit()).toBe('Published');
   const sent = { pluginId: 'p', version: '2.1.1', changelog: 'New', relations: [], ...SNAPSHOT.content };
   expect(submit).toHaveBeenLastCalledWith(sent);
 

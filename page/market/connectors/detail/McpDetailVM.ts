@@ -18,6 +18,7 @@ export class McpDetailVM extends ProviderListener {
   readonly #mcpId: string;
   readonly #api: typeof API;
   readonly #latest = new LatestAnswer();
+  #isOpen = false;
 
   constructor(mcpId: string, api = API) {
     super();
@@ -26,11 +27,13 @@ export class McpDetailVM extends ProviderListener {
   }
 
   override didMount(): void {
+    this.#isOpen = true;
     void this.#api.trackMcpView(this.#mcpId);
     this.load();
   }
 
   override didUnMount(): void {
+    this.#isOpen = false;
     this.#latest.drop();
   }
 
@@ -54,11 +57,10 @@ export class McpDetailVM extends ProviderListener {
   readonly delete = async (): Promise<boolean> => {
     if (this.deletion === 'running') return false;
     this.#set({ deletion: 'running' });
-    const isOpen = this.#latest.begin();
     const complain = beginDeed('mcp.delete.failed');
     try {
       await this.#api.deleteMcp(this.#mcpId);
-      return isOpen();
+      return this.#isOpen;
     } catch (failure) {
       complain(failureText(failure, ''));
       return false;

@@ -9,7 +9,7 @@ import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { failureText } from '../../client/marketFailure';
 import { getCurrentSpaceId } from '../../client/marketRequest';
 import { createReviewRequest, publishPlugin } from '../../client/reviewApi';
-import { publishSaved } from '../../parts/ListingActions';
+import { keepChangelog, publishSaved, submittedText } from '../../parts/ListingActions';
 import type { SaveOutcome } from '../../parts/saveOutcome';
 import { offersPublication, unlists } from '../../rules/publication';
 import { proposedVersion, versionErrorKey } from '../../rules/versions';
@@ -59,6 +59,14 @@ const SAVE_FAILED = {
   review: 'skillMarket.review.submitFailed',
 } as const;
 
+interface KeptForm extends Pick<ConnectorFormVM, 'version' | 'changelog'> {
+  draft: ReturnType<typeof withoutConnection>;
+  /** The new connector that an earlier attempt has stored. */
+  made?: StoredConnector;
+}
+
+type StoredConnector = Pick<McpDetail, 'id' | 'listingState' | 'visibility'>;
+
 /** One opening of the connector form: what is filled in, the way through its steps, and the save at their end. */
 export class ConnectorFormVM extends ProviderListener implements UnfinishedWork {
   readonly name = 'base.leaving.form';
@@ -79,8 +87,8 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
 
   readonly #api: typeof FORM_API;
   /** What the service holds, also after a save whose publication failed. */
-  #stored: Pick<McpDetail, 'id' | 'listingState' | 'visibility'> | undefined;
-  readonly #kept: KeptInput<{ draft: ReturnType<typeof withoutConnection>; version: string; changelog: string }>;
+  #stored: StoredConnector | undefined;
+  readonly #kept: KeptInput<KeptForm>;
   #untouched: ConnectorDraft;
   /** Ends with a change of space and with the form: what began before must not write any more. */
   #visit = new AbortController();
@@ -97,7 +105,11 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
     this.version = proposedVersion(editing?.version);
     this.#kept = new KeptInput(`connector:${this.mode}:${editing?.id}`);
     const kept = this.#kept.read();
-    if (kept) Object.assign(this, kept, { draft: { ...this.draft, ...kept.draft } });
+    if (kept) {
+      const { made, draft, ...texts } = kept;
+      this.#stored ??= made;
+      Object.assign(this, texts, { draft: { ...this.draft, ...draft } });
+    }
     this.isAdvancedOpen = this.draft.envRows.length + this.draft.headerRows.length > 0;
     for (const part of [this.icon, this.pasted]) part.addListener(() => this.notifyListener());
   }
@@ -144,7 +156,8 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
   /** A form also closes once it is sent. */
   keep(loss: Loss): void {
     const { version, changelog } = this;
-    if (loss !== 'view') this.#kept.keep({ draft: withoutConnection(this.draft), version, changelog });
+    const made = this.editing ? undefined : this.#stored;
+    if (loss !== 'view') this.#kept.keep({ draft: withoutConnection(this.draft), version, changelog, made });
   }
 
   // What is filled in
@@ -282,21 +295,26 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
       const pluginId = this.#stored?.id ?? '';
       const content = await this.#api.buildConnectorReviewContent(pluginId, input, scope);
       signal.throwIfAborted();
-      await this.#api.createReviewRequest({ pluginId, version, changelog, ...content }, scope);
-      return t('skillMarket.review.submittedToast');
+      return submittedText(await this.#api.createReviewRequest({ pluginId, version, changelog, ...content }, scope));
     }
 
     if (this.#stored) {
-      this.#stored = await this.#api.updateMcp(this.#stored.id, input, scope);
+      const { id, listingState, visibility } = await this.#api.updateMcp(this.#stored.id, input, scope);
+      this.#stored = { id, listingState, visibility };
     } else {
       const { id } = await this.#api.createMcp(input, scope);
       this.#stored = { id, visibility: input.visibility ?? 'private', listingState: 'draft' };
     }
     outcome.isStored = true;
+    if (input.icon) {
+      this.icon.drop();
+      this.edit({ icon: input.icon });
+    }
     signal.throwIfAborted();
-    if (!publishes) return t(this.mode === 'edit' ? 'mcp.edit.success' : 'mcp.create.success');
     const isForSpace = this.draft.visibility === 'space';
     const publication = { pluginId: this.#stored.id, changelog: isForSpace ? changelog : undefined };
+    keepChangelog(publication);
+    if (!publishes) return t(this.mode === 'edit' ? 'mcp.edit.success' : 'mcp.create.success');
     return publishSaved(publication, scope, this.#api.publishPlugin);
   }
 

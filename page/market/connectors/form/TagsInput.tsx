@@ -22,6 +22,8 @@ export function TagsInput({ value, placeholder, onChange }: TagsInputProps) {
   const [typed, setTyped] = useState('');
 
   function commit() {
+    // Leaving the field right after a refusal would take away its notice.
+    if (!typed) return;
     setTyped('');
     const { tags, problem } = addTags(value, typed);
     if (tags.length > value.length) onChange([...tags]);

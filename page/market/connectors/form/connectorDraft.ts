@@ -30,9 +30,11 @@ export const MAXLEN = {
   text: 500,
 } as const;
 
-type MapFields = 'args' | 'env' | 'envUserSupplied' | 'headers' | 'headersUserSupplied';
+type MapFields = 'env' | 'envUserSupplied' | 'headers' | 'headersUserSupplied';
 
 export interface ConnectorDraft extends Omit<ConnectorFormValues, MapFields> {
+  /** What `argsText` began with. They count until it changes, since an argument may hold line breaks or be blank. */
+  args: string[];
   /** One argument a line. */
   argsText: string;
   envRows: readonly KvEntry[];
@@ -42,11 +44,11 @@ export interface ConnectorDraft extends Omit<ConnectorFormValues, MapFields> {
 }
 
 export function draftOf(detail?: McpDetail): ConnectorDraft {
-  const { args, env, envUserSupplied, headers, headersUserSupplied, ...values } = detail ? detailToForm(detail) : EMPTY;
+  const { env, envUserSupplied, headers, headersUserSupplied, ...values } = detail ? detailToForm(detail) : EMPTY;
   return {
     ...values,
     visibility: declaredVisibilityOf(detail),
-    argsText: args.join('\n'),
+    argsText: values.args.join('\n'),
     envRows: entriesFromWire(env, envUserSupplied),
     headerRows: entriesFromWire(headers, headersUserSupplied),
     isSlugTyped: values.slug !== '',
@@ -55,7 +57,7 @@ export function draftOf(detail?: McpDetail): ConnectorDraft {
 
 /** What may be stored outside the form: a secret can stand in any field that says how the server is reached. */
 export function withoutConnection(draft: ConnectorDraft) {
-  const { transport, url, command, argsText, envRows, headerRows, ...rest } = draft;
+  const { transport, url, command, args, argsText, envRows, headerRows, ...rest } = draft;
   return rest;
 }
 
@@ -79,12 +81,15 @@ export function withSlug(draft: ConnectorDraft, typed: string): ConnectorDraft {
   return { ...draft, slug, isSlugTyped: true };
 }
 
-function argumentsOf(draft: Pick<ConnectorDraft, 'argsText'>): string[] {
-  return draft.argsText
+function argumentsOf({ args, argsText }: Pick<ConnectorDraft, 'args' | 'argsText'>): string[] {
+  return argsText === args.join('\n') ? args : argumentLines(argsText);
+}
+
+const argumentLines = (argsText: string): string[] =>
+  argsText
     .split(/\r?\n/)
     .map((line) => line.trim())
     .filter(Boolean);
-}
 
 /** What a pasted configuration would fill in. It never replaces what the user has typed. */
 export function planImport(draft: ConnectorDraft, fields: ImportedServerFields) {
@@ -103,7 +108,7 @@ export function planImport(draft: ConnectorDraft, fields: ImportedServerFields) 
   if (slug) take(!draft.isSlugTyped && isBlank(draft.slug), { slug: slug.slice(0, MAXLEN.name), isSlugTyped: true });
   if (transport) take(transport !== draft.transport, { transport });
   if (command) take(isBlank(draft.command), { command: command.slice(0, MAXLEN.command) });
-  take(args.length > 0 && isBlank(draft.argsText), { argsText: args.join('\n') });
+  take(args.length > 0 && isBlank(draft.argsText), { args, argsText: args.join('\n') });
   if (url) take(isBlank(draft.url), { url: url.slice(0, MAXLEN.url) });
   take(envKeys.length > 0 && draft.envRows.length === 0 && !reachesRemote, { envRows: envKeys.map(namedEntry) });
   take(headerKeys.length > 0 && draft.headerRows.length === 0 && reachesRemote, {
@@ -136,7 +141,7 @@ export function findProblem(draft: ConnectorDraft, isNewVersion = false): Proble
     return text ? connection(text) : undefined;
   }
   if (!draft.command.trim()) return connection(t('mcp.create.commandRequired'));
-  if (argumentsOf(draft).some((argument) => argument.length > MAXLEN.arg)) {
+  if (argumentLines(draft.argsText).some((argument) => argument.length > MAXLEN.arg)) {
     return connection(t('mcp.create.argTooLong', { values: { max: MAXLEN.arg } }));
   }
   const text = tooLongEntry(draft.envRows);

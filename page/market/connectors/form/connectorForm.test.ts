@@ -2,10 +2,21 @@ import { screen } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
+import type { publishPlugin } from '../../client/reviewApi';
+import { ListingActions } from '../../parts/ListingActions';
 import { offersPublication } from '../../rules/publication';
-import type { McpDetail } from '../records';
+import type { McpDetail, McpTool } from '../records';
 import { ConnectorFormVM } from './ConnectorFormVM';
-import { draftOf, findProblem, planImport, takeProbedTools, toInput, withName, withSlug } from './connectorDraft';
+import {
+  draftOf,
+  findProblem,
+  planImport,
+  takeProbedTools,
+  toInput,
+  withName,
+  withoutConnection,
+  withSlug,
+} from './connectorDraft';
 import { BLANK_ENTRY, entriesToWire, renameEntry, sharedSecretKeys } from './kvEntries';
 import { addTags } from './tagRules';
 
@@ -31,6 +42,19 @@ describe('the rules', () => {
       toInput(draftOf(), 'x'),
     ];
     expect(icons.map(({ icon }) => icon)).toEqual([undefined, '', 'x']);
+  });
+
+  it('sends untouched arguments as they were stored or pasted, and others line by line', () => {
+    const args = ['-c', 'import sys\nrun( 1 )', '', ' x '];
+    const stored = draftOf({ tools: [] as McpTool[], quickStart: { transport: 'stdio', args } } as McpDetail);
+    const pasted = { ...draftOf(), ...planImport(draftOf(), { args }).patch };
+    const retyped = { ...stored, argsText: `${stored.argsText}\n` };
+    expect([stored, pasted, retyped].map((draft) => toInput(draft, undefined).args)).toEqual([
+      args,
+      args,
+      ['-c', 'import sys', 'run( 1 )', 'x'],
+    ]);
+    expect(JSON.stringify(withoutConnection(stored))).not.toContain('import sys');
   });
 
   it('publishes each name once, and never what a user is to supply without being asked', () => {
@@ -134,12 +158,38 @@ describe('saving', () => {
       .fn()
       .mockRejectedValueOnce(new Error('Down'))
       .mockResolvedValue({ displayStatus: 'published' });
-    const { vm, api } = open({ publishPlugin });
+    const { vm, api } = open({ publishPlugin, uploadMcpIcon: vi.fn(async () => 'https://x.test/i.png') });
+    vm.icon.pick(new File(['png'], 'i.png', { type: 'image/png' }));
     expect(await vm.save(true)).toEqual({ isStored: true });
     const failure = await screen.findByRole('alert');
     expect(failure.textContent).toContain('Down Draft saved — retrying will not create a duplicate plugin.');
-    expect(await vm.save(true)).toEqual({ isStored: true, notice: 'Published' });
-    expect([api.createMcp.mock.calls.length, api.updateMcp.mock.calls.length]).toEqual([1, 1]);
+
+    // The session ends, and the form comes back without what could hold a secret.
+    vm.keep('page');
+    const again = new ConnectorFormVM(undefined, false, api as never);
+    again.edit({ url: 'https://x.test' });
+    expect(await again.save(true)).toEqual({ isStored: true, notice: 'Published' });
+    expect(api.createMcp).toHaveBeenCalledOnce();
+    const withSameIcon = expect.objectContaining({ icon: undefined });
+    expect(api.updateMcp).toHaveBeenCalledExactlyOnceWith('p1', withSameIcon, expect.anything());
+  });
+
+  it('sends the changelog of a saved draft from its row, until it is listed', async () => {
+    const { vm } = open();
+    vm.edit({ visibility: 'space' });
+    vm.setChangelog(' First release ');
+    await vm.save(false);
+    const publish = vi.fn<typeof publishPlugin>();
+    const actions = new ListingActions({ reload: vi.fn(), publish });
+    for (const displayStatus of ['pending_review', 'published', 'published']) {
+      publish.mockResolvedValueOnce({ displayStatus } as never);
+      await actions.publish('p1', '1.0.0');
+    }
+    expect(publish.mock.calls.map(([{ changelog }]) => changelog)).toEqual([
+      'First release',
+      'First release',
+      undefined,
+    ]);
   });
 
   it('sends one request for two presses, and says nothing once the space has changed', async () => {

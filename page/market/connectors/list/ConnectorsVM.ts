@@ -46,7 +46,7 @@ export class ConnectorsVM extends ProviderListener {
 
   override didMount(): void {
     this.#stopListening = subscribeSpaceEntered(() => this.#enterSpace());
-    this.reload();
+    this.#load();
   }
 
   override didUnMount(): void {
@@ -56,15 +56,18 @@ export class ConnectorsVM extends ProviderListener {
     this.#list.clear();
   }
 
-  /** From the first page on. The old connectors stay in the list until the new ones are there. */
-  readonly reload = (): void => this.#load();
+  /** After a change. The list keeps its length. A deletion can end after the user has left. */
+  readonly reload = (): void => {
+    if (this.#stopListening) void this.#list.renew();
+  };
+
   readonly loadMore = (): void => void this.#list.loadMore();
 
   readonly retry = (): void => {
     if (this.list.step === 'more') return void this.#list.retry();
     // What the failure has covered belongs to earlier filters.
     this.#list.clear();
-    this.reload();
+    this.#load();
   };
 
   readonly setKeyword = (text: string): void => {
@@ -103,7 +106,7 @@ export class ConnectorsVM extends ProviderListener {
     this.tags = [];
     this.categories = [];
     this.#list.clear();
-    this.reload();
+    this.#load();
   }
 
   #filter(isSearch = false): void {
@@ -113,8 +116,6 @@ export class ConnectorsVM extends ProviderListener {
 
   /** The further pages keep to the filters of the first one, whatever is typed meanwhile. */
   #load(isSearch = false): void {
-    // A deletion can end after the user has left. The address is another page's by then.
-    if (!this.#stopListening) return;
     writeAddressFilters(this);
     const { keyword, category, tags, sort } = this;
     let isToReport = isSearch && keyword.trim() !== '';
@@ -127,7 +128,7 @@ export class ConnectorsVM extends ProviderListener {
       // A category from the address, or one whose last connector has gone. This answer no longer counts.
       if (category && categories.length > 1 && !categories.some(({ key }) => key === category)) {
         this.category = '';
-        this.reload();
+        this.#load();
         return { items };
       }
       if (isToReport) Zoz.shared.track('market_searched', { market_type: 'mcp', has_result: total > 0 });

@@ -3,13 +3,13 @@ import { useState } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import { ReviewRequests } from '../../client/ReviewRequests';
 import { ListingActions } from '../../parts/ListingActions';
 import { MarketPage } from '../../parts/MarketPage';
 import { MineTable, type MineTableRow } from '../../parts/MineTable';
 import { ownPluginOf, toOwnRow } from '../../parts/ownRows';
 import { PageToast } from '../../parts/PageToast';
 import { PublishMenu } from '../../parts/PublishMenu';
+import { useOwnReviews } from '../../parts/useOwnReviews';
 import { useSpaceChange } from '../../parts/useSpaceChange';
 import { ConnectorIcon } from '../ConnectorIcon';
 import type { McpListItem } from '../records';
@@ -24,7 +24,7 @@ type Dialog = { kind: OwnConnectorAction; item: McpListItem } | { kind: 'create'
 export function MyConnectors() {
   const { t } = useI18n();
   const vm = useViewModel(() => new ConnectorsVM({ mine: true }));
-  const reviews = useViewModel(() => ReviewRequests.ofUser());
+  const reviews = useOwnReviews(vm.list.items);
   const [notices] = useState(() => new PageToast());
   const actions = useViewModel(() => new ListingActions({ reload: vm.reload, notices }));
   const [dialog, setDialog] = useState<Dialog>();

@@ -51,6 +51,10 @@ export class InstallVM extends ProviderListener {
     this.#latestRuntimes.drop();
   }
 
+  override renew(): void {
+    if (this.error) this.retry();
+  }
+
   /** After a failure, with what is still missing. */
   readonly retry = (): void => {
     if (this.workspaceId) this.chooseWorkspace(this.workspaceId);

@@ -105,7 +105,7 @@ it('asks again for the places that couldn’t be read, and a late installation c
   await vi.waitFor(() => expect(vm).toMatchObject({ error: 'Offline', workspaces: [] }));
   vm.retry();
   await vi.waitFor(() => expect(vm).toMatchObject({ error: 'Busy', workspaceId: 'a' }));
-  vm.retry();
+  vm.renew();
   await vi.waitFor(() => expect(vm).toMatchObject({ error: '', mayInstall: true }));
   expect(getSkeinWorkspaces).toHaveBeenCalledTimes(2);
 

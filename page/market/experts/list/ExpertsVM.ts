@@ -39,7 +39,6 @@ export class ExpertsVM extends ProviderListener {
   readonly #api: typeof API;
   readonly #list = new PagedList<ExpertListItem>((item) => item.id);
   readonly #searchSoon = debounce(() => this.#filter({}), SEARCH_PAUSE_MS);
-  #knowsCategories = false;
   #stopListening?: () => void;
 
   constructor({ kind = 'agent', mine = false, api = API }: Options = {}) {
@@ -61,19 +60,19 @@ export class ExpertsVM extends ProviderListener {
 
   override didMount(): void {
     this.#stopListening = subscribeSpaceEntered(() => this.#startAnew({ keyword: '' }));
-    this.reload();
+    this.#load();
   }
 
   override didUnMount(): void {
     this.#stopListening?.();
+    this.#stopListening = undefined;
     this.#searchSoon.cancel();
     this.#list.clear();
   }
 
-  /** From the first page on, with the categories. The old experts stay in the list until the new ones are there. */
+  /** After a change. The list keeps its length. A deletion can end after the user has left. */
   readonly reload = (): void => {
-    this.#knowsCategories = this.mine;
-    this.#load();
+    if (this.#stopListening) void this.#list.renew();
   };
 
   readonly loadMore = (): void => void this.#list.loadMore();
@@ -82,7 +81,7 @@ export class ExpertsVM extends ProviderListener {
     if (!this.isOutdated) return void this.#list.retry();
     // What the failure has covered belongs to earlier filters.
     this.#list.clear();
-    this.reload();
+    this.#load();
   };
 
   /** What is looked for stays, but categories and tags are each kind's own. */
@@ -106,7 +105,7 @@ export class ExpertsVM extends ProviderListener {
     this.#searchSoon.cancel();
     Object.assign(this, { category: '', tags: [], categories: [] }, change);
     this.#list.clear();
-    this.reload();
+    this.#load();
   }
 
   #filter(change: Partial<Pick<ExpertsVM, 'keyword' | 'category' | 'tags' | 'sort'>>): void {
@@ -120,12 +119,11 @@ export class ExpertsVM extends ProviderListener {
     const { kind, mine, keyword, category, tags, sort } = this;
     void this.#list.start(async (page = 1, signal) => {
       // Before the list, which then finds the names of its categories in the same answer.
-      const categories = this.#knowsCategories ? this.categories : this.#api.listExpertCategories(kind);
+      const categories = mine || page > 1 ? this.categories : this.#api.listExpertCategories(kind);
       const query = { kind, mine, keyword, category, tags, sort, page };
       const [known, { items, total }] = await Promise.all([categories, this.#api.listExperts(query, { signal })]);
       if (signal.aborted) return { items };
       this.categories = known;
-      this.#knowsCategories = true;
       this.isOutdated = false;
       // Its last expert has gone. This answer no longer counts.
       if (category && known.length > 0 && !known.some(({ name }) => name === category)) {

@@ -5,13 +5,13 @@ import { Skeleton } from '@/framework/controls/Skeleton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import { ReviewRequests } from '../../client/ReviewRequests';
 import { ListingActions } from '../../parts/ListingActions';
 import { MarketPage } from '../../parts/MarketPage';
 import { MineTable, type MineTableRow } from '../../parts/MineTable';
 import { ownPluginOf, toOwnRow } from '../../parts/ownRows';
 import { PagedBody } from '../../parts/PagedBody';
 import { PageToast } from '../../parts/PageToast';
+import { useOwnReviews } from '../../parts/useOwnReviews';
 import { useSpaceChange } from '../../parts/useSpaceChange';
 import { ExpertIcon } from '../ExpertIcon';
 import type { ExpertKind, ExpertListItem } from '../records';
@@ -29,7 +29,7 @@ const TEXTS = {
 export function MyExperts({ kind }: { kind: ExpertKind }) {
   const { t } = useI18n();
   const vm = useViewModel(() => new ExpertsVM({ kind, mine: true }));
-  const reviews = useViewModel(() => ReviewRequests.ofUser());
+  const reviews = useOwnReviews(vm.list.items);
   const [notices] = useState(() => new PageToast());
   const actions = useViewModel(() => new ListingActions({ reload: vm.reload, notices }));
   const [dialog, setDialog] = useState<OwnExpertDialog>();

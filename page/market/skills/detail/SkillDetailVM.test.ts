@@ -55,8 +55,6 @@ it('tells a missing skill from a failure, and a missing SKILL.md from a lost one
   await settled();
   api.getSkill.mockImplementationOnce(failing(500));
   vm.renew();
-  vm.loadVersions();
-  vm.loadReadme();
   await settled();
   expect([vm.error, vm.readme.status, vm.versions.status]).toEqual(['', 'ready', 'ready']);
 });

@@ -48,12 +48,18 @@ export class SkillDetailVM extends ProviderListener {
   /** Reads all that shows, also after the skill was changed. */
   load(): void {
     this.#set({ isLoading: true, error: '' });
-    this.renew();
+    this.#loadSkill();
     this.loadReadme();
     if (this.tab === 'versions') this.loadVersions();
   }
 
   override renew(): void {
+    this.#loadSkill();
+    if (this.readme.status === 'failed') this.loadReadme();
+    if (this.versions.status === 'failed') this.loadVersions();
+  }
+
+  #loadSkill(): void {
     void this.#latestSkill.run(
       () => this.#api.getSkill(this.#skillId),
       (skill) => this.#set({ skill, isLoading: false, error: '' }),

@@ -1,6 +1,6 @@
 import { t } from '@/framework/text/i18n';
 import { createSkill, updateSkill } from '../../client/skillApi';
-import { publishSaved } from '../../parts/ListingActions';
+import { keepChangelog, publishSaved } from '../../parts/ListingActions';
 import type { ParseResult } from '../../records/skills';
 import { DEFAULT_CREATE_VERSION, versionErrorKey } from '../../rules/versions';
 import { SkillDraft } from './SkillDraft';
@@ -11,9 +11,6 @@ export class CreateSkillVM extends SkillFormVM {
   override version = DEFAULT_CREATE_VERSION;
   override readonly draft = new SkillDraft();
   readonly offersPublication = true;
-
-  /** What an earlier attempt has stored. Another one changes it, and makes no second skill. */
-  #draftId?: string;
 
   constructor() {
     super('new');
@@ -33,7 +30,7 @@ export class CreateSkillVM extends SkillFormVM {
 
   override get isChanged(): boolean {
     const hasText = this.changelog.trim() !== '' || this.version !== DEFAULT_CREATE_VERSION;
-    return hasText || this.upload.file !== undefined || this.draft.isChanged || this.#draftId !== undefined;
+    return hasText || this.upload.file !== undefined || this.draft.isChanged || this.draftId !== undefined;
   }
 
   /** The fields show once there is a package to describe. */
@@ -70,11 +67,13 @@ export class CreateSkillVM extends SkillFormVM {
     };
     return this.run(publishes ? 'publish' : 'save', t('skillMarket.form.createFailed'), async (scope, keep) => {
       const input = { ...fields, ...(await this.draft.toInput(scope)) };
-      const skill = await (this.#draftId ? updateSkill(this.#draftId, input, scope) : createSkill(input, scope));
-      this.#draftId = skill.id;
+      const skill = await (this.draftId ? updateSkill(this.draftId, input, scope) : createSkill(input, scope));
+      this.draftId = skill.id;
       keep(skill);
+      const publication = { pluginId: skill.id, version, changelog };
+      keepChangelog(publication);
       if (!publishes) return t('skillMarket.plugin.draftSavedToast');
-      return publishSaved({ pluginId: skill.id, version, changelog }, scope);
+      return publishSaved(publication, scope);
     });
   }
 }

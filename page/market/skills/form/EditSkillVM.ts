@@ -1,6 +1,6 @@
 import { t } from '@/framework/text/i18n';
 import { updateSkill } from '../../client/skillApi';
-import { publishSaved } from '../../parts/ListingActions';
+import { keepChangelog, publishSaved } from '../../parts/ListingActions';
 import type { ParseResult, Skill } from '../../records/skills';
 import { offersPublication, unlists } from '../../rules/publication';
 import { bumpPatch, versionErrorKey } from '../../rules/versions';
@@ -102,8 +102,10 @@ export class EditSkillVM extends SkillFormVM {
     return this.run(publishes ? 'publish' : 'save', t('skillMarket.form.saveFailed'), async (scope, keep) => {
       this.#stored = await updateSkill(id, { ...fields, ...(await this.draft.toInput(scope)) }, scope);
       keep(this.#stored);
+      const publication = { pluginId: id, version, ...forSpace };
+      keepChangelog(publication);
       if (!publishes) return t('skillMarket.list.saved');
-      return publishSaved({ pluginId: id, version, ...forSpace }, scope);
+      return publishSaved(publication, scope);
     });
   }
 }

@@ -1,5 +1,6 @@
 import { t } from '@/framework/text/i18n';
 import { createReviewRequest } from '../../client/reviewApi';
+import { submittedText } from '../../parts/ListingActions';
 import type { ParseResult, Skill } from '../../records/skills';
 import { nextPatch, versionErrorKey } from '../../rules/versions';
 import { nameMismatch } from './nameMismatch';
@@ -44,9 +45,7 @@ export class NewVersionVM extends SkillFormVM {
     const [version, changelog] = [this.version.trim(), this.changelog.trim()];
     const request = { pluginId: this.#skill.id, version, changelog, parseTaskId: this.upload.parseTaskId };
     return this.run('publish', t('skillMarket.review.submitFailed'), async (scope) => {
-      const { status } = await createReviewRequest(request, scope);
-      const isListed = status === 'approved';
-      return t(isListed ? 'skillMarket.plugin.publishedToast' : 'skillMarket.review.submittedToast');
+      return submittedText(await createReviewRequest(request, scope));
     });
   }
 }
