@@ -7,6 +7,8 @@ declare module '@/framework/app/bus' {
     /** Every mounted list loads anew. */
     'summary-list-refresh-requested': undefined;
     'summary-space-changed': undefined;
+    /** The menu shows another number. */
+    'summary-attention-changed': undefined;
   }
 }
 

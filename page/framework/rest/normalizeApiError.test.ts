@@ -1,7 +1,8 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
 import { t } from '../text/i18n';
-import { extractErrorMsg, normalizeApiError } from './normalizeApiError';
+import { HttpError } from './http';
+import { ApiFailure, extractErrorMsg, isCanceled, normalizeApiError } from './normalizeApiError';
 
 const envelope = (code: string, message?: string) => ({ error: { code, message } });
 
@@ -36,4 +37,15 @@ it('finds a reason only in a failure that has one', () => {
   const unexplained = { msg: normalizeApiError({ httpStatus: 500 }).message };
   const failures = [{ msg: 'no' }, unexplained, { msg: 5 }, new Error('x'), 'x', null];
   expect(failures.map(extractErrorMsg)).toEqual(['no', '', '', '', '', '']);
+});
+
+it('tells what the caller has aborted from what broke off by itself', () => {
+  const aborted = new HttpError('canceled', { code: 'ERR_CANCELED' });
+  const stopped = [aborted, new ApiFailure(aborted), AbortSignal.abort().reason];
+  const failed = [
+    new HttpError('Network Error', { code: 'ERR_NETWORK' }),
+    new TypeError('x'),
+    new DOMException('', 'TimeoutError'),
+  ];
+  expect([...stopped, ...failed].map(isCanceled)).toEqual([true, true, true, false, false, false]);
 });

@@ -53,10 +53,11 @@ export class ApiFailure extends Error {
   }
 }
 
-/** Whether the caller itself aborted the request, of the REST client or of the bare transport. */
+/** Whether the caller itself aborted the request: of the REST client, of the bare transport, or a stream. */
 export function isCanceled(failure: unknown): boolean {
   const error = failure instanceof ApiFailure ? failure.error : failure;
-  return error instanceof HttpError && error.code === 'ERR_CANCELED';
+  if (error instanceof HttpError) return error.code === 'ERR_CANCELED';
+  return error instanceof Error && error.name === 'AbortError';
 }
 
 /** Whether the service doesn't know what a call named: another window or device may have deleted it. */

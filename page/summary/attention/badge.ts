@@ -1,5 +1,6 @@
 // The number on the menu. It comes from several readers at once: polls, refreshes, the list, other windows. Each says at
 // what time its count was true, and the latest of these times wins, whatever the order of the answers.
+import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 
 /** Clocks of two windows agree, but for what a message takes. */
@@ -35,5 +36,7 @@ function show(count: number, sampleAt: number): void {
   const whole = Number.isFinite(count) ? Math.max(0, Math.trunc(count)) : 0;
   const isNew = whole !== shown.count;
   shown = { count: whole, sampleAt };
-  if (isNew) ZERuv.menus.refresh();
+  if (!isNew) return;
+  ZERuv.menus.refresh();
+  bus.emit('summary-attention-changed');
 }

@@ -2,22 +2,31 @@ import { useMemo } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
 import { HoverCard } from '@/framework/controls/HoverCard';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { personName } from '@/im/channels/channelName';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { useSummaryMessaging } from '../port/SummaryMessagingContext';
 import type { Badge } from './badgeSteps';
 import { CitationPreview, PinnedCitations } from './CitationCards';
 import { useCitationScope } from './citationScope';
+import { otherPerson } from './JumpLink';
 import { formatGroupLabel } from './markers';
 
 /** What a sentence rests on: one message or passage, or several. */
 export function CitationBadge({ badge: { key, numbers, shownNumbers } }: { badge: Badge }) {
   const { t } = useI18n();
+  const messaging = useSummaryMessaging();
   const { citations, activeKey, setActiveKey } = useCitationScope();
   const cited = useMemo(
     () =>
       numbers.flatMap((number, place) => {
         const citation = citations.find(({ index }) => index === number);
-        return citation ? { citation, shownNumber: shownNumbers[place] ?? number } : [];
+        if (!citation) return [];
+        const { channel_id, channel_type, source } = citation;
+        const isDirect = channel_type === CHANNEL_TYPE_PERSON;
+        const known = isDirect ? personName(otherPerson(channel_id, messaging.getCurrentUser().uid), source) : source;
+        return { citation: { ...citation, source: known }, shownNumber: shownNumbers[place] ?? number };
       }),
-    [citations, numbers, shownNumbers],
+    [citations, numbers, shownNumbers, messaging],
   );
   const label = `[${formatGroupLabel(shownNumbers)}]`;
   const count = { ref_count: citations.length };

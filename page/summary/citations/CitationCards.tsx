@@ -9,6 +9,7 @@ import type { SummaryCitation, SummaryContextMessage } from '../service/records'
 import { parseBackendTime } from '../service/times';
 import { JumpLink } from './JumpLink';
 import { mergeGroupMessages } from './mergeMessages';
+import { PersonName } from './PersonName';
 
 export interface Cited {
   citation: SummaryCitation;
@@ -24,7 +25,9 @@ export function CitationPreview({ cited }: { cited: readonly Cited[] }) {
     // biome-ignore lint/suspicious/noArrayIndexKey: a badge may name one citation twice
     <div key={place} className="vz-citation-card__message">
       <div className="vz-citation-card__head">
-        <b>{citation.sender}</b>
+        <b>
+          <PersonName uid={citation.sender_uid} recorded={citation.sender} />
+        </b>
         <SentAt time={citation.sent_at} />
       </div>
       <Source citation={citation} />
@@ -101,7 +104,9 @@ function MessageHeader({
   return (
     <div className="vz-citation-card__sender">
       <MessageAvatar name={sender} uid={sender_uid} />
-      <b>{sender}</b>
+      <b>
+        <PersonName uid={sender_uid} recorded={sender} />
+      </b>
       {children}
     </div>
   );

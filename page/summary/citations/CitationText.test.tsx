@@ -1,8 +1,15 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Zoz } from '@/framework/analytics/zoz';
+import { setCurrentImChannelInfoCache } from '@/framework/im/currentImChannels';
+import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { Channel } from '@/imClient/records';
 import type { SummaryCitation } from '../service/records';
 import { CitationText } from './CitationText';
+
+beforeEach(() => signInApp({ uid: 'ann', token: 't', spaceId: 'acme' }));
+afterEach(() => resetApp());
 
 const cite = (index: number, change: Partial<SummaryCitation> = {}): SummaryCitation => ({
   index,
@@ -35,6 +42,24 @@ test('badges count in the order of reading, and stand for runs and ranges', () =
   expect(labels()).toEqual(['[P1]']);
   view.rerender(<CitationText content=" " />);
   expect(view.container).toHaveTextContent('No summary content');
+});
+
+test('a card calls people as the viewer knows them', () => {
+  const channel = new Channel('bo', CHANNEL_TYPE_PERSON);
+  setCurrentImChannelInfoCache({ channel, title: 'Bo Berg', orgData: { remark: 'Captain' } });
+  const direct = cite(1, {
+    sender_uid: 'bo',
+    source: 'Bo Berg',
+    channel_id: 'ann@bo',
+    channel_type: CHANNEL_TYPE_PERSON,
+  });
+  const team = [{ index: 1, user_id: 'bo', user_name: 'Bo Berg' }];
+  render(<CitationText content="A [1] b [P1]" citations={[direct]} teamCitations={team} />);
+  for (const badge of screen.getAllByRole('button')) {
+    fireEvent.click(badge);
+    expect(screen.getByRole('dialog')).toHaveTextContent(/Captain/);
+    expect(screen.getByRole('dialog')).not.toHaveTextContent(/Berg/);
+  }
 });
 
 test('a resting pointer shows a glance, and a click pins one card at a time', async () => {

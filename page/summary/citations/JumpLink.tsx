@@ -47,7 +47,7 @@ function resolveChannelType(type: number | undefined): number {
 }
 
 /** A person chat is named by both its people, "ann@bo", and opened by the other one. */
-function otherPerson(channelId: string, ownUid: string): string {
+export function otherPerson(channelId: string, ownUid: string): string {
   if (!channelId.includes('@')) return channelId;
   return channelId.split('@').find((uid) => uid !== ownUid) ?? channelId;
 }

@@ -1,9 +1,9 @@
 import { HoverCard } from '@/framework/controls/HoverCard';
 import { useI18n } from '@/framework/text/I18nProvider';
-import type { SummaryTeamCitation } from '../service/records';
 import type { Badge } from './badgeSteps';
 import { MessageAvatar } from './CitationCards';
 import { useCitationScope } from './citationScope';
+import { usePersonName } from './PersonName';
 import { SummaryMarkdown } from './SummaryMarkdown';
 import { stripCitationMarkers } from './stripMarkers';
 
@@ -13,9 +13,10 @@ export function TeamCitationBadge({ badge: { key, numbers } }: { badge: Badge })
   const { teamCitations, activeKey, setActiveKey } = useCitationScope();
   const label = `[P${numbers[0]}]`;
   const member = teamCitations.find(({ index }) => index === numbers[0]);
+  const name = usePersonName(member?.user_id, member?.user_name);
   if (!member) return <sup className="vz-citation">{label}</sup>;
 
-  const title = t('summary.citation.member', { values: { name: member.user_name } });
+  const title = t('summary.citation.member', { values: { name } });
   return (
     <HoverCard
       label={title}
@@ -30,19 +31,19 @@ export function TeamCitationBadge({ badge: { key, numbers } }: { badge: Badge })
       )}
     >
       <div className="vz-citation-card__sender">
-        <MessageAvatar name={member.user_name} uid={member.user_id} />
+        <MessageAvatar name={name} uid={member.user_id} />
         <b>{title}</b>
       </div>
-      <MemberReport member={member} />
+      <MemberReport uid={member.user_id} name={name} />
     </HoverCard>
   );
 }
 
-function MemberReport({ member: { user_id, user_name: name } }: { member: SummaryTeamCitation }) {
+function MemberReport({ uid, name }: { uid: string; name: string }) {
   const { t } = useI18n();
   const { members, disableTeamMemberPreview } = useCitationScope();
   if (disableTeamMemberPreview) return null;
-  const { content, status } = members.find((member) => member.user_id === user_id) ?? {};
+  const { content, status } = members.find(({ user_id }) => user_id === uid) ?? {};
   if (content?.trim()) {
     return (
       <div className="vz-markdown vz-citation-card__report">

@@ -43,6 +43,18 @@ describe('taking the markers out', () => {
     const expected = '- Due on  Friday.\n  - Nested list\n    with a line';
     expect(stripCitationMarkers(text, { closeGaps: true })).toBe(expected);
   });
+
+  it.each([
+    ['backticks', '\\``'.repeat(8000)],
+    ['blanks', `x${' '.repeat(100_000)}x`],
+  ])('takes no time over a stranger’s %s, and still knows code beside them', (_, costly) => {
+    const before = performance.now();
+    const text = `\`items[0]\` [1]\n\n${costly} [1]\n\n`;
+    const stripped = stripCitationMarkers(text + text, { closeGaps: true });
+    expect(performance.now() - before).toBeLessThan(1000);
+    expect(stripped.match(/`items\[0]`\n/g)).toHaveLength(2);
+    expect(stripped).not.toContain('[1]');
+  });
 });
 
 test('messages cited together are listed once, chat by chat, in their order', () => {

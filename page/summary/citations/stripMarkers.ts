@@ -4,12 +4,16 @@ import remarkParse from 'remark-parse';
 import { unified } from 'unified';
 import { SKIP, visit } from 'unist-util-visit';
 import { rangeOf } from '@/framework/markdown/steps';
+import { isTooCostlyToParse } from '@/messages/markdown/parseCost';
+import { splitIntoSections } from '@/messages/markdown/sections';
 
 const markdownParser = unified().use(remarkParse).use(remarkGfm);
 
 /** As typed, so a bracket may be escaped. */
 const MARKER = /\\?\[(?:\d+|P\d{1,3})\\?\](?!\()/g;
 const BEFORE_GAP_ENDS = /^(?:$|[\s.,;:!?，。；：！？、)）])/;
+/** The page waits while this much is parsed. In all that isn't, each such bracket counts as a marker. */
+const MAX_PARSED_LENGTH = 50_000;
 const NOT_TEXT = ['code', 'inlineCode', 'html', 'image', 'imageReference', 'definition'];
 
 type Range = readonly [start: number, end: number];
@@ -19,16 +23,23 @@ type Range = readonly [start: number, end: number];
  * stood before a marker goes too, where the text would show two in a row or one before a full stop.
  */
 export function stripCitationMarkers(markdown: string, { closeGaps = false } = {}): string {
-  const kept = findKeptRanges(markdown);
-  return markdown.replace(closeGaps ? withBlanksBefore : MARKER, (match: string, offset: number) => {
-    const end = offset + match.length;
-    if (kept.some(([from, to]) => offset < to && from < end)) return match;
-    if (!closeGaps || BEFORE_GAP_ENDS.test(markdown.slice(end, end + 1))) return '';
-    return /^[ \t]*/.exec(match)?.[0] ?? '';
-  });
+  let left = MAX_PARSED_LENGTH;
+  const strip = (section: string) => {
+    if (section.search(MARKER) < 0) return section;
+    const isParsed = section.length <= left && !isTooCostlyToParse(section);
+    if (isParsed) left -= section.length;
+    const kept = isParsed ? findKeptRanges(section) : [];
+    return section.replace(closeGaps ? withBlanksBefore : MARKER, (match: string, offset: number) => {
+      const end = offset + match.length;
+      if (kept.some(([from, to]) => offset < to && from < end)) return match;
+      if (!closeGaps || BEFORE_GAP_ENDS.test(section.slice(end, end + 1))) return '';
+      return /^[ \t]*/.exec(match)?.[0] ?? '';
+    });
+  };
+  return splitIntoSections(markdown).map(strip).join('');
 }
 
-const withBlanksBefore = new RegExp(String.raw`[ \t]*${MARKER.source}`, 'g');
+const withBlanksBefore = new RegExp(String.raw`(?<![ \t])[ \t]*${MARKER.source}`, 'g');
 
 /** What a marker's brackets mean something else in. */
 function findKeptRanges(markdown: string): Range[] {

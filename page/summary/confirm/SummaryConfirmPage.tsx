@@ -8,6 +8,7 @@ import { Tag } from '@/framework/controls/Tag';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { usePersonName } from '../citations/PersonName';
 import { useSpaceLeft } from '../detail/useSpaceLeft';
 import { openSummaryTask } from '../pages/rightPane';
 import { SourceSelector } from '../selectors/SourceSelector';
@@ -119,10 +120,11 @@ function ParticipantRow({ participant }: { participant: SummaryParticipant }) {
   const { t } = useI18n();
   const { user_id: id, user_name, status = ParticipantStatus.PENDING, confirmed_at } = participant;
   const Icon = ICONS[status] ?? Clock;
+  const name = usePersonName(id, user_name);
   return (
     <li>
       <Icon size={16} aria-hidden />
-      <span>{user_name || t('summary.common.userFallback', { values: { id } })}</span>
+      <span>{name || t('summary.common.userFallback', { values: { id } })}</span>
       {confirmed_at && <time>{formatDate(confirmed_at)}</time>}
       <Tag tone={getParticipantTone(status)}>{getParticipantStatusLabel(status)}</Tag>
     </li>

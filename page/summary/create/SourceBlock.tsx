@@ -6,6 +6,7 @@ import { useI18n } from '@/framework/text/I18nProvider';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { ChatSelectorModal } from '../selectors/ChatSelectorModal';
 import { DocumentSelectorModal } from '../selectors/documents/DocumentSelectorModal';
+import { knownChatName, knownMemberName } from '../selectors/knownNames';
 import { channelOfChat } from '../service/sources';
 import { ChipLine } from './ChipLine';
 import type { SourceChoice } from './SourceChoice';
@@ -88,7 +89,7 @@ function SourceChips({ choice }: { choice: SourceChoice }) {
     () => [
       ...chats.map((chat) => ({
         id: chat.chat_id,
-        name: chat.name,
+        name: knownChatName(chat),
         icon: <VZAvatar channel={channelOfChat(chat)} size={FACE} />,
       })),
       ...documents.map(({ docId, title }) => ({ id: docId, name: title || docId, icon: <FileText aria-hidden /> })),
@@ -103,7 +104,7 @@ function MemberChips({ choice: { members, removeMember } }: { choice: SourceChoi
     () =>
       members.map(({ uid, name }) => ({
         id: uid,
-        name,
+        name: knownMemberName(uid, name),
         icon: <VZAvatar channel={{ channelID: uid, channelType: CHANNEL_TYPE_PERSON }} size={FACE} />,
       })),
     [members],

@@ -23,6 +23,8 @@ export function TopicForm({ setting }: { setting: () => CreationSetting }) {
   const field = useRef<HTMLTextAreaElement>(null);
   const { topic, template, isSubmitting, error } = vm;
   const isEmpty = topic.trim() === '';
+  // Dictation may write a topic while one of its dialogs is open.
+  const showsTemplates = isEmpty || Boolean(templates.editor || templates.doomed);
 
   return (
     <>
@@ -66,7 +68,7 @@ export function TopicForm({ setting }: { setting: () => CreationSetting }) {
             </VZButton>
           </div>
         )}
-        {isEmpty && (
+        {showsTemplates && (
           <TemplateGallery
             vm={templates}
             onChoose={(chosen) => {

@@ -76,6 +76,26 @@ it('saves an edit once, gives way to a newer one, and keeps a refused text until
   expect(vm.state.edit).toBeUndefined();
 });
 
+it.each([
+  ['result', {}],
+  ['report', { summary_mode: SummaryMode.BY_PERSON, participants: TEAM }],
+] as const)(
+  'begins the next edit of a %s from the saved text, also where the page can’t be loaded again',
+  async (target, task) => {
+    const own = { user_id: 'ann', user_name: 'Ann', status: 'submitted', submitted_at: '2025-01-06', content: 'Mine' };
+    const answers: Parameters<typeof open>[1] = { 'GET summaries/7/members': () => envelope({ members: [own] }) };
+    const { vm, actions } = await open(task, answers);
+    answers['GET summaries/7'] = () => new Response('', { status: 500 });
+    actions.editing.start(target);
+    actions.editing.type('Newer');
+    await actions.editing.save();
+    await vi.waitFor(() => expect(vm.state).toMatchObject({ loading: false, edit: undefined }));
+    actions.editing.start(target);
+    expect(vm.state.edit?.content).toBe('Newer');
+    if (target === 'report') expect(vm.state.members[0]?.content).toBe('Newer');
+  },
+);
+
 it('closes the editor of the next page too when a save gets through that was under way', async () => {
   let answer = () => {};
   const saved = new Promise<Response>((resolve) => {
@@ -93,6 +113,22 @@ it('closes the editor of the next page too when a save gets through that was und
   expect(sent('PUT', 'summaries/7/edit')).toHaveLength(1);
   createDetailActions(vm);
   expect(vm.state.edit).toBeUndefined();
+});
+
+it('keeps what was typed for the task by whichever address it is opened', async () => {
+  const { actions } = await open({}, { 'GET summaries/S1007': () => envelope(taskOf()) });
+  actions.editing.start('result');
+  actions.editing.type('Mine');
+  actions.regenerate.open();
+  actions.regenerate.type('shorter');
+  close();
+  const vm = new SummaryDetailVM(() => ({ taskId: 'S1007' }), messaging);
+  const { regenerate } = createDetailActions(vm);
+  vm.didMount();
+  close = () => vm.didUnMount();
+  await vi.waitFor(() => expect(vm.state.edit?.content).toBe('Mine'));
+  regenerate.open();
+  expect(regenerate.text).toBe('shorter');
 });
 
 it('lays a refinement over the old text, and replaces that only by a whole outcome', async () => {
@@ -134,6 +170,19 @@ it('lays a refinement over the old text, and replaces that only by a whole outco
   expect(next.text).toBe('');
   next.chooseMode('full');
   expect(next.text).toBe('All of it');
+  next.type('');
+  expect(next.text).toBe('');
+  next.open('full');
+  expect(next.text).toBe('Launch status');
+});
+
+it('follows both texts anew when a team’s summary is regenerated', async () => {
+  const { actions, sent } = await open({ summary_mode: SummaryMode.BY_PERSON, participants: TEAM });
+  actions.regenerate.open('full');
+  actions.regenerate.type('All of it');
+  await actions.regenerate.confirm();
+  const followed = ['personal', 'team'].map((scope) => sent('GET', `summaries/7/stream?scope=${scope}`).length);
+  expect(followed).toEqual([1, 1]);
 });
 
 it('reads the versions anew when the chosen one is no longer kept', async () => {
@@ -156,6 +205,25 @@ it('answers an invitation once, also when it is pressed again before the page sh
   actions.task.respond('accept');
   await vi.waitFor(() => expect(actions.task.isBusy).toBe(false));
   expect(sent('POST', 'summaries/7/respond')).toHaveLength(1);
+});
+
+it('holds up no other deed, and rests until the page shows that a report was submitted', async () => {
+  let submitted_at: string | undefined;
+  const submit = () => {
+    submitted_at = '2025-01-06T10:00:00Z';
+    return envelope({});
+  };
+  const { vm, actions, sent } = await open(
+    { summary_mode: SummaryMode.BY_PERSON, participants: TEAM },
+    { 'POST summaries/7/submit': submit, 'GET summaries/7/personal': () => envelope(reportOf({ submitted_at })) },
+  );
+  const shownAtRest = new Set<unknown>();
+  actions.task.addListener(() => actions.task.isBusy || shownAtRest.add(vm.state.personalResult?.submitted_at));
+  actions.task.submitPersonal();
+  actions.task.removeMember('bo');
+  await vi.waitFor(() => expect(shownAtRest.size).toBe(1));
+  expect([...shownAtRest]).toEqual([submitted_at]);
+  expect(sent('DELETE', 'summaries/7/members?uid=bo')).toHaveLength(1);
 });
 
 it('looks at an older version and brings it back once', async () => {
@@ -189,16 +257,36 @@ it('lets an agent’s task be completed before it is scheduled', async () => {
 
 it('sets up no second schedule beside one that could not be loaded', async () => {
   const schedule = { schedule_id: 3, interval_days: 14, interval_months: 0, is_active: true };
-  const answers = [new Response('', { status: 500 }), envelope(schedule)];
-  const { vm, actions } = await open(
+  const down = () => new Response('', { status: 500 });
+  const answers = [down(), envelope(schedule)];
+  const { vm, actions, sent } = await open(
     { schedule_id: 3 },
-    { 'GET summary-schedules/3': () => answers.shift() ?? envelope(schedule) },
+    {
+      'GET summary-schedules/3': () => answers.shift() ?? down(),
+      'PUT summary-schedules/3': () => envelope({ ...schedule, interval_days: 7 }),
+    },
   );
   vm.addListener(() => runQueuedAction(vm, actions));
   await vi.waitFor(() => expect(vm.state.scheduleLoading).toBe(false));
   actions.scheduling.open();
   expect(actions.scheduling.config).toBeUndefined();
   await vi.waitFor(() => expect(actions.scheduling.config).toMatchObject({ unit: 'week', every: 2 }));
+
+  await vm.loadSchedule(3);
+  expect(vm.state.scheduleItem?.interval_days).toBe(14);
+  await actions.scheduling.save({ unit: 'week', every: 1, time: '09:00' });
+  await vi.waitFor(() => expect(vm.state.scheduleLoading).toBe(false));
+  expect(vm.state.scheduleItem?.interval_days).toBe(7);
+  expect(sent('POST', 'summary-schedules')).toEqual([]);
+});
+
+it('sets up a schedule anew once the old one has gone', async () => {
+  const gone = () => Response.json({ code: 40400, message: 'Gone' }, { status: 404 });
+  const source = { source_id: 'launch', source_type: SourceType.GROUP_CHAT };
+  const { vm, actions } = await open({ schedule_id: 3, sources: [source] }, { 'GET summary-schedules/3': gone });
+  await vi.waitFor(() => expect(vm.state.scheduleLoading).toBe(false));
+  actions.scheduling.open();
+  expect(actions.scheduling.config).toMatchObject({ unit: 'week', every: 1 });
 });
 
 it('forwards the text that the page shows, without its markers', async () => {

@@ -1,5 +1,6 @@
 // The ways into the feature for cards and links in chats. Anybody can write one, so the space that it names is entered
 // only if it is one of the user's.
+import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { lateCode } from '@/framework/late/lateCode';
 import { rightPane } from '@/framework/leaving/places';
@@ -76,6 +77,8 @@ function enterSummaries(spaceId: string | undefined, open: () => void): void {
     const show = () => {
       ZERuv.routeLeft.popToRoot();
       open();
+      // It may be newer than the list.
+      bus.emit('summary-list-refresh-requested');
     };
     if (switchToMenuById && currentMenuId !== 'summary') switchToMenuById('summary', show);
     else show();

@@ -16,6 +16,7 @@ import {
 import { type CreationOptions, fillSummaryPane, keepSummaryPaneInStep, putSummaryPage } from './rightPane';
 
 const StandaloneSummary = lateView(() => import('./StandaloneSummary').then((code) => code.StandaloneSummary));
+const StandaloneShare = lateView(() => import('./StandaloneSummary').then((code) => code.StandaloneShare));
 
 /** These lie over the list; the others stand beside it. */
 const PAGES_OVER_THE_LIST = ['/summary/schedules', '/summary/confirm'];
@@ -43,7 +44,11 @@ export function registerSummaryRoutes(): void {
       <StandaloneSummary taskId={taskId} />
     </Standalone>
   ));
-  route.register('/s/share/:shareId', (share: { shareId: string }) => <Standalone>{drawShare(share)}</Standalone>);
+  route.register('/s/share/:shareId', ({ shareId }: { shareId: string }) => (
+    <Standalone>
+      <StandaloneShare shareId={shareId} />
+    </Standalone>
+  ));
 }
 
 /** Only the main window follows the back and forward buttons. Here the address that they lead to has to be loaded. */

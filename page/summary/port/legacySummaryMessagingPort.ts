@@ -10,11 +10,15 @@ import {
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { subscriberDisplayName } from '@/framework/people/displayName';
 import { getImChannelDisplayName } from '@/im/channels/channelName';
+import { deletionsIn } from '@/im/conversation/deletions';
+import { sendQueueOf } from '@/im/conversation/sending/sendQueue';
+import { MessageWrap } from '@/im/message/messageWrap';
 import { type ForwardOutcome, interpretForwardResult } from '@/im/services/forwardReport';
 import { ForwardService } from '@/im/services/forwardService';
 import { isConversationDisbanded } from '@/imClient/cache/groupDisband';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { PlainTextContent } from '@/imClient/contents';
+import { MessageReasonCode } from '@/imClient/frames';
 import { Channel, type Subscriber } from '@/imClient/records';
 import { SummaryTipContent } from '@/messages/summary/summaryTipContent';
 import type { SummaryConversationMember } from '../service/members';
@@ -56,7 +60,7 @@ export const legacySummaryMessagingPort: SummaryMessagingPort = {
     await sendGroupSummaryCompletionTips(previousStatus, detail, uid, {
       isActive: whileInSpace(isActive),
       isDisbanded: (group) => isConversationDisbanded(currentImRuntime(), group),
-      send: (group) => currentImRuntime().chatManager.send(new SummaryTipContent().setSender(uid, displayName), group),
+      send: (group) => sendNotice(new SummaryTipContent().setSender(uid, displayName), group),
     });
   },
 
@@ -84,6 +88,22 @@ export const legacySummaryMessagingPort: SummaryMessagingPort = {
 function getCurrentUser() {
   const { loginInfo } = ZERuv;
   return { uid: loginInfo.uid, displayName: loginInfo.selfDisplayName() || loginInfo.uid };
+}
+
+/** Nobody has written it, so nobody would delete it or send it again: one that the group refuses is taken back. */
+async function sendNotice(notice: SummaryTipContent, group: Channel): Promise<void> {
+  const im = currentImRuntime();
+  const message = await im.chatManager.send(notice, group);
+  sendQueueOf(im).add(new MessageWrap(message));
+  const stop = im.chatManager.addMessageStatusListener(({ clientMsgNo, reasonCode }) => {
+    if (clientMsgNo !== message.clientMsgNo) return;
+    stop();
+    if (reasonCode === MessageReasonCode.reasonSuccess) return;
+    im.chatManager.discard(message);
+    sendQueueOf(im).remove(clientMsgNo);
+    deletionsIn(im).emit([message], notice);
+    ZERuv.shared.notifyMessageDeleteListener(message);
+  });
 }
 
 /** Holds until the window shows another space, or the caller something else. */

@@ -1,7 +1,12 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { getCurrentImConversationStore } from '@/chat/store/conversationStore';
+import { group, startFakeSession } from '@/chat/testing/fakeSession';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { safeLocalStorage } from '@/framework/session/safeStorage';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { UnsentStore } from '@/im/conversation/sending/unsentStore';
+import { pageScope } from '@/im/model/imScope';
 import { Channel } from '@/imClient/records';
 import { taskOf } from '../detail/testing/task';
 import { SourceType, type SummaryTask, TaskStatus } from '../service/records';
@@ -29,6 +34,11 @@ describe('a forwarded summary', () => {
       'between paragraphs where there are no sections',
       `${'a'.repeat(3000)}\n\n\n${'b'.repeat(3000)}`,
       [3000, 3000 + signed],
+    ],
+    [
+      'never before what belongs to a list',
+      `${'a'.repeat(3000)}\n\n- b\n\n  - ${'c'.repeat(2000)}`,
+      [3000, 2009 + signed],
     ],
     ['within a paragraph that is too long, but never within a character', '😀'.repeat(4501), [4500, 4500, 2 + signed]],
     ['before a signature that no longer fits', 'a'.repeat(4490), [4490, SIGNATURE.length]],
@@ -113,5 +123,28 @@ describe('the notice that a summary is finished', () => {
     expect(send).toHaveBeenCalledTimes(2);
     let steps = 0;
     expect(await notify(task, PROCESSING, { isActive: () => steps++ === 0 })).toEqual(['launch']);
+  });
+
+  it.each([
+    ['is taken back, also from what a reload would send,', 11, 'text 1'],
+    ['stands in the list of chats', 1, ''],
+  ])('%s when the group answers %i', async (_, reasonCode, last) => {
+    const { connect, conversation, syncs, settle } = startFakeSession();
+    const store = getCurrentImConversationStore();
+    const unsent = new UnsentStore(pageScope, { storage: safeLocalStorage });
+    unsent.start();
+    const socket = connect();
+    store.retain();
+    await syncs[0]?.answer([conversation(group('launch'))]);
+    socket.deliver({ channel_id: 'launch' });
+    const task = newTask({ sources: [{ source_type: SourceType.GROUP_CHAT, source_id: 'launch' }] });
+    await legacySummaryMessagingPort.notifySummaryCompleted(PROCESSING, task);
+    expect([socket.sent.length, unsent.hasMessages]).toEqual([1, true]);
+    for (const frame of socket.sent) socket.acknowledge(frame, reasonCode === 1 ? 2 : 0, reasonCode);
+    await settle();
+    expect(store.conversations[0]?.lastMessage?.content).toMatchObject(last ? { text: last } : { contentType: 2000 });
+    expect(unsent.hasMessages).toBe(false);
+    unsent.stop();
+    store.dispose();
   });
 });

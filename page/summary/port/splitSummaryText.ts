@@ -8,7 +8,7 @@ export function splitSummaryText(text: string, limit = MAX_MESSAGE_LENGTH): stri
   if (!text.trim()) return [];
   const sections = splitTrimmed(text, /^(?=## )/m);
   const [only = ''] = sections;
-  const parts = sections.length === 1 && only.length > limit ? splitTrimmed(only, /\n{2,}/) : sections;
+  const parts = sections.length === 1 && only.length > limit ? splitTrimmed(only, /\n{2,}(?=\S)/) : sections;
   const messages = mergeParts(parts, limit).flatMap((message) => hardCut(message, limit));
 
   const signature = t('summary.splitMessage.signature');

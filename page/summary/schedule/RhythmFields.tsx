@@ -11,7 +11,7 @@ export interface Rhythm extends Omit<ScheduleConfig, 'every'> {
 }
 
 export function toScheduleConfig(rhythm: Rhythm): ScheduleConfig {
-  return { ...rhythm, every: Math.trunc(rhythm.every || 1) };
+  return { ...rhythm, every: Math.trunc(rhythm.every ?? 1) };
 }
 
 interface RhythmFieldsProps {

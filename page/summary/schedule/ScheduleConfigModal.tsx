@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { Notice } from '@/framework/controls/Notice';
@@ -6,7 +7,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { cutText } from '@/framework/format/cutText';
-import { useChanged, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import {
   DEFAULT_CONFIG,
@@ -20,6 +21,7 @@ import './ScheduleConfigModal.css';
 const MAX_INSTRUCTION_LENGTH = 8000;
 
 interface ScheduleConfigModalProps {
+  taskId: number | undefined;
   visible: boolean;
   /** Read at each opening. */
   value?: Partial<ScheduleConfig>;
@@ -39,6 +41,7 @@ export function ScheduleConfigModal({ visible, ...props }: ScheduleConfigModalPr
 }
 
 function OpenModal({
+  taskId,
   value,
   hasExisting = false,
   saving = false,
@@ -50,8 +53,16 @@ function OpenModal({
   const { t } = useI18n();
   const [rhythm, setRhythm] = useState<Rhythm>({ ...DEFAULT_CONFIG, ...value });
   const config = toScheduleConfig(rhythm);
-  const isChanged = useChanged([scheduleToParams(config), config.generationInstruction]);
-  const leave = useUnfinishedForm(isChanged, onCancel);
+  const leave = useKeptForm(
+    {
+      kind: `schedule-of:${taskId}`,
+      fields: rhythm,
+      isChanged: useChanged([scheduleToParams(config), config.generationInstruction]),
+      isSaving: saving,
+      takeUp: setRhythm,
+    },
+    onCancel,
+  );
   const close = () => saving || leave();
 
   function confirm() {

@@ -1,10 +1,11 @@
 import { useState } from 'react';
+import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { Field } from '@/framework/controls/Field';
 import { Select } from '@/framework/controls/Select';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { cutText } from '@/framework/format/cutText';
-import { useChanged, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { SourceSelector } from '../selectors/SourceSelector';
 import { getModeLabel, getTimeRangeTypeOptions } from '../service/labels';
@@ -41,8 +42,19 @@ export function ScheduleForm({ schedule, saving, onSubmit, onCancel }: ScheduleF
   });
   const config = toScheduleConfig(rhythm);
   const saved = { ...fields, title: fields.title.trim(), ...scheduleToParams(config) };
-  const isChanged = useChanged({ ...saved, sources: toSourceRefs(fields.sources) });
-  const close = useUnfinishedForm(isChanged, onCancel);
+  const close = useKeptForm(
+    {
+      kind: `schedule:${schedule.schedule_id}`,
+      fields: { rhythm, fields },
+      isChanged: useChanged({ ...saved, sources: toSourceRefs(fields.sources) }),
+      isSaving: saving,
+      takeUp(kept) {
+        setRhythm(kept.rhythm);
+        setFields(kept.fields);
+      },
+    },
+    onCancel,
+  );
   const [error, setError] = useState<string>();
   const change = (changed: Partial<typeof fields>) => setFields({ ...fields, ...changed });
   const isTitleFull = fields.title.length >= MAX_TITLE_LENGTH;

@@ -11,6 +11,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { knownSourceName } from '../selectors/knownNames';
 import { getModeLabel, getTimeRangeTypeLabel } from '../service/labels';
 import type { ScheduleItem } from '../service/records';
 import { describeSchedule, scheduleItemToConfig } from '../service/scheduleRules';
@@ -87,7 +88,7 @@ function ScheduleCard({ schedule, vm }: ScheduleProps) {
       </p>
       <p>
         {t('summary.source.label')}
-        {sources.map(({ source_name, source_id }) => source_name || source_id).join('、') || '-'}
+        {sources.map(knownSourceName).join('、') || '-'}
       </p>
       <footer>
         <IconButton

@@ -14,7 +14,9 @@ const legacy = {
 
 function openDialog(value = {}) {
   const [onConfirm, onCancel] = [vi.fn(), vi.fn()];
-  const { rerender } = render(<ScheduleConfigModal visible value={value} onConfirm={onConfirm} onCancel={onCancel} />);
+  const { rerender } = render(
+    <ScheduleConfigModal taskId={1} visible value={value} onConfirm={onConfirm} onCancel={onCancel} />,
+  );
   const choose = (name: string, value: string) => fireEvent.change(screen.getByLabelText(name), { target: { value } });
   const save = () => {
     fireEvent.click(screen.getByRole('button', { name: 'Save' }));
@@ -35,9 +37,11 @@ it('keeps an older rule until its days are changed', () => {
   expect(save()).toMatchObject({ unit: 'week', dayOfWeek: 3, legacyCron: undefined, generationInstruction: 'Short' });
 });
 
-it('takes an empty count for 1 and refuses one that is too large', () => {
+it('takes an empty count for 1 and refuses 0 and one that is too large', () => {
   const { choose, save, onConfirm } = openDialog();
   expect(screen.getByRole('option', { name: 'week' })).toBeInTheDocument();
+  choose('Every', '0');
+  expect(save()).toBeUndefined();
   choose('Every', '522');
   expect(save()).toBeUndefined();
   expect(screen.getByText('Interval too large; cannot exceed 3650 days')).toBeInTheDocument();

@@ -1,10 +1,10 @@
+import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { Field } from '@/framework/controls/Field';
 import { Notice } from '@/framework/controls/Notice';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TemplatesVM } from './TemplatesVM';
 
@@ -23,7 +23,19 @@ export function TemplateDialogs({ vm }: { vm: TemplatesVM }) {
 function Editor({ vm, template, label, description }: { vm: TemplatesVM } & NonNullable<TemplatesVM['editor']>) {
   const { t } = useI18n();
   const { isBusy } = vm;
-  const close = useUnfinishedForm(vm.hasTypedText, vm.closeEditor);
+  const close = useKeptForm(
+    {
+      kind: `template:${template?.id}`,
+      fields: { label, description },
+      isChanged: vm.hasTypedText,
+      isSaving: isBusy,
+      takeUp(kept) {
+        vm.type('label', kept.label);
+        vm.type('description', kept.description);
+      },
+    },
+    vm.closeEditor,
+  );
   const title = template ? (template.is_custom ? 'editCustomTitle' : 'editTitle') : 'createTitle';
   return (
     <VZModal

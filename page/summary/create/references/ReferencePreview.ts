@@ -25,13 +25,19 @@ export class ReferencePreview extends ProviderListener {
   }
 
   override didMount(): void {
+    this.renew();
+  }
+
+  override renew(): void {
     void this.#latest.run(
       () => loadPreview(this.#taskId),
       (preview) => {
         this.preview = preview;
+        this.error = undefined;
         this.notifyListener();
       },
       (failure) => {
+        if (this.preview) return;
         this.error = isGone(failure) ? 'previewNotFound' : 'previewLoadFailed';
         this.notifyListener();
       },

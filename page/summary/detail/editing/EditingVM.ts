@@ -6,9 +6,9 @@ import type { UnfinishedWork } from '@/framework/leaving/places';
 import { t } from '@/framework/text/i18n';
 import { editSummary, personalDraftSummary, personalEditSummary } from '../../service/calls/results';
 import { SummaryFailure } from '../../service/httpClient';
-import { canStartMainEdit, isByPerson } from '../model/detailRules';
+import { canStartMainEdit, hasSubmitted, isByPerson } from '../model/detailRules';
 import type { SummaryDetailVM } from '../model/SummaryDetailVM';
-import type { EditTarget, SummaryEdit } from '../model/state';
+import type { DetailState, EditTarget, SummaryEdit } from '../model/state';
 
 const HTTP_CONFLICT = 409;
 
@@ -20,16 +20,18 @@ export class EditingVM implements UnfinishedWork {
   readonly name = 'base.leaving.window';
   readonly outlives = 'place';
   readonly #vm: SummaryDetailVM;
-  readonly #kept: KeptInput<SummaryEdit>;
+  #kept = new KeptInput<SummaryEdit>('summary-edit');
 
   constructor(vm: SummaryDetailVM) {
     this.#vm = vm;
-    this.#kept = new KeptInput(`summary-edit:${vm.props.taskId}`);
-    const edit = this.#kept.read();
-    if (!edit) return;
-    vm.patch({ edit });
-    // The page before this one may have closed before the answer.
-    if (this.#kept.isUnderWay(edit)) void this.save();
+    vm.whenKnown((taskId) => {
+      this.#kept = new KeptInput(`summary-edit:${taskId}`);
+      const edit = this.#kept.read();
+      if (!edit) return;
+      vm.patch({ edit });
+      // The page before this one may have closed before the answer.
+      if (this.#kept.isUnderWay(edit)) void this.save();
+    });
   }
 
   isUnfinished(): boolean {
@@ -79,6 +81,7 @@ export class EditingVM implements UnfinishedWork {
     this.#vm.patch({ edit: { ...edit, isSaving: true } });
     try {
       await this.#kept.save(edit, () => this.#send(taskId, edit, isByPerson(state)));
+      this.#vm.patch(withSavedText(this.#vm.state, edit));
     } catch (failure) {
       if (!isConflict(failure)) return this.#vm.patch({ edit });
     }
@@ -116,6 +119,20 @@ export class EditingVM implements UnfinishedWork {
     const action = { label: t('summary.editor.copyMine'), onClick: () => void copy() };
     complain(reason, { tone: 'warning', duration: 0, action });
   }
+}
+
+/** Shown until the page has loaded again, which may fail. The next edit begins from it. */
+function withSavedText(state: DetailState, { target, content }: SummaryEdit): Partial<DetailState> {
+  const { detail, personalResult, members, uid } = state;
+  if (target === 'result' && !isByPerson(state)) {
+    return { detail: detail && { ...detail, result: detail.result && { ...detail.result, content } } };
+  }
+  return {
+    personalResult: personalResult && { ...personalResult, content },
+    members: members.map((member) =>
+      member.user_id === uid && hasSubmitted(member) ? { ...member, content } : member,
+    ),
+  };
 }
 
 const isConflict = (failure: unknown) => failure instanceof SummaryFailure && failure.status === HTTP_CONFLICT;

@@ -94,7 +94,7 @@ function Candidates({ people, isFixed }: { people: MemberChoiceVM; isFixed: bool
     <ChoiceList
       items={rows}
       keyOf={({ chat }) => chat.chat_id}
-      nameOf={({ chat }) => chat.name}
+      nameOf={({ chat }) => people.nameOf(chat)}
       rowHeight={ROW_HEIGHT}
       isChosen={({ chat }) => people.isChosen(chat)}
       isFull={people.isFull}
@@ -103,7 +103,7 @@ function Candidates({ people, isFixed }: { people: MemberChoiceVM; isFixed: bool
       {({ chat }) => (
         <span className="vz-add-member__person">
           <VZAvatar channel={channelOfChat(chat)} size={FACE} lazy />
-          <CutText>{chat.name}</CutText>
+          <CutText>{people.nameOf(chat)}</CutText>
         </span>
       )}
     </ChoiceList>

@@ -16,18 +16,23 @@ import type { SummaryDetailVM } from '../model/SummaryDetailVM';
 /** What the user does with the task as a whole and with its people. */
 export class TaskActions extends ProviderListener {
   isAddingMembers = false;
-  /** One deed at a time: a second press must not repeat the first. */
-  isBusy = false;
 
   readonly #vm: SummaryDetailVM;
+  /** A second press must not repeat the first. */
+  readonly #underWay = new Set<string>();
 
   constructor(vm: SummaryDetailVM) {
     super();
     this.#vm = vm;
   }
 
+  get isBusy(): boolean {
+    return this.#underWay.size > 0;
+  }
+
   respond(answer: 'accept' | 'reject'): void {
     void this.#run(
+      'respond',
       (taskId) => respondToTask(taskId, answer),
       'summary.common.operationFailed',
       () => {
@@ -40,7 +45,7 @@ export class TaskActions extends ProviderListener {
   }
 
   submitPersonal(): void {
-    void this.#run(submitPersonalResult, 'summary.detail.submitFailed', () => {
+    void this.#run('submit', submitPersonalResult, 'summary.detail.submitFailed', () => {
       toast.success(t('summary.detail.submitSuccess'));
       this.#tellLists();
       return this.#vm.loadDetail();
@@ -49,6 +54,7 @@ export class TaskActions extends ProviderListener {
 
   cancel(): void {
     void this.#run(
+      'cancel',
       (taskId) => cancelSummary(taskId, 'detail'),
       'summary.common.operationFailed',
       () => {
@@ -63,7 +69,7 @@ export class TaskActions extends ProviderListener {
       await leaveSummary(taskId);
       this.#vm.refreshLists();
     };
-    void this.#run(leave, 'summary.detail.leaveFailed', () => {
+    void this.#run('leave', leave, 'summary.detail.leaveFailed', () => {
       toast.success(t('summary.detail.leaveSuccess'));
       this.#vm.closePage();
     });
@@ -78,7 +84,7 @@ export class TaskActions extends ProviderListener {
       this.#vm.refreshLists();
       void refreshSummaryAttentionBadge();
     };
-    void this.#run(remove, 'summary.common.deleteFailed', () => {
+    void this.#run('remove', remove, 'summary.common.deleteFailed', () => {
       toast.success(t('summary.list.deleteSuccess'));
       this.#vm.closePage();
     });
@@ -106,6 +112,7 @@ export class TaskActions extends ProviderListener {
 
   removeMember(uid: string): void {
     void this.#run(
+      `remove ${uid}`,
       (taskId) => removeMember(taskId, uid),
       'summary.detail.removeMemberFailed',
       () => {
@@ -123,6 +130,7 @@ export class TaskActions extends ProviderListener {
 
   addMembers(uids: string[]): Promise<void> {
     return this.#run(
+      'add',
       (taskId) => addMembers(taskId, uids),
       'summary.detail.addMemberFailed',
       () => {
@@ -137,10 +145,16 @@ export class TaskActions extends ProviderListener {
    * What the page says and does afterwards concerns nobody once it has closed. The buttons rest until it shows the
    * outcome, or a double click would do the same again, and fail.
    */
-  async #run(deed: (taskId: number) => Promise<void>, failedText: TextKey, onDone: () => unknown): Promise<void> {
+  async #run(
+    name: string,
+    deed: (taskId: number) => Promise<void>,
+    failedText: TextKey,
+    onDone: () => unknown,
+  ): Promise<void> {
     const { taskId } = this.#vm;
-    if (taskId === undefined || this.isBusy) return;
-    this.#set({ isBusy: true });
+    if (taskId === undefined || this.#underWay.has(name)) return;
+    this.#underWay.add(name);
+    this.notifyListener();
     const complain = beginDeed(failedText);
     try {
       await deed(taskId);
@@ -148,7 +162,8 @@ export class TaskActions extends ProviderListener {
     } catch (failure) {
       complain(failure);
     } finally {
-      this.#set({ isBusy: false });
+      this.#underWay.delete(name);
+      this.notifyListener();
     }
   }
 
@@ -157,7 +172,7 @@ export class TaskActions extends ProviderListener {
     void refreshSummaryAttentionBadge();
   }
 
-  #set(change: Partial<TaskActions>): void {
+  #set(change: Pick<TaskActions, 'isAddingMembers'>): void {
     Object.assign(this, change);
     this.notifyListener();
   }

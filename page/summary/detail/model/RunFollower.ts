@@ -2,7 +2,7 @@ import { isTerminalStatus } from '../../service/labels';
 import type { SummaryTask, WorkflowStage } from '../../service/records';
 import type { SummaryStreamScope } from '../../service/streams';
 import type { DetailStore } from './DetailStore';
-import { isByPerson, isInvited, isMultiPerson } from './detailRules';
+import { isByPerson, isInvited, isMultiPerson, personalReady } from './detailRules';
 import { ResultStream, type StreamEnd } from './ResultStream';
 import { StatusPoll } from './StatusPoll';
 
@@ -41,6 +41,8 @@ export class RunFollower {
   follow({ task_id, status }: SummaryTask): void {
     const { state } = this.#store;
     const { personal, team } = this.#streams;
+    // The stored report has taken its place. In a new run it would stand there as if it were being written.
+    if (personalReady(state)) this.#show('personal', undefined);
     if (isTerminalStatus(status)) {
       this.stop();
     } else {

@@ -137,11 +137,13 @@ describe('a report that is being written', () => {
     expect(shownPersonalStream(vm.state)).toBeUndefined();
     expect(personalReady(vm.state)).toBe(true);
 
-    // A task that is still active isn't streamed a second time.
+    // A run that was ordered elsewhere isn't streamed a second time, and shows nothing of this one.
     service['summaries/7'] = mine(PROCESSING);
+    service['summaries/7/personal'] = running;
     await vm.loadDetail();
     await pass();
     expect(asked(PERSONAL_STREAM)).toBe(1);
+    expect(shownPersonalStream(vm.state)).toBeUndefined();
   });
 
   it('leaves the reader’s edit alone when the team’s stream ends', async () => {

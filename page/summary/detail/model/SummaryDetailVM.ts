@@ -100,6 +100,19 @@ export class SummaryDetailVM extends DetailStore {
     return typeof taskId === 'number' ? taskId : this.state.detail?.task_id;
   }
 
+  /** Calls back once the task's id is known, under which texts are kept. A standalone link first has to ask for it. */
+  whenKnown(callback: (taskId: number) => void): void {
+    let stop = () => {};
+    const look = () => {
+      const { taskId } = this;
+      if (taskId === undefined) return;
+      stop();
+      callback(taskId);
+    };
+    if (this.taskId === undefined) stop = this.addListener(look);
+    else look();
+  }
+
   override didMount(): void {
     super.didMount();
     if (this.taskId !== undefined)
@@ -155,7 +168,7 @@ export class SummaryDetailVM extends DetailStore {
       (detail) => {
         const isNews = this.state.loading || detail.status !== this.#lastKnownStatus;
         this.#takeRecord(detail);
-        if (isNews) this.#loadAround(detail);
+        return isNews ? this.#loadAround(detail) : undefined;
       },
       (failure) => {
         if (!this.state.loading) return;
@@ -189,9 +202,13 @@ export class SummaryDetailVM extends DetailStore {
     await this.#schedule.run(
       () => getSchedule(scheduleId),
       (scheduleItem) => this.patch({ scheduleItem, scheduleLoading: false }),
-      () => {
+      (failure) => {
         this.#dropQueuedAction((action) => action === 'schedule');
-        this.patch({ scheduleItem: undefined, scheduleLoading: false });
+        this.patch({ scheduleLoading: false });
+        // Of any other failure the known one stays, or a dialog that is open would set up a second.
+        if (!isGone(failure)) return;
+        this.patch({ scheduleItem: undefined });
+        this.patchDetail({ schedule_id: undefined });
       },
     );
   };
@@ -221,8 +238,11 @@ export class SummaryDetailVM extends DetailStore {
     this.#run.follow(detail);
   }
 
-  /** What hangs on the record. A result that the page shows counts as read. */
-  #loadAround({ task_id, status, result, result_id, schedule_id, summary_mode }: SummaryTask): void {
+  /**
+   * What hangs on the record. A result that the page shows counts as read. Whoever has changed something waits for the
+   * people's reports too.
+   */
+  async #loadAround({ task_id, status, result, result_id, schedule_id, summary_mode }: SummaryTask): Promise<void> {
     if (status === TaskStatus.COMPLETED) {
       if (result_id) void markRead(task_id, { team_result_id: result_id });
       if (result) void this.#versions.load(task_id);
@@ -234,8 +254,7 @@ export class SummaryDetailVM extends DetailStore {
       this.patch({ scheduleItem: undefined, scheduleLoading: false });
     }
     if (summary_mode === SummaryMode.BY_PERSON) {
-      void this.loadPersonalResult();
-      void this.loadMembers();
+      await Promise.all([this.loadPersonalResult(), this.loadMembers()]);
     }
   }
 

@@ -9,6 +9,7 @@ import { useI18n } from '@/framework/text/I18nProvider';
 import { useListener } from '@/framework/viewModel/useViewModel';
 import { VoiceInputButton } from '@/voice/controls/VoiceInputButton';
 import { ChatSelectorModal } from '../../selectors/ChatSelectorModal';
+import { knownSourceName } from '../../selectors/knownNames';
 import { TimeRangePicker } from '../../selectors/TimeRangePicker';
 import { chatOfSource, sourceOfChat } from '../../service/sources';
 import type { RegenerateVM } from './RegenerateVM';
@@ -27,10 +28,33 @@ function OpenDialog({ regenerate }: { regenerate: RegenerateVM }) {
   const { form, isSubmitting } = regenerate;
   if (!form) return null;
 
-  if (choosesChats) {
-    return (
-      <ChatSelectorModal
+  const isForSchedule = form.onCompleted !== undefined;
+  const action = regenerate.mode === 'refine' ? 'summary.detail.refineAction' : 'summary.detail.regenerate';
+  return (
+    <>
+      <VZModal
         visible
+        width={480}
+        title={t(isForSchedule ? 'summary.generation.completeConfig' : 'summary.detail.adjustSummaryTitle')}
+        className="vz-regenerate"
+        onCancel={regenerate.close}
+        footer={
+          <>
+            <VZButton onClick={regenerate.close}>{t('summary.common.cancel')}</VZButton>
+            <VZButton variant="primary" disabled={!regenerate.maySubmit} onClick={() => void regenerate.confirm()}>
+              {isSubmitting
+                ? t('summary.create.submitting')
+                : t(isForSchedule ? 'summary.generation.continueSchedule' : action)}
+            </VZButton>
+          </>
+        }
+      >
+        {!isForSchedule && <ModeChoice regenerate={regenerate} />}
+        <MissingSettings regenerate={regenerate} onChooseChats={() => setChoosesChats(true)} />
+        <RequestField regenerate={regenerate} />
+      </VZModal>
+      <ChatSelectorModal
+        visible={choosesChats}
         selected={form.sources.flatMap((source) => chatOfSource(source) ?? [])}
         onCancel={() => setChoosesChats(false)}
         onConfirm={(chats) => {
@@ -38,33 +62,7 @@ function OpenDialog({ regenerate }: { regenerate: RegenerateVM }) {
           setChoosesChats(false);
         }}
       />
-    );
-  }
-
-  const isForSchedule = form.onCompleted !== undefined;
-  const action = regenerate.mode === 'refine' ? 'summary.detail.refineAction' : 'summary.detail.regenerate';
-  return (
-    <VZModal
-      visible
-      width={480}
-      title={t(isForSchedule ? 'summary.generation.completeConfig' : 'summary.detail.adjustSummaryTitle')}
-      className="vz-regenerate"
-      onCancel={regenerate.close}
-      footer={
-        <>
-          <VZButton onClick={regenerate.close}>{t('summary.common.cancel')}</VZButton>
-          <VZButton variant="primary" disabled={!regenerate.maySubmit} onClick={() => void regenerate.confirm()}>
-            {isSubmitting
-              ? t('summary.create.submitting')
-              : t(isForSchedule ? 'summary.generation.continueSchedule' : action)}
-          </VZButton>
-        </>
-      }
-    >
-      {!isForSchedule && <ModeChoice regenerate={regenerate} />}
-      <MissingSettings regenerate={regenerate} onChooseChats={() => setChoosesChats(true)} />
-      <RequestField regenerate={regenerate} />
-    </VZModal>
+    </>
   );
 }
 
@@ -97,7 +95,7 @@ function MissingSettings({ regenerate, onChooseChats }: { regenerate: Regenerate
   const id = useId();
   const { form, asksForSources, asksForRange } = regenerate;
   if (!form || !(asksForSources || asksForRange)) return null;
-  const names = form.sources.map(({ source_name, source_id }) => source_name || source_id).join('、');
+  const names = form.sources.map(knownSourceName).join('、');
   return (
     <div className="vz-regenerate__settings">
       {asksForSources && (

@@ -24,25 +24,29 @@ export class RequestTexts extends ProviderListener implements UnfinishedWork {
   mode: RegenerateMode = 'refine';
 
   protected readonly vm: SummaryDetailVM;
-  readonly #kept: KeptInput<Partial<Record<RegenerateMode, string>>>;
-  #typed: Partial<Record<RegenerateMode, string>>;
+  #kept = new KeptInput<Partial<Record<RegenerateMode, string>>>('summary-regenerate');
+  #typed: Partial<Record<RegenerateMode, string>> = {};
   /** In which a dictation began: the text belongs there, whatever is chosen meanwhile. */
   #dictationMode?: RegenerateMode;
 
   constructor(vm: SummaryDetailVM) {
     super();
     this.vm = vm;
-    this.#kept = new KeptInput(`summary-regenerate:${vm.props.taskId}`);
-    this.#typed = this.#kept.read() ?? {};
+    vm.whenKnown((taskId) => {
+      this.#kept = new KeptInput(`summary-regenerate:${taskId}`);
+      this.#typed = this.#kept.read() ?? {};
+    });
   }
 
   isUnfinished(): boolean {
-    return Object.values(this.#typed).some((text) => text.trim() !== '');
+    return Object.values(this.#typed).some((text) => text?.trim());
   }
 
   protected beginIn(mode: RegenerateMode): void {
     this.#dictationMode = undefined;
     this.mode = mode;
+    // The saved request stands again where its copy was emptied.
+    if (!this.#typed.full?.trim()) this.#typed = { ...this.#typed, full: undefined };
   }
 
   readonly chooseMode = (mode: RegenerateMode): void => {

@@ -26,8 +26,9 @@ export async function regenerate(vm: SummaryDetailVM, taskId: number, settings: 
   } else {
     await regenerateSummary(taskId, settings, status);
     vm.patch(resetInstruction(vm.state, topic));
-    if (target !== 'summary') vm.followNewRun(target);
+    if (target !== 'summary') vm.followNewRun('personal');
     if (target === 'team') {
+      vm.followNewRun('team');
       vm.patchDetail({ topic, title: trigger_type === TriggerType.AGENT ? title : topic, status: TaskStatus.PENDING });
     }
     void vm.loadDetail();

@@ -5,12 +5,13 @@ import type { SchedulingVM } from './SchedulingVM';
 
 export function ScheduleDialog({ scheduling }: { scheduling: SchedulingVM }) {
   useListener(scheduling);
-  const { scheduleItem } = useDetail().state;
+  const { vm, state } = useDetail();
   return (
     <ScheduleConfigModal
+      taskId={vm.taskId}
       visible={scheduling.config !== undefined}
       value={scheduling.config}
-      hasExisting={Boolean(scheduleItem?.is_active)}
+      hasExisting={Boolean(state.scheduleItem?.is_active)}
       saving={scheduling.isSaving}
       disabling={scheduling.isDisabling}
       onConfirm={scheduling.save}

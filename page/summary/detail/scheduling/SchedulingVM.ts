@@ -10,7 +10,7 @@ import {
   needsServiceUpgrade,
   savedGenerationRequirement,
 } from '../../service/generationConfig';
-import { type SummaryTask, TimeRangeType, TriggerType } from '../../service/records';
+import { type ScheduleItem, type SummaryTask, TimeRangeType, TriggerType } from '../../service/records';
 import {
   DEFAULT_CONFIG,
   type ScheduleConfig,
@@ -101,23 +101,25 @@ export class SchedulingVM extends ProviderListener {
       ...(isMultiPerson(state) && { confirm_policy: EVERYBODY_CONFIRMS }),
     };
     await this.#run('isSaving', 'summary.common.saveFailed', async () => {
-      let scheduleId: number;
-      if (scheduleItem) {
-        const saved = await updateSchedule(scheduleItem.schedule_id, fields, config);
-        scheduleId = saved?.schedule_id || scheduleItem.schedule_id;
-        if (shouldReactivateOnSave(scheduleItem)) await toggleSchedule(scheduleId, true, taskId);
+      let saved: ScheduleItem;
+      // Another window may have set one up that this page hasn't read yet.
+      const knownId = scheduleItem?.schedule_id ?? detail.schedule_id;
+      if (knownId) {
+        const answer = await updateSchedule(knownId, fields, config);
+        saved = { ...scheduleItem, ...answer, schedule_id: answer?.schedule_id || knownId };
+        if (shouldReactivateOnSave(scheduleItem ?? saved)) await toggleSchedule(saved.schedule_id, true, taskId);
         toast.success(t('summary.detail.scheduleSaved'));
       } else {
         const { title, summary_mode, sources = [] } = detail;
         const range = { time_range_type: TimeRangeType.LAST_7_DAYS };
-        const created = await createSchedule({ title, summary_mode, sources, ...range, ...fields }, config);
-        scheduleId = created.schedule_id;
+        saved = await createSchedule({ title, summary_mode, sources, ...range, ...fields }, config);
         toast.success(t('summary.detail.scheduleCreated'));
       }
       if (!this.#vm.isOpen) return;
-      // The task's next change of schedule must be an update, also before its record is read again.
-      this.#vm.patchDetail({ schedule_id: scheduleId });
-      void this.#vm.loadSchedule(scheduleId);
+      // The task's next change of schedule must be an update that begins from this one, also before it is read again.
+      this.#vm.patchDetail({ schedule_id: saved.schedule_id });
+      this.#vm.patch({ scheduleItem: { ...saved, is_active: true } });
+      void this.#vm.loadSchedule(saved.schedule_id);
       this.close();
     });
   };

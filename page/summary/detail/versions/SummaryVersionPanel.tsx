@@ -5,6 +5,7 @@ import { Tag } from '@/framework/controls/Tag';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { t } from '@/framework/text/i18n';
+import { usePersonName } from '../../citations/PersonName';
 import type { SummaryVersion } from '../../service/records';
 import { formatDate } from '../../service/times';
 import { useDetail } from '../detailContext';
@@ -76,7 +77,7 @@ interface VersionCardProps {
 function VersionCard({ version, isCurrent, isSelected, onSelect }: VersionCardProps) {
   const { t } = useI18n();
   const { state } = useDetail();
-  const author = resolveMemberName(state, version.created_by);
+  const author = usePersonName(version.created_by, resolveMemberName(state, version.created_by));
   return (
     <button type="button" className="vz-summary-versions__card" aria-pressed={isSelected} onClick={onSelect}>
       <b>V{version.version}</b>

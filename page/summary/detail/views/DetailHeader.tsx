@@ -7,6 +7,7 @@ import { Tooltip } from '@/framework/controls/Tooltip';
 import { VZButton, type VZButtonProps } from '@/framework/controls/VZButton';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { usePersonName } from '../../citations/PersonName';
 import { PageHead } from '../../pages/PageHead';
 import { isReferenceable } from '../../service/labels';
 import { TaskStatus, TriggerType } from '../../service/records';
@@ -18,8 +19,9 @@ import { ScheduleConfirmation, ScheduleLine } from './ScheduleViews';
 export function DetailHeader() {
   const { t } = useI18n();
   const { detail } = useDetail().state;
+  const bot = detail?.creator_bot_name;
+  const owner = usePersonName(bot && detail?.creator_id, detail?.creator_name);
   if (!detail) return null;
-  const { creator_bot_name: bot, creator_name: owner } = detail;
   return (
     <>
       <PageHead

@@ -7,6 +7,7 @@ import type { Tone } from '@/framework/controls/ToneIcon';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
+import { usePersonName } from '../../citations/PersonName';
 import type { SummaryMember, SummaryMemberStatus } from '../../service/records';
 import { formatDate } from '../../service/times';
 import { useDetail } from '../detailContext';
@@ -81,10 +82,11 @@ function MemberRow({ member: { user_id, user_name, status, submitted_at } }: { m
   const { state, actions } = useDetail();
   const { permissions, creator_id } = state.detail ?? {};
   const isOwn = user_id === state.uid;
+  const name = usePersonName(user_id, user_name);
   const [label, tone] = STATUS[status] ?? PENDING;
   return (
     <li>
-      <span>{user_name}</span>
+      <span>{name}</span>
       <Tag tone={tone}>{t(label)}</Tag>
       {isOwn && status === 'pending' && <InvitationAnswers />}
       {submitted_at && <time>{formatDate(submitted_at)}</time>}

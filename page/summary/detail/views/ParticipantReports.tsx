@@ -4,6 +4,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { cutText } from '@/framework/format/cutText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { CitationText } from '../../citations/CitationText';
+import { PersonName, usePersonName } from '../../citations/PersonName';
 import { stripCitationMarkers } from '../../citations/stripMarkers';
 import { type SummaryMember, TaskStatus } from '../../service/records';
 import { formatDate } from '../../service/times';
@@ -32,29 +33,40 @@ export function ParticipantReports() {
         ),
       )}
       {hasOwnRow && <PendingReport />}
-      {waiting.map(({ user_id, user_name: name }) => (
-        <p key={user_id} className="vz-summary-detail__missing">
-          <Clock size={16} />
-          {t('summary.detail.waitingSubmit', { values: { name } })}
-        </p>
+      {waiting.map((member) => (
+        <WaitingFor key={member.user_id} member={member} />
       ))}
       {declined.map(({ user_id, user_name }) => (
         <p key={user_id} className="vz-summary-detail__missing">
           <X size={16} />
-          {user_name} · {t('summary.confirmPage.declined')}
+          <PersonName uid={user_id} recorded={user_name} /> · {t('summary.confirmPage.declined')}
         </p>
       ))}
     </section>
   );
 }
 
+function WaitingFor({ member: { user_id, user_name } }: { member: SummaryMember }) {
+  const { t } = useI18n();
+  const name = usePersonName(user_id, user_name);
+  return (
+    <p className="vz-summary-detail__missing">
+      <Clock size={16} />
+      {t('summary.detail.waitingSubmit', { values: { name } })}
+    </p>
+  );
+}
+
 function OwnReport({ member }: { member: SummaryMember }) {
   const { t } = useI18n();
   const { state, actions } = useDetail();
-  const { detail, edit } = state;
+  const { detail, edit, personalResult } = state;
   const growing = refinedContent(state, 'personal');
-  if (edit?.target === 'report') return <Edited name={member.user_name} />;
-  const canEdit = !edit && detail?.permissions?.can_edit_personal && detail.status === TaskStatus.COMPLETED;
+  if (edit?.target === 'report')
+    return <Edited name={<PersonName uid={member.user_id} recorded={member.user_name} />} />;
+  // An edit begins from the report as the user's own record has it.
+  const canEdit =
+    !edit && personalResult && detail?.permissions?.can_edit_personal && detail.status === TaskStatus.COMPLETED;
   return (
     <Report
       member={member}
@@ -86,13 +98,13 @@ interface ReportProps {
 }
 
 /** A long one is folded until it is asked for. */
-function Report({ member: { user_name, submitted_at }, text, draw, action }: ReportProps) {
+function Report({ member: { user_id, user_name, submitted_at }, text, draw, action }: ReportProps) {
   const { t } = useI18n();
   const [isExpanded, setExpanded] = useState(false);
   const isLong = text.length > FOLDED_LENGTH;
   const isWhole = !isLong || isExpanded;
   const toggle = () => setExpanded(!isExpanded);
-  const title = `${user_name} · ${formatDate(submitted_at)}`;
+  const title = `${usePersonName(user_id, user_name)} · ${formatDate(submitted_at)}`;
   return (
     <article className="vz-summary-detail__report">
       <div className="vz-summary-detail__head">
@@ -140,7 +152,7 @@ function PendingReport() {
   );
 }
 
-function Edited({ name }: { name: string }) {
+function Edited({ name }: { name: ReactNode }) {
   return (
     <article className="vz-summary-detail__report">
       <b>{name}</b>

@@ -45,7 +45,7 @@ function PersonalHeader() {
           type="button"
           className="vz-summary-detail__fold"
           aria-expanded={isExpanded}
-          onClick={() => vm.patch({ personalExpanded: !isExpanded })}
+          onClick={() => state.edit || vm.patch({ personalExpanded: !isExpanded })}
         >
           <ChevronRight size={16} />
           {t('summary.detail.mySummary')}

@@ -1,6 +1,7 @@
 import { FileText, MessageSquare, UsersRound } from 'lucide-react';
 import { CutText } from '@/framework/controls/CutText';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { knownSourceName } from '../../selectors/knownNames';
 import { getSourceTypeLabel } from '../../service/labels';
 import { SourceType, type SummarySource } from '../../service/records';
 import { formatDate } from '../../service/times';
@@ -38,9 +39,10 @@ function SourceRow({ sources, createdAt }: { sources: SummarySource[]; createdAt
   );
 }
 
-function SourceChip({ source: { source_type, source_name, source_id } }: { source: SummarySource }) {
+function SourceChip({ source }: { source: SummarySource }) {
+  const { source_type } = source;
   const type = getSourceTypeLabel(source_type);
-  const name = source_name || source_id;
+  const name = knownSourceName(source);
   return (
     <span className="vz-summary-detail__source" role="img" aria-label={`${type} · ${name}`}>
       <SourceIcon type={source_type} />

@@ -11,6 +11,10 @@ import { Tooltip } from '@/framework/controls/Tooltip';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
+import { personName } from '@/im/channels/channelName';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { knownSourceName } from '../../selectors/knownNames';
 import {
   getSourceInfo,
   getStatusColor,
@@ -46,6 +50,7 @@ interface SummaryCardProps {
 export function SummaryCard({ task, active, tabIndex, onOpen, onCommand }: SummaryCardProps) {
   const { t } = useI18n();
   const card = readCard(task, ZERuv.loginInfo.uid);
+  useChannelInfo(card.isOwn ? undefined : { channelID: task.creator_id, channelType: CHANNEL_TYPE_PERSON });
   return (
     <article className={classNames('vz-summary-task', active && 'is-active')}>
       <button
@@ -112,7 +117,8 @@ function StatusLine({ task, card }: { task: SummaryTask; card: CardState }) {
       </span>
     );
   }
-  const source = getSourceInfo(task);
+  const sources = task.sources?.map((source) => ({ ...source, source_name: knownSourceName(source) }));
+  const source = getSourceInfo({ sources });
   return (
     <span className="vz-summary-task__line vz-summary-task__line--first">
       {source && <CutText>{source}</CutText>}{' '}
@@ -137,8 +143,9 @@ function TypeIcon({ task }: { task: SummaryTask }) {
 
 function bylineOf(task: SummaryTask, { isOwn, isBot }: CardState, t: ReturnType<typeof useI18n>['t']): string {
   const time = formatRelativeTime(task.created_at);
-  const { creator_bot_name: botName, creator_name } = task;
+  const { creator_bot_name: botName, creator_id, creator_name } = task;
   if (isBot && botName) return t('summary.summaryCard.botCreatedAt', { values: { name: botName, time } });
   if (isOwn) return t('summary.summaryCard.youStartedAt', { values: { time } });
-  return t('summary.summaryCard.startedAt', { values: { name: creator_name || t('summary.common.unknown'), time } });
+  const name = personName(creator_id, creator_name) || t('summary.common.unknown');
+  return t('summary.summaryCard.startedAt', { values: { name, time } });
 }

@@ -14,6 +14,7 @@ import { useRowFocus } from '@/framework/controls/useRowFocus';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useMinute } from '@/framework/timing/useMinute';
+import { useLasting } from '@/framework/viewModel/useLasting';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { getStatusLabel } from '../../service/labels';
@@ -49,6 +50,7 @@ export function SummaryListPage(props: SummaryListPageProps) {
   return (
     <SummaryWorkbenchEntry
       spaceId={spaceId}
+      renews
       renderNew={() => draw('unified')}
       renderLegacy={() => draw('legacy')}
       renderPending={() => draw('pending')}
@@ -63,7 +65,9 @@ interface FormProps {
 
 function ListColumn({ vm, form, channelId, onClose }: FormProps & SummaryListPageProps) {
   const { t } = useI18n();
-  const { items, total, error } = vm;
+  const { items, total, error, isOutdated } = vm;
+  const isSlow = useLasting(isOutdated && vm.isLoading);
+  const hasList = items.length > 0 && !(isOutdated && (isSlow || error !== undefined));
   const title = t(channelId ? 'summary.chatSummary.panelTitle' : 'summary.list.title');
   const actions = (
     <>
@@ -74,9 +78,15 @@ function ListColumn({ vm, form, channelId, onClose }: FormProps & SummaryListPag
   return (
     <MenuColumn title={title} trailing={actions}>
       <Toolbar vm={vm} />
-      {error !== undefined && <LoadFailure vm={vm}>{error}</LoadFailure>}
-      {items.length > 0 && <Cards vm={vm} />}
-      {total === undefined && error === undefined && <Skeleton label={t('summary.common.loading')} face={0} />}
+      {error !== undefined && (
+        <LoadFailure vm={vm} hasList={hasList}>
+          {error}
+        </LoadFailure>
+      )}
+      {hasList && <Cards key={vm.foundFor} vm={vm} />}
+      {(total === undefined || isSlow) && error === undefined && (
+        <Skeleton label={t('summary.common.loading')} face={0} />
+      )}
       {items.length === 0 && total !== undefined && error === undefined && (
         <NoSummaries vm={vm} form={form} isForChat={channelId !== undefined} />
       )}
@@ -84,16 +94,15 @@ function ListColumn({ vm, form, channelId, onClose }: FormProps & SummaryListPag
   );
 }
 
-function LoadFailure({ vm, children }: { vm: SummaryListVM; children: string }) {
+function LoadFailure({ vm, hasList, children }: { vm: SummaryListVM; hasList: boolean; children: string }) {
   const { t } = useI18n();
-  const isEmpty = vm.items.length === 0;
   const advice = t('summary.list.networkError');
   const retry = (
-    <VZButton size={isEmpty ? 'md' : 'sm'} onClick={() => void vm.load()}>
+    <VZButton size={hasList ? 'sm' : 'md'} onClick={() => void vm.load()}>
       {t('summary.common.retry')}
     </VZButton>
   );
-  if (isEmpty) return <EmptyState error title={children} description={advice} action={retry} />;
+  if (!hasList) return <EmptyState error title={children} description={advice} action={retry} />;
   return (
     <Notice tone="warning" className="vz-summary-list__notice" action={retry}>
       <b>{children}</b>

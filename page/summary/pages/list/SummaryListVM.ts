@@ -6,7 +6,7 @@ import { t } from '@/framework/text/i18n';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { isConversationMenu } from '@/im/services/readAttention';
-import { commitSummaryAttentionBadge } from '../../attention/badge';
+import { commitSummaryAttentionBadge, getSummaryAttentionBadge } from '../../attention/badge';
 import { failureText } from '../../detail/model/failures';
 import { listenToSummaryEvent, sendSummaryEvent } from '../../events';
 import { type ListSummariesQuery, listSummaries } from '../../service/calls/tasks';
@@ -47,6 +47,8 @@ export class SummaryListVM extends ProviderListener {
   total?: number;
   /** There may be more than what is listed. */
   isFiltered = false;
+  /** Names the query that has found what is listed. */
+  foundFor?: string;
   keyword = '';
   status?: TaskStatus;
   isLoading = true;
@@ -74,6 +76,8 @@ export class SummaryListVM extends ProviderListener {
   /** The running load is to say so when it fails. */
   #isAwaited = false;
   #nextMoreAt = 0;
+  /** The menu's number as the newest answer of this space has told it. */
+  #attentionCount?: number;
   #stops: (() => void)[] = [];
 
   constructor(host: () => SummaryListHost) {
@@ -89,18 +93,28 @@ export class SummaryListVM extends ProviderListener {
     return this.#channelId === undefined ? currentMenuId === 'summary' : isConversationMenu(currentMenuId);
   }
 
+  /** What is listed was found for another filter. */
+  get isOutdated(): boolean {
+    return this.foundFor !== JSON.stringify(this.#query());
+  }
+
   get hasMore(): boolean {
     return this.items.length < (this.total ?? 0);
   }
 
   override didMount(): void {
     void this.load();
+    const loadAgain = () => void this.load({ quietly: true });
     this.#stops = [
       subscribeBus('summary-space-changed', () => this.#enterSpace()),
-      subscribeBus('summary-list-refresh-requested', () => void this.load()),
-      subscribeBus('vz:nav-menu-activated', ({ menuId }) => menuId === 'summary' && void this.load()),
+      subscribeBus('summary-list-refresh-requested', loadAgain),
+      subscribeBus('summary-attention-changed', () => {
+        const known = this.#attentionCount;
+        if (known !== undefined && known !== getSummaryAttentionBadge()) loadAgain();
+      }),
+      subscribeBus('vz:nav-menu-activated', ({ menuId }) => menuId === 'summary' && loadAgain()),
       subscribeBus('vz:active-menu-changed', () => this.#poll.follow(this.items)),
-      listenToSummaryEvent('summary-task-regenerated', () => void this.load()),
+      listenToSummaryEvent('summary-task-regenerated', loadAgain),
       listenToSummaryEvent('summary-read', (read) => this.#patch(readPatch(read))),
       listenToSummaryEvent('summary-detail-active', ({ taskId }) => this.#update({ activeTaskId: taskId })),
       listenToSummaryEvent('summary-detail-inactive', ({ taskId }) => {
@@ -164,6 +178,7 @@ export class SummaryListVM extends ProviderListener {
   readonly load = async ({ quietly = false } = {}): Promise<boolean> => {
     const isCurrent = this.#beginLoad();
     const startedAt = Date.now();
+    const query = this.#query();
     const knownPatches = this.#patches.length;
     // A quiet load that overtakes another one answers for it too.
     this.#isAwaited ||= !quietly;
@@ -174,13 +189,14 @@ export class SummaryListVM extends ProviderListener {
       const { length } = this.items;
       const list =
         quietly && length > this.pageSize
-          ? await fetchSummaryListPrefix(this.#query(), length, isCurrent)
-          : await listSummaries({ ...this.#query(), page: 1, page_size: this.pageSize });
+          ? await fetchSummaryListPrefix(query, length, isCurrent)
+          : await listSummaries({ ...query, page: 1, page_size: this.pageSize });
       if (!list || !isCurrent()) return false;
+      this.#attentionCount = list.attention_count;
       // The counters are the user's own, whatever the filter. An older service sends none.
       const isCounted = !this.#channelId && Number.isFinite(list.attention_count);
       if (isCounted) commitSummaryAttentionBadge(list.attention_count, startedAt);
-      this.#show(list, knownPatches);
+      this.#show(list, query, knownPatches);
       this.#endLoad(undefined);
       return true;
     } catch (failure) {
@@ -199,12 +215,13 @@ export class SummaryListVM extends ProviderListener {
   readonly loadMore = async (): Promise<void> => {
     if (this.isLoading || this.isLoadingMore || !this.hasMore || Date.now() < this.#nextMoreAt) return;
     const isCurrent = this.#beginLoad();
+    const query = this.#query();
     const knownPatches = this.#patches.length;
     this.#update({ isLoadingMore: true, hasFailedMore: false });
     try {
-      const list = await this.#loadWithNextPage(isCurrent);
+      const list = await this.#loadWithNextPage(query, isCurrent);
       if (!list || !isCurrent()) return;
-      this.#show(list, knownPatches);
+      this.#show(list, query, knownPatches);
       this.#update({ isLoadingMore: false, error: undefined });
     } catch (failure) {
       if (!isCurrent()) return;
@@ -246,6 +263,7 @@ export class SummaryListVM extends ProviderListener {
   /** Another space's rows must not stand there while its list loads, or when that fails. */
   #enterSpace(): void {
     this.#poll.stop();
+    this.#attentionCount = undefined;
     this.#update({ items: [], total: undefined, activeTaskId: undefined });
     void this.load();
   }
@@ -261,22 +279,23 @@ export class SummaryListVM extends ProviderListener {
   }
 
   /** What is listed and the page after it. When the list has moved meanwhile, all of it is read again. */
-  async #loadWithNextPage(isCurrent: () => boolean): Promise<SummaryTaskList | undefined> {
+  async #loadWithNextPage(query: ListSummariesQuery, isCurrent: () => boolean): Promise<SummaryTaskList | undefined> {
     const { items, total = 0, pageSize } = this;
     const page = Math.floor(items.length / pageSize) + 1;
-    const next = await listSummaries({ ...this.#query(), page, page_size: pageSize });
+    const next = await listSummaries({ ...query, page, page_size: pageSize });
     if (!isCurrent()) return undefined;
     const ids = [...items, ...next.items].map(({ task_id }) => task_id);
     const isWhole = new Set(ids).size === ids.length && ids.length === Math.min(total, page * pageSize);
-    if (next.total !== total || !isWhole) return fetchSummaryListPrefix(this.#query(), page * pageSize, isCurrent);
+    if (next.total !== total || !isWhole) return fetchSummaryListPrefix(query, page * pageSize, isCurrent);
     // The rows that are shown may have new states since.
     return { ...next, items: [...this.items, ...next.items] };
   }
 
-  #show({ items, total }: SummaryTaskList, knownPatches: number): void {
+  #show({ items, total }: SummaryTaskList, query: ListSummariesQuery, knownPatches: number): void {
     const patches = this.#patches.slice(knownPatches);
     this.items = items.map((task) => patches.reduce((patched, patch) => patch(patched), task));
     this.total = total;
+    this.foundFor = JSON.stringify(query);
     this.isFiltered = this.status !== undefined || this.keyword.trim() !== '';
     this.#poll.follow(this.items);
   }

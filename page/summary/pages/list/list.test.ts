@@ -2,7 +2,11 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
-import { clearSummaryAttentionBadge, getSummaryAttentionBadge } from '../../attention/badge';
+import {
+  clearSummaryAttentionBadge,
+  commitSummaryAttentionBadge,
+  getSummaryAttentionBadge,
+} from '../../attention/badge';
 import { taskOf } from '../../detail/testing/task';
 import { sendSummaryEvent } from '../../events';
 import { type SummaryTask, TaskStatus, TriggerType } from '../../service/records';
@@ -131,13 +135,18 @@ describe('the list', () => {
     expect(vm.total).toBeUndefined();
   });
 
-  it('keeps its length when something has changed elsewhere', async () => {
+  it.each([
+    ['an outage', () => vm.renew()],
+    ['a change of a task', () => bus.emit('summary-list-refresh-requested')],
+    ['a change of the menu’s number', () => commitSummaryAttentionBadge(4, Date.now())],
+  ])('is read once, and as far as it is shown, after %s', async (_, happen) => {
     await openList(50);
     await vm.loadMore();
     tasks = countdown(49);
-    vm.renew();
+    const before = requests.length;
+    happen();
     await settle();
-    expect([ids().length, vm.total]).toEqual([40, 49]);
+    expect([ids().length, vm.total, requests.length - before]).toEqual([40, 49, 1]);
   });
 
   it('shows no row of another space, even when the new one’s list fails', async () => {

@@ -26,12 +26,21 @@ export class ShareVM extends ProviderListener {
 
   readonly load = (): Promise<void> => {
     this.#show(undefined, false);
+    return this.#ask();
+  };
+
+  /** What was shared never changes. */
+  override renew(): void {
+    if (!this.snapshot) void this.#ask();
+  }
+
+  #ask(): Promise<void> {
     return this.#latest.run(
       () => getSummaryShare(this.#shareId),
       ({ snapshot }) => this.#show(snapshot, false),
       () => this.#show(undefined, true),
     );
-  };
+  }
 
   #show(snapshot: SummaryShareSnapshot | undefined, hasFailed: boolean): void {
     this.snapshot = snapshot;

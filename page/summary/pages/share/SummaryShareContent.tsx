@@ -3,6 +3,7 @@ import type { Components } from 'react-markdown';
 import { cutText } from '@/framework/format/cutText';
 import { Markdown } from '@/framework/markdown/Markdown';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { rawHtmlAsTextPlugin } from '@/messages/markdown/messageSteps';
 import { isTooCostlyToParse } from '@/messages/markdown/parseCost';
 import { useDrawnSections } from '@/preview/markdown/MarkdownDocument';
 import { cutIntoSections } from '@/preview/markdown/outline';
@@ -38,8 +39,10 @@ export function SummaryShareContent({ snapshot }: { snapshot: SummaryShareSnapsh
 }
 
 const Section = memo(function Section({ text }: { text: string }) {
-  return isTooCostlyToParse(text) ? <p>{text}</p> : <Markdown text={text} elements={ELEMENTS} />;
+  return isTooCostlyToParse(text) ? <p>{text}</p> : <Markdown text={text} markdownSteps={STEPS} elements={ELEMENTS} />;
 });
+
+const STEPS = [rawHtmlAsTextPlugin];
 
 const ELEMENTS: Components = {
   img: ({ alt }) => alt,

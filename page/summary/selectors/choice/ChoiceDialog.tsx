@@ -127,21 +127,21 @@ function Rows<Tab extends string>({ vm }: { vm: ChoiceVM<Tab> }) {
       ref={list}
       items={vm.rows}
       keyOf={({ chat }) => chat.chat_id}
-      nameOf={({ chat }) => chat.name}
+      nameOf={({ chat }) => vm.nameOf(chat)}
       rowHeight={ROW_HEIGHT}
       isChosen={({ chat }) => vm.isChosen(chat)}
       isFull={vm.isFull}
       isNested={({ isNested }) => isNested}
       onToggle={({ chat }) => vm.toggle(chat)}
     >
-      {({ chat }) => <Chat chat={chat} />}
+      {({ chat }) => <Chat chat={chat} name={vm.nameOf(chat)} />}
     </ChoiceList>
   );
 }
 
-function Chat({ chat }: { chat: ChatCandidate }) {
+function Chat({ chat, name }: { chat: ChatCandidate; name: string }) {
   const { t } = useI18n();
-  const { name, member_count: count } = chat;
+  const { member_count: count } = chat;
   return (
     <span className="vz-summary-choice__chat">
       <VZAvatar channel={channelOfChat(chat)} size={FACE} lazy />
@@ -169,12 +169,12 @@ function Chosen<Tab extends string>({ vm, onRemoved }: { vm: ChoiceVM<Tab>; onRe
         {chosen.map((chat) => (
           <li key={chat.chat_id}>
             <VZAvatar channel={channelOfChat(chat)} size={FACE} />
-            <CutText>{chat.name}</CutText>
+            <CutText>{vm.nameOf(chat)}</CutText>
             <IconButton
               size="sm"
               tooltip={false}
               icon={<X />}
-              label={t('base.common.remove', { values: { name: chat.name } })}
+              label={t('base.common.remove', { values: { name: vm.nameOf(chat) } })}
               onClick={() => {
                 vm.toggle(chat);
                 onRemoved();

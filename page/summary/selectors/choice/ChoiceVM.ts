@@ -1,4 +1,5 @@
 import type { ChatCandidate } from '../../service/records';
+import { knownChatName } from '../knownNames';
 import type { ChoiceRow } from './chatRows';
 import { SelectionVM } from './SelectionVM';
 
@@ -22,6 +23,11 @@ export abstract class ChoiceVM<Tab extends string> extends SelectionVM<ChatCandi
 
   override didMount(): void {
     this.load();
+  }
+
+  /** As the viewer knows it. */
+  nameOf(chat: ChatCandidate): string {
+    return knownChatName(chat);
   }
 
   protected override idOf({ chat_id }: ChatCandidate): string {

@@ -1,4 +1,6 @@
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import type { ChatCandidate } from '../../service/records';
+import { knownMemberName } from '../knownNames';
 import { ChoiceVM } from './ChoiceVM';
 import { type ChoiceRow, listMembers, type MemberTab } from './chatRows';
 import { type MemberCandidate, memberToChat, type People } from './members';
@@ -50,6 +52,10 @@ export class MemberChoiceVM extends ChoiceVM<MemberTab> {
       this.chosen = this.chosen.filter(({ chat_id }) => uids.has(chat_id));
     }
     this.#show(status, people);
+  }
+
+  override nameOf({ chat_id, name }: ChatCandidate): string {
+    return knownMemberName(chat_id, name);
   }
 
   #show(status: MemberChoiceVM['status'], people = this.#people): void {

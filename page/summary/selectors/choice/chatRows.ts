@@ -2,6 +2,7 @@ import { isGroupManagerOrOwner } from '@/im/model/roles';
 import { followKeyOf } from '@/im/sidebar/sidebarRecords';
 import type { ChatCandidate } from '../../service/records';
 import { channelOfChat } from '../../service/sources';
+import { knownChatName } from '../knownNames';
 
 export type ChatTab = 'followed' | 'recent' | 'group' | 'direct';
 export type MemberTab = 'all' | 'managers' | 'normal';
@@ -29,7 +30,7 @@ const flatRow = (chat: ChatCandidate): ChoiceRow => ({ chat, isNested: false });
 
 function nameFilter(keyword: string): (chat: ChatCandidate) => boolean {
   const wanted = keyword.trim().toLowerCase();
-  return ({ name }) => name.toLowerCase().includes(wanted);
+  return (chat) => [chat.name, knownChatName(chat)].some((name) => name.toLowerCase().includes(wanted));
 }
 
 export function listChats({ chats, followed, recent }: ChatDirectory, tab: ChatTab, keyword: string): ChoiceRow[] {

@@ -39,7 +39,7 @@ function DocumentSelector({ selected, onConfirm, onCancel }: DocumentSelectorPro
   const texts = {
     loading: t('summary.documentPicker.loading'),
     failed: t('summary.documentPicker.searchFailed'),
-    loadMore: t('summary.documentPicker.loadMore'),
+    loadMore: t(vm.pager.paginationFailed ? 'summary.common.retry' : 'summary.documentPicker.loadMore'),
     moreFailed: t('summary.documentPicker.loadMoreFailed'),
   };
   return (

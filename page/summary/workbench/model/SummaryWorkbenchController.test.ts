@@ -27,11 +27,12 @@ function open(sessionId?: string) {
     confirmWorkflow: vi.fn<SummaryWorkbenchService['confirmWorkflow']>(async () => adaptSummaryWorkspaceTurn(aTask)),
     savePreview: vi.fn<SummaryWorkbenchService['savePreview']>(async () => ({ task_id: 50 })),
   };
-  const onSessionIdChange = vi.fn();
-  const controller = new SummaryWorkbenchController({ scope: EMPTY_SCOPE, sessionId, onSessionIdChange }, service);
+  const [onSessionIdChange, onAnswered] = [vi.fn(), vi.fn()];
+  const options = { scope: EMPTY_SCOPE, sessionId, onSessionIdChange, onAnswered };
+  const controller = new SummaryWorkbenchController(options, service);
   const requestIds = () => service.sendMessage.mock.calls.map(([, { requestId }]) => requestId);
   const texts = () => controller.model.messages.map(({ content }) => content);
-  return { controller, service, onSessionIdChange, requestIds, texts };
+  return { controller, service, onSessionIdChange, onAnswered, requestIds, texts };
 }
 
 beforeEach(() => void vi.useFakeTimers());
@@ -63,6 +64,38 @@ describe('a message', () => {
     await controller.send('Hi', typed);
     await controller.send(next, typed);
     expect(new Set(requestIds()).size).toBe(2);
+  });
+
+  type Said = ReturnType<typeof history>['messages'];
+  const hello: Said[0] = { role: 'assistant', id: 2, content: 'Hello', scope_version: 1, result_type: 'explanation' };
+
+  it.each<[string, Said, (controller: SummaryWorkbenchController) => unknown, number]>([
+    ['is sent again', [hello], (controller) => controller.send('Why?', typed), 0],
+    ['is looked for after the next outage', [], (controller) => controller.renew(), 1],
+    ['is answered by itself', [], () => vi.advanceTimersByTimeAsync(3000), 1],
+  ])('that got through, but whose answer was lost, stands there once when it %s', async (_, earlier, goOn, told) => {
+    const { controller, service, onAnswered, texts } = open(earlier.length > 0 ? 's1' : undefined);
+    const say = (...messages: Said) => {
+      const session = history({ state: stateWith({}), messages: [...earlier, ...messages] });
+      service.loadSession.mockResolvedValue(adaptSummaryWorkspaceHistory(session));
+    };
+    say();
+    await controller.start();
+    service.sendMessage.mockRejectedValueOnce(lost);
+    await controller.send('Why?', typed);
+    const question: Said[0] = { role: 'user', id: 3, content: 'Why?', scope_version: 1 };
+    say(question);
+    await controller.renew();
+    expect([texts().at(-1), controller.failure]).toEqual(['Why?', lost]);
+
+    const answer = turn({ message_id: 4, result_type: 'explanation', reply: 'Because', state: stateWith({}) });
+    service.sendMessage.mockResolvedValue(adaptSummaryWorkspaceTurn(answer));
+    say(question, { ...hello, id: 4, content: 'Because' });
+    await goOn(controller);
+    const before = earlier.map(({ content }) => content);
+    expect([texts(), controller.failure]).toEqual([[...before, 'Why?', 'Because'], undefined]);
+    expect(onAnswered).toHaveBeenCalledTimes(told);
+    expect(controller.model.scope.selectedChannels).toHaveLength(1);
   });
 
   it('keeps everything else waiting, and a change of scope calls it off', async () => {
@@ -133,6 +166,22 @@ describe('an earlier conversation', () => {
     expect(service.savePreview.mock.lastCall?.[2].requestId).toBeUndefined();
   });
 
+  it('shows the answer that was still to come, unless that takes too long', async () => {
+    const { controller, service, texts } = open('s1');
+    const { messages } = history();
+    const unanswered = history({ state: stateWith({}), messages: messages.slice(0, 1) });
+    service.loadSession.mockResolvedValue(adaptSummaryWorkspaceHistory(unanswered));
+    await controller.start();
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect(service.loadSession).toHaveBeenCalledTimes(1 + 120 / 3);
+
+    const { controller: next, ...opened } = open('s1');
+    opened.service.loadSession.mockResolvedValueOnce(adaptSummaryWorkspaceHistory(unanswered));
+    await next.start();
+    await vi.advanceTimersByTimeAsync(3000);
+    expect([texts(), opened.texts()]).toEqual([['Summarize this week'], ['Summarize this week', 'Here it is']]);
+  });
+
   it('that the service has forgotten is forgotten here, too', async () => {
     const { controller, service, onSessionIdChange } = open('s1');
     service.loadSession.mockResolvedValueOnce(undefined);
@@ -181,8 +230,8 @@ describe('a started task', () => {
     expect(service.loadSession).toHaveBeenCalledTimes(2);
   });
 
-  it('is given up after five failures in a row, with longer and longer pauses', async () => {
-    const { controller, service } = await start();
+  it('is given up after five failures in a row, with longer and longer pauses, until the line is back', async () => {
+    const { controller, service, texts } = await start();
     service.loadSession.mockRejectedValue(lost);
     for (const seconds of [3, 6, 12, 24, 30]) {
       expect(controller.failure).toBeUndefined();
@@ -191,6 +240,12 @@ describe('a started task', () => {
     expect(controller.failure).toBe(lost);
     await vi.advanceTimersByTimeAsync(60_000);
     expect(service.loadSession).toHaveBeenCalledTimes(5);
+
+    service.loadSession.mockResolvedValueOnce(running).mockResolvedValueOnce(finished);
+    await controller.renew();
+    expect(controller.failure).toBeUndefined();
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(texts().at(-1)).toBe('Done');
   });
 
   it('is left alone while a message is under way, and when the page has closed', async () => {

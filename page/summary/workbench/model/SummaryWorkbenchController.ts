@@ -1,10 +1,12 @@
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { isRecent } from '@/imClient/clock';
 import type { AgentProgress } from '../../service/agentChat';
 import { genRequestId, genSessionId } from '../../service/agentChatKeys';
 import { normalizeWorkspaceError, SummaryWorkspaceApiError } from '../protocol/errors';
 import type {
   ProcessStep,
+  SummaryWorkbenchMessage,
   SummaryWorkbenchModel,
   SummaryWorkbenchResponse,
   SummaryWorkbenchScope,
@@ -23,6 +25,7 @@ import {
   attachSummaryMessageProcess,
   catchUpWithHistory,
   createSummaryWorkbenchModel,
+  findAnswer,
   hasAcceptedTurn,
   hasWorkflowEnded,
   markCurrentSummaryPreviewSaved,
@@ -31,6 +34,8 @@ import {
 import { countDaysAnew, sameSummaryWorkbenchScope, scopeFingerprint } from './scope';
 
 const MAX_STEPS = 50;
+/** For so long the agent may still be answering what was sent before the page opened or the line broke. */
+const ANSWER_TIMEOUT_MS = 120_000;
 
 type Activity = 'loading' | 'sending' | 'confirming' | 'saving';
 
@@ -41,6 +46,8 @@ interface Options {
   sessionId?: string;
   /** Told which conversation to remember; none when the service has forgotten it. */
   onSessionIdChange?(sessionId: string | undefined): void;
+  /** Told of a message that seemed lost and has its answer after all. */
+  onAnswered?(text: string, answer: SummaryWorkbenchMessage): void;
 }
 
 /**
@@ -59,13 +66,15 @@ export class SummaryWorkbenchController extends ProviderListener {
   readonly #options: Options;
   #sessionId: string;
   #operation?: { activity: Activity; abort: AbortController };
-  /** A message that the service may or may not have got. */
-  #lostMessage?: { identity: string; requestId: string };
+  /** The service may or may not have got it. Nothing but its text is known of what an earlier page has sent. */
+  #lostMessage?: { text: string; messageId: string; identity: string; requestId: string };
+  /** When the service was first seen to have a question without an answer. */
+  #unansweredSince?: number;
   /** Which request each answer belongs to. Saving a preview names it. */
   readonly #requestIds = new Map<string, string>();
   readonly #idempotencyKeys = new Map<string, string>();
   #isShown = false;
-  #followed?: { task: string; abort: AbortController };
+  #followed?: { what: string; abort: AbortController };
 
   constructor(options: Options, service = summaryWorkbenchService) {
     super();
@@ -92,26 +101,38 @@ export class SummaryWorkbenchController extends ProviderListener {
       (options) => this.#service.loadSession(this.#sessionId, options),
       (session) => {
         this.awaitsHistory = false;
-        if (session) this.model = session.model;
-        else this.#startOver();
+        if (!session) return this.#startOver();
+        this.model = session.model;
+        const last = session.model.messages.at(-1);
+        if (last?.role !== 'user') return;
+        this.#lostMessage = { text: last.content, messageId: last.id, identity: '', requestId: '' };
+        this.#unansweredSince = Date.now();
       },
     );
   }
 
-  /** The user may have gone on with the conversation in another window. */
+  /** The user may have gone on with the conversation in another window, or a message may have got through after all. */
   override async renew(): Promise<void> {
     const sessionId = this.#sessionId;
-    if (this.awaitsHistory || !hasAcceptedTurn(this.model)) return;
+    const { messages } = this.model;
+    if (this.awaitsHistory || !(this.#lostMessage || hasAcceptedTurn(this.model))) return;
     const request = this.#service.loadSession(sessionId, { spaceId: this.#options.spaceId });
     const session = await request.catch(() => undefined);
-    if (!session || !this.#isShown || this.#operation || sessionId !== this.#sessionId) return;
-    this.model = catchUpWithHistory(this.model, session.model);
+    const isLate = this.#operation || sessionId !== this.#sessionId || messages !== this.model.messages;
+    if (!session || !this.#isShown || isLate) return;
+    // What was given up is followed again.
+    if (this.#awaited && !this.#followed) this.failure = undefined;
+    this.#takeHistory(session.model);
     this.#changed();
   }
 
+  /** For a page that has closed. What it has sent, saved or started goes on. */
   stop(): void {
     this.#isShown = false;
-    this.#cancel();
+    if (this.activity === 'loading') this.#cancel();
+    const { abort } = this.#operation ?? {};
+    // A stream that never ends would keep its connection, of which a browser has few.
+    if (abort) AbortSignal.timeout(ANSWER_TIMEOUT_MS).addEventListener('abort', () => abort.abort());
     this.#changed();
   }
 
@@ -124,9 +145,12 @@ export class SummaryWorkbenchController extends ProviderListener {
     const context = this.#context();
     const { scope, scopeVersion } = context;
     const identity = JSON.stringify([scopeVersion, scopeFingerprint(scope), text, origin, action]);
-    if (this.#lostMessage?.identity !== identity) this.#lostMessage = { identity, requestId: genRequestId() };
-    const { requestId } = this.#lostMessage;
-    const messageId = `local-user:${requestId}`;
+    if (this.#lostMessage?.identity !== identity) {
+      const requestId = genRequestId();
+      this.#lostMessage = { text, messageId: `local-user:${requestId}`, identity, requestId };
+    }
+    const { messageId, requestId } = this.#lostMessage;
+    this.#unansweredSince = undefined;
 
     this.model = addMessage(this.model, { id: messageId, role: 'user', content: text, scopeVersion });
     // Remembered before there is an answer, so that one which a reload cuts off is found again.
@@ -180,6 +204,7 @@ export class SummaryWorkbenchController extends ProviderListener {
     if (sameSummaryWorkbenchScope(scope, this.model.scope)) return;
     this.#cancel();
     this.failure = undefined;
+    this.#lostMessage = undefined;
     this.model = updateSummaryScope(this.model, scope);
     this.#changed();
   }
@@ -269,51 +294,92 @@ export class SummaryWorkbenchController extends ProviderListener {
   #startOver(scope = this.model.scope): void {
     this.#sessionId = genSessionId();
     this.awaitsHistory = false;
-    this.#lostMessage = undefined;
+    this.#lostMessage = this.#unansweredSince = undefined;
     this.#requestIds.clear();
     this.#idempotencyKeys.clear();
     this.model = createSummaryWorkbenchModel(scope);
     this.#options.onSessionIdChange?.(undefined);
   }
 
-  // A started task goes on without the user, and its end shows by itself
+  /** What the service has by now. It may hold a message that seemed lost, and the answer to it. */
+  #takeHistory(history: SummaryWorkbenchModel): void {
+    const { model } = this;
+    const lost = this.#lostMessage;
+    const last = history.messages.at(-1);
+    const isQuestion = last?.role === 'user';
+    this.#unansweredSince = isQuestion ? (this.#unansweredSince ?? Date.now()) : undefined;
+    // A repetition takes its place.
+    if (lost && isQuestion && last.content === lost.text) lost.messageId = last.id;
+
+    const answer = lost && findAnswer(history, lost.text);
+    if (!answer || model.messages.some(({ id }) => id === answer.id)) {
+      this.model = catchUpWithHistory(model, history);
+      return;
+    }
+    this.#lostMessage = undefined;
+    if (lost.requestId) this.#requestIds.set(answer.id, lost.requestId);
+    // The scope, too, is the one that the agent has answered for.
+    this.model = catchUpWithHistory({ ...model, scope: history.scope, scopeVersion: history.scopeVersion }, history);
+    const hasFailed = answer.resultType === 'error';
+    this.failure = hasFailed ? new SummaryWorkspaceApiError('business', answer.content) : undefined;
+    if (!hasFailed) this.#options.onAnswered?.(lost.text, answer);
+  }
+
+  // What goes on without the user shows by itself: a started task, and an answer that this page wasn't there for
+
+  get #awaited(): string | undefined {
+    const { workflow } = this.model;
+    const task = workflow?.resultType === 'workflow_started' && workflow.taskId;
+    const isAnswering = this.#unansweredSince !== undefined && isRecent(this.#unansweredSince, ANSWER_TIMEOUT_MS);
+    const isWatching = this.#isShown && !this.#operation && (task || isAnswering);
+    return isWatching ? [this.#sessionId, task, isAnswering].join(':') : undefined;
+  }
 
   #changed(): void {
-    const { workflow } = this.model;
-    const isWatching = this.#isShown && !this.#operation && workflow?.resultType === 'workflow_started';
-    const task = isWatching ? `${this.#sessionId}:${workflow.taskId}` : undefined;
-    if (task !== this.#followed?.task) {
-      this.#followed?.abort.abort();
-      this.#followed = task ? { task, abort: new AbortController() } : undefined;
-      if (workflow && this.#followed) void this.#follow(workflow.taskId, this.#followed.abort.signal);
-    }
+    this.#watch();
     this.notifyListener();
   }
 
-  async #follow(taskId: number, signal: AbortSignal): Promise<void> {
+  #watch(): void {
+    const what = this.#awaited;
+    if (what === this.#followed?.what) return;
+    this.#followed?.abort.abort();
+    this.#followed = what ? { what, abort: new AbortController() } : undefined;
+    if (this.#followed) void this.#follow(this.#followed.abort.signal);
+  }
+
+  async #follow(signal: AbortSignal): Promise<void> {
     try {
-      await followWorkflow(() => this.#catchUp(taskId, signal), signal);
+      await followWorkflow(() => this.#catchUp(signal), signal);
     } catch (failure) {
       if (signal.aborted) return;
+      this.#followed = undefined;
       this.failure = normalizeWorkspaceError(failure);
       this.notifyListener();
     }
   }
 
   /** Answers whether there is nothing more to wait for. */
-  async #catchUp(taskId: number, signal: AbortSignal): Promise<boolean> {
+  async #catchUp(signal: AbortSignal): Promise<boolean> {
     const session = await this.#service.loadSession(this.#sessionId, { signal, spaceId: this.#options.spaceId });
     if (signal.aborted) return true;
-    if (session && !hasWorkflowEnded(session.model, taskId)) return false;
-
-    if (session) {
-      this.model = catchUpWithHistory(this.model, session.model);
-      this.failure = undefined;
-    } else {
+    if (!session) {
       this.#startOver();
       this.failure = new SummaryWorkspaceApiError('business', t('summary.workbench.errors.sessionExpired'));
+      this.#changed();
+      return true;
     }
-    this.#changed();
-    return true;
+    const { workflow } = this.model;
+    const hasEnded = workflow?.resultType === 'workflow_started' && hasWorkflowEnded(session.model, workflow.taskId);
+    const isAnswered = this.#unansweredSince !== undefined && session.model.messages.at(-1)?.role === 'assistant';
+    if (hasEnded || isAnswered) {
+      this.failure = undefined;
+      this.#takeHistory(session.model);
+      this.#changed();
+    } else {
+      // The agent may have taken too long.
+      this.#watch();
+    }
+    return signal.aborted;
   }
 }

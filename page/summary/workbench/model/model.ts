@@ -70,6 +70,12 @@ export function catchUpWithHistory(
   };
 }
 
+/** What the agent has said to the last message with that text. */
+export function findAnswer({ messages }: SummaryWorkbenchModel, text: string): SummaryWorkbenchMessage | undefined {
+  const question = messages.findLastIndex(({ role, content }) => role === 'user' && content === text);
+  return question < 0 ? undefined : messages.slice(question).find(({ role }) => role === 'assistant');
+}
+
 /** A task that has failed leaves an error as the last word instead of a workflow. */
 export function hasWorkflowEnded({ workflow, messages }: SummaryWorkbenchModel, taskId: number): boolean {
   if (!workflow) return messages.at(-1)?.resultType === 'error';

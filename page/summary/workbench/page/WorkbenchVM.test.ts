@@ -1,11 +1,14 @@
-import { afterEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { subscribeBus } from '@/framework/app/bus';
 import { closeAllOverlays } from '@/framework/controls/overlays';
+import { toastStack } from '@/framework/controls/toastStack';
 import { resetApp } from '@/framework/testing/testApp';
 import { Channel } from '@/imClient/records';
 import { legacySummaryMessagingPort } from '../../port/legacySummaryMessagingPort';
 import { envelope, streamed, stubSummary } from '../../service/testing/stubSummary';
 import { createLastDaysTimeRange, scopeDates } from '../../service/timeRanges';
-import { history, turn } from '../testing/answers';
+import type { SummaryWorkspaceContext } from '../protocol/wireRecords';
+import { history, proposal, turn, workflow } from '../testing/answers';
 import { type WorkbenchSetting, WorkbenchVM } from './WorkbenchVM';
 
 type Answer = Parameters<typeof stubSummary>[0];
@@ -61,6 +64,22 @@ describe('a message', () => {
     await again.vm.send();
     close();
     expect((await open(() => envelope(history()))).vm.text).toBe('');
+  });
+
+  it('about a summary that is to be refined waits for that one, in another conversation each time', async () => {
+    const refine = (task_id: number) => open(answered, { derivedFromTask: { task_id, title: 'Plan' } });
+    const { vm, sent } = await refine(7);
+    vm.type('Hello');
+    await vm.send();
+    vm.type('And the risks?');
+    vm.scopeEditor.remove('reference', '7');
+    close();
+    expect([(await open()).vm.text, (await refine(8)).vm.text]).toEqual(['', '']);
+    close();
+    const again = await refine(7);
+    await again.vm.send();
+    expect(again.sent()).toMatchObject([{ message: 'And the risks?', summary_context: { referenced_task_ids: [7] } }]);
+    expect(again.sent()).not.toMatchObject([{ session_id: (sent() as { session_id: string }[])[0]?.session_id }]);
   });
 
   it.each(['Hello', ''])('%j is not meant for the conversation that another window has begun', async (text) => {
@@ -121,6 +140,54 @@ describe('a message', () => {
   });
 });
 
+it('a confirmation leaves what was typed', async () => {
+  const proposed = turn({
+    result_type: 'workflow_confirmation',
+    available_actions: ['confirm_workflow'],
+    state: { ...turn().state, current_preview: undefined, pending_proposal: proposal },
+  });
+  const started = turn({ result_type: 'workflow_started', state: { ...turn().state, workflow } });
+  const { vm } = await open(({ path }) =>
+    path.endsWith('confirm') ? envelope(started) : streamed(`event: done\ndata: ${JSON.stringify(proposed)}\n\n`),
+  );
+  vm.type('Report');
+  await vm.send();
+  vm.type('And the risks?');
+  vm.act('confirm_workflow');
+  await vi.waitUntil(() => vm.controller.model.workflow);
+  await vi.waitUntil(() => !vm.isBusy);
+  expect(vm.text).toBe('And the risks?');
+});
+
+it.each([
+  ['is told of', () => envelope({ task_id: 50, task_no: 'S50', status: 3, created_at: 'now' }), 'Summary saved', 1],
+  ['complains', () => Response.json({}, { status: 503 }), 'Failed to create. Please try again.', 0],
+])('what was being saved when the page was left %s, and opens nothing', async (_, answer, notice, refreshes) => {
+  let finish = () => {};
+  const { vm, onOpenTask } = await open(({ path }) => {
+    if (path !== 'summaries/agent') return answered({} as never);
+    return new Promise((resolve) => {
+      finish = () => resolve(answer());
+    });
+  });
+  vm.type('Hello');
+  await vm.send();
+  vm.act('save_preview');
+  const saved = vm.save();
+  close();
+  const next = await open(() => envelope(history()));
+  next.vm.type('And the risks?');
+  const shown = vi.spyOn(toastStack, 'show');
+  const refresh = vi.fn();
+  onTestFinished(subscribeBus('summary-list-refresh-requested', refresh));
+  finish();
+  await saved;
+  expect(shown.mock.calls.map(([, text]) => text)).toEqual([notice]);
+  expect([refresh.mock.calls.length, onOpenTask.mock.calls.length]).toEqual([refreshes, 0]);
+  close();
+  expect((await open(() => envelope(history()))).vm.text).toBe('And the risks?');
+});
+
 it('shows a conversation that could not be loaded as missing, not as empty, and goes on with it later', async () => {
   localStorage.setItem('summary-workbench-session:v2:ann:acme:global', 's1');
   const answer = vi.fn<Answer>(() => envelope(history()));
@@ -138,15 +205,21 @@ describe('a period that waits for a week', () => {
     scopeDates(controller.model.scope.timeRange)?.map((date) => date.getDate());
 
   it.each([
-    [week.label, [3, 9]],
-    ['2/24/2026 – 3/2/2026', [24, 2]],
-  ])('as %j covers the days from %j', async (label, expected) => {
+    [week.label, [3, 9], [4, 10]],
+    ['2/24/2026 – 3/2/2026', [24, 2], [24, 2]],
+  ])('as %j covers the days from %j, and a day later those from %j', async (label, expected, sentLater) => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 2) });
     const { vm } = await open();
     vm.scopeEditor.chooseTimeRange({ ...week, label });
     close();
     vi.setSystemTime(new Date(2026, 2, 9));
-    expect(days((await open()).vm)).toEqual(expected);
+    const { vm: next, sent } = await open();
+    expect(days(next)).toEqual(expected);
+    vi.setSystemTime(new Date(2026, 2, 10));
+    next.type('Hello');
+    await next.send();
+    const [{ summary_context }] = sent() as [{ summary_context: SummaryWorkspaceContext }];
+    expect(scopeDates(summary_context.time_range)?.map((date) => date.getDate())).toEqual(sentLater);
   });
 
   it('stays as it is when the agent has answered for it', async () => {

@@ -16,9 +16,20 @@ import { createTopicTracker } from '../../service/typedTopic';
 import { trackAgentSummaryQuality } from '../agentSummaryQuality';
 import { hasAcceptedTurn, hasUnsentScope } from '../model/model';
 import { SummaryWorkbenchController } from '../model/SummaryWorkbenchController';
-import { canGenerateFromScope, initialScopeFor, participantSourceKey } from '../model/scope';
+import {
+  canGenerateFromScope,
+  countDaysAnew,
+  EMPTY_SCOPE,
+  initialScopeFor,
+  participantSourceKey,
+} from '../model/scope';
 import type { SummaryWorkspaceApiError } from '../protocol/errors';
-import type { SummaryWorkbenchContextItem, SummaryWorkbenchResponse, SummaryWorkbenchScope } from '../protocol/records';
+import type {
+  SummaryWorkbenchContextItem,
+  SummaryWorkbenchMessage,
+  SummaryWorkbenchResponse,
+  SummaryWorkbenchScope,
+} from '../protocol/records';
 import type { SummaryWorkspaceAction } from '../protocol/wireRecords';
 import { ConversationMemory } from './conversationMemory';
 import { ParticipantCandidates } from './ParticipantCandidates';
@@ -48,26 +59,34 @@ export class WorkbenchVM extends ProviderListener {
   saveTitle?: string;
 
   readonly #setting: WorkbenchSetting;
-  readonly #memory?: ConversationMemory;
+  readonly #memory: ConversationMemory;
   readonly #announced = new Set<number>();
   readonly #trackTyping = createTopicTracker();
   /** As it was last kept. */
   #scope: SummaryWorkbenchScope;
   #stopConfig?: () => void;
+  /** The page has closed. What was under way goes on, but the next page may keep something else by now. */
+  #hasClosed = false;
 
   constructor(setting: WorkbenchSetting, messaging: SummaryMessagingPort) {
     super();
     const { spaceId, channel, derivedFromTask } = setting;
     this.#setting = setting;
     const { uid } = messaging.getCurrentUser();
-    if (!derivedFromTask) this.#memory = new ConversationMemory({ uid, spaceId, channel });
-    this.text = this.#memory?.text ?? '';
+    this.#memory = new ConversationMemory({ uid, spaceId, channel, refinedTaskId: derivedFromTask?.task_id });
+    this.text = this.#memory.text;
 
     this.controller = new SummaryWorkbenchController({
       spaceId,
       scope: initialScopeFor(channel && channelToChatCandidate(channel), derivedFromTask?.task_id),
-      sessionId: this.#memory?.sessionId,
-      onSessionIdChange: this.#memory?.keepSession,
+      sessionId: this.#memory.sessionId,
+      onSessionIdChange: (id) => {
+        if (!this.#hasClosed) this.#memory.keepSession(id);
+      },
+      onAnswered: (question, answer) => {
+        if (this.#isInComposer(question)) this.setText('');
+        this.#announceStartedTask(answer);
+      },
     });
     this.reference = new ReferencedSummary(derivedFromTask);
     this.candidates = new ParticipantCandidates(spaceId, messaging);
@@ -80,6 +99,7 @@ export class WorkbenchVM extends ProviderListener {
   }
 
   override didMount(): void {
+    this.#hasClosed = false;
     this.#stopConfig = ZERuv.remoteConfig.addConfigChangeListener(() => this.notifyListener());
     void this.resume();
   }
@@ -90,14 +110,21 @@ export class WorkbenchVM extends ProviderListener {
     if (this.controller.awaitsHistory) return;
     // What had gone out when the page was left is no draft any more.
     const lastSent = this.controller.model.messages.findLast(({ role }) => role === 'user');
-    const isSent = lastSent && (lastSent.content === this.text.trim() || this.scopeEditor.holdsTemplateText);
-    if (isSent) this.setText('');
+    if (lastSent && this.#isInComposer(lastSent.content)) this.setText('');
     else this.#chooseAgain();
   };
 
+  #isInComposer(sent: string): boolean {
+    return sent === this.text.trim() || this.scopeEditor.holdsTemplateText;
+  }
+
   /** What the page was left with comes back with its text, or the summary would read more than the user wants. */
   #chooseAgain(): void {
-    if (this.#memory?.scope) this.controller.updateScope(this.#memory.scope);
+    const { scope } = this.#memory;
+    const { derivedFromTask } = this.#setting;
+    if (!scope) return;
+    const referencedTaskIds = derivedFromTask ? [derivedFromTask.task_id] : scope.referencedTaskIds;
+    this.controller.updateScope({ ...scope, referencedTaskIds });
   }
 
   override renew(): void {
@@ -107,12 +134,14 @@ export class WorkbenchVM extends ProviderListener {
   }
 
   override didUnMount(): void {
+    this.#hasClosed = true;
     this.#stopConfig?.();
     this.#trackTyping.cancel();
     for (const part of [this.controller, this.reference, this.candidates, this.scopeEditor]) part.stop();
   }
 
   readonly #follow = (): void => {
+    if (this.#hasClosed) return;
     const { scope } = this.controller.model;
     if (scope !== this.#scope) {
       this.#scope = scope;
@@ -192,9 +221,10 @@ export class WorkbenchVM extends ProviderListener {
   }
 
   #keep(): void {
+    if (this.#hasClosed) return;
     const { text } = this;
     const { model } = this.controller;
-    this.#memory?.keep(text, text || hasUnsentScope(model) ? model.scope : undefined);
+    this.#memory.keep(text, text || hasUnsentScope(model) ? model.scope : undefined);
   }
 
   readonly focusComposer = (): void => {
@@ -204,10 +234,13 @@ export class WorkbenchVM extends ProviderListener {
 
   readonly send = async (): Promise<void> => {
     const { controller, hasTypedText, hasStarted } = this;
-    const { scope } = controller.model;
+    const { documents } = controller.model.scope;
     const complain = beginDeed('summary.create.documentSourceUnavailable');
-    if (scope.documents.length > 0 && !this.canChooseDocuments) return complain(undefined, { tone: 'warning' });
+    if (documents.length > 0 && !this.canChooseDocuments) return complain(undefined, { tone: 'warning' });
     if (!this.canSend) return;
+    // The page may have been open since yesterday.
+    if (hasUnsentScope(controller.model)) controller.updateScope(countDaysAnew(controller.model.scope, EMPTY_SCOPE));
+    const { scope } = controller.model;
     this.#trackTyping.cancel();
     const isTeam = scope.participants.length > 0;
     const text = hasTypedText ? this.text.trim() : t(`summary.workbench.intent.${isTeam ? 'team' : 'personal'}`);
@@ -220,7 +253,7 @@ export class WorkbenchVM extends ProviderListener {
     );
     if (!response) return;
     Zoz.shared.track('smart_summary_agent_message_sent', { has_reference: scope.referencedTaskIds.length > 0 });
-    this.#announceStartedTask(response);
+    this.#announceStartedTask(response.message);
   };
 
   /** Takes the text out of the composer, and puts it back unless the agent has answered. A reload finds it, too. */
@@ -266,8 +299,13 @@ export class WorkbenchVM extends ProviderListener {
   };
 
   async #confirm(): Promise<void> {
-    const response = await this.#runTurn(() => this.controller.confirmWorkflow());
-    if (response) this.#announceStartedTask(response);
+    const complain = beginDeed('summary.common.createFailedRetry');
+    const turn = this.controller.confirmWorkflow();
+    // The pressed button goes.
+    this.focusComposer();
+    const response = await turn;
+    if (response) this.#announceStartedTask(response.message);
+    else if (this.#hasClosed) complain();
   }
 
   #openSaveDialog(): void {
@@ -288,11 +326,15 @@ export class WorkbenchVM extends ProviderListener {
 
   readonly save = async (): Promise<void> => {
     const title = this.saveTitle?.trim();
-    const complain = beginDeed('summary.create.titleRequired');
-    if (!title) return complain(undefined, { tone: 'warning' });
+    const complain = beginDeed('summary.common.createFailedRetry');
+    if (!title) return complain(t('summary.create.titleRequired'), { tone: 'warning' });
     const saved = await this.controller.savePreview(title);
-    if (!saved) return;
-    const isAwaited = this.saveTitle !== undefined;
+    if (!saved) {
+      // An open dialog says why.
+      if (this.#hasClosed) complain();
+      return;
+    }
+    const isAwaited = this.saveTitle !== undefined && !this.#hasClosed;
     this.changeSaveTitle(undefined);
     trackAgentSummaryQuality(saved, this.#setting);
     toast.success(t('summary.create.agentSummaryCreated'));
@@ -301,7 +343,7 @@ export class WorkbenchVM extends ProviderListener {
     if (isAwaited) this.#setting.onOpenTask(saved.task_id);
   };
 
-  #announceStartedTask({ message: { artifact } }: SummaryWorkbenchResponse): void {
+  #announceStartedTask({ artifact }: SummaryWorkbenchMessage): void {
     if (artifact && 'taskId' in artifact) this.#announce(artifact.taskId, 'normal');
   }
 

@@ -10,6 +10,8 @@ interface Place {
   spaceId: string;
   /** The chat from which the workbench was opened. */
   channel?: ChannelRef;
+  /** A summary is refined in a new conversation each time, so only what is unsent comes back. */
+  refinedTaskId?: number;
 }
 
 interface Conversation {
@@ -25,16 +27,16 @@ export class ConversationMemory {
   readonly text: string;
   readonly scope?: SummaryWorkbenchScope;
 
-  readonly #key: string;
+  readonly #key?: string;
   readonly #kept: KeptRequest<{ text: string; scope: SummaryWorkbenchScope }>;
   #conversation: Conversation;
 
-  constructor({ uid, spaceId, channel }: Place) {
+  constructor({ uid, spaceId, channel, refinedTaskId }: Place) {
     const parts = [uid, spaceId, ...(channel ? [channel.channelID, 'type', channel.channelType] : ['global'])];
-    this.#key = WORKBENCH_KEY + parts.map(encodeURIComponent).join(':');
-    this.#kept = new KeptRequest('summary:workbench', channel);
+    if (!refinedTaskId) this.#key = WORKBENCH_KEY + parts.map(encodeURIComponent).join(':');
+    this.#kept = new KeptRequest(['summary:workbench', refinedTaskId].filter(Boolean).join(':'), channel);
     const { text = '', scope } = this.#kept.read();
-    this.#conversation = takeConversation<Conversation>(this.#key);
+    this.#conversation = this.#key ? takeConversation<Conversation>(this.#key) : { sessionId: '' };
     this.text = text;
     this.sessionId = this.#conversation.sessionId || undefined;
     // What was chosen without a text is meant for its own conversation.
@@ -51,6 +53,7 @@ export class ConversationMemory {
   }
 
   #keepConversation(sessionId = '', scope?: SummaryWorkbenchScope): void {
+    if (!this.#key) return;
     this.#conversation = { sessionId, scope };
     keepConversation(this.#key, sessionId ? this.#conversation : undefined);
   }

@@ -62,6 +62,12 @@ export class SummaryWorkbenchAvailability {
     return check;
   }
 
+  /** Asks again, since an outage may have been why there seemed to be none. */
+  renew(spaceId: string): Promise<WorkbenchAvailability> {
+    if (this.peek(spaceId)?.enabled === false) this.#checks.delete(spaceId);
+    return this.resolve(spaceId);
+  }
+
   /** A service without this address will not have it a moment later. Anything else gets a second chance. */
   async #ask(spaceId: string, isLastTry = false): Promise<WorkbenchAvailability> {
     try {

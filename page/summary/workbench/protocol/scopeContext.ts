@@ -1,5 +1,6 @@
 // The scope of a summary in the service's form and in the page's, and as chips.
 
+import { knownChatName, knownMemberName } from '../../selectors/knownNames';
 import type { SummaryWorkbenchContextItem, SummaryWorkbenchScope } from './records';
 import type { SummaryWorkspaceContext } from './wireRecords';
 
@@ -73,7 +74,11 @@ export function isNarrower(scope: SummaryWorkbenchScope, context: SummaryWorkspa
 export function contextItemsFromScope(scope: SummaryWorkbenchScope): SummaryWorkbenchContextItem[] {
   const { template, timeRange } = scope;
   const items: (SummaryWorkbenchContextItem | null)[] = [
-    ...scope.selectedChannels.map(({ chatId, name }) => ({ id: chatId, kind: 'chat' as const, label: name })),
+    ...scope.selectedChannels.map(({ chatId, chatType, name }) => ({
+      id: chatId,
+      kind: 'chat' as const,
+      label: knownChatName({ chat_id: chatId, chat_type: chatType, name }),
+    })),
     ...scope.documents.map(({ documentId, title }) => ({
       id: documentId,
       kind: 'document' as const,
@@ -82,7 +87,7 @@ export function contextItemsFromScope(scope: SummaryWorkbenchScope): SummaryWork
     ...scope.participants.map(({ userId, userName }) => ({
       id: userId,
       kind: 'participant' as const,
-      label: userName || userId,
+      label: knownMemberName(userId, userName || userId),
     })),
     template && { id: template.templateId, kind: 'template', label: template.label },
     timeRange && { id: `${timeRange.start}:${timeRange.end}`, kind: 'time_range', label: timeRange.label },

@@ -1,0 +1,34 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { useState } from 'react';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { wholePage } from '@/framework/leaving/places';
+import { useChanged } from '@/framework/leaving/useUnfinishedWork';
+import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { useKeptForm } from './useKeptForm';
+
+beforeEach(() => signInApp({ uid: 'ann', token: 't', spaceId: 'acme' }));
+afterEach(() => {
+  cleanup();
+  resetApp();
+});
+
+function Form({ kind, isSaving }: { kind: string; isSaving?: boolean }) {
+  const [fields, setFields] = useState({ name: 'Bot', on: true });
+  useKeptForm({ kind, fields, isChanged: useChanged(fields), isSaving, takeUp: setFields });
+  return <input value={fields.name} onChange={({ target }) => setFields({ ...fields, name: target.value })} />;
+}
+
+/** What a form shows that opens now. */
+function reopen(kind = 'hook:1'): string {
+  cleanup();
+  render(<Form kind={kind} />, { reactStrictMode: true });
+  return screen.getByRole<HTMLInputElement>('textbox').value;
+}
+
+it.each([false, true])('has its fields again after the session has ended, while it was saved: %s', async (isSaving) => {
+  const { rerender } = render(<Form kind="hook:1" />);
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Builds' } });
+  rerender(<Form kind="hook:1" isSaving={isSaving} />);
+  await act(() => wholePage.end('page'));
+  expect([reopen('hook:2'), reopen(), reopen()]).toEqual(['Bot', 'Builds', 'Bot']);
+});
