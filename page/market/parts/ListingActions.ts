@@ -1,4 +1,5 @@
 import { KeptInput } from '@/conversation/drafts/KeptInput';
+import { CHOICE } from '@/conversation/drafts/keptDrafts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { type TextKey, t } from '@/framework/text/i18n';
@@ -9,8 +10,9 @@ import { messageOf } from '../client/skillRequest';
 import type { ListingResult, ReviewRequest } from '../records/reviews';
 import { PageToast } from './PageToast';
 
-/** The notice after a new version, which some spaces approve by themselves. */
-export function submittedText({ status }: Pick<ReviewRequest, 'status'>): string {
+/** The notice after a new version, which some spaces approve by themselves. It has taken the place of the draft. */
+export function submittedText({ status, pluginId }: Pick<ReviewRequest, 'status' | 'pluginId'>): string {
+  changelogOf(pluginId).forget();
   return t(status === 'approved' ? 'skillMarket.plugin.publishedToast' : 'skillMarket.review.submittedToast');
 }
 
@@ -20,8 +22,11 @@ export function publishedText({ displayStatus }: Pick<ListingResult, 'displaySta
   return t(isInReview ? 'skillMarket.review.submittedToast' : 'skillMarket.plugin.publishedToast');
 }
 
-/** For the reviewers of a draft, which itself has no place for it: the draft may be published later, from its row. */
-const changelogOf = (pluginId: string) => new KeptInput<string>(`changelog:${pluginId}`);
+/**
+ * For the reviewers of a draft, which itself has no place for it: the draft may be published later, from its row. Whoever
+ * signs out isn't asked about it, for it may have been sent.
+ */
+const changelogOf = (pluginId: string) => new KeptInput<string>(`${CHOICE}changelog:${pluginId}`);
 
 /** For a form that has just saved a draft, whether it publishes that or not. */
 export function keepChangelog({ pluginId, changelog }: PublishInput): void {

@@ -42,7 +42,11 @@ it('shows the review page of an address until the role is known, then only to re
 
   vm.setRole(true, false);
   await vi.waitFor(() => expect(vm.gate.pendingCount).toBe(3));
-  expect(listableItems(vm.gate).at(-1)?.id).toBe('review');
+  const review = listableItems(vm.gate).at(-1);
+  expect(review?.id).toBe('review');
+  // The second press leaves the open queue as it is, and so its count.
+  for (let press = 0; press < 2; press++) if (review) vm.select(review);
+  expect(list).toHaveBeenCalledTimes(2);
 });
 
 it('follows the back button within the markets and out of them', () => {

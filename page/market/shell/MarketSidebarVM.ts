@@ -79,8 +79,8 @@ export class MarketSidebarVM extends ProviderListener {
 
   /** A page that stands there already keeps its state. The count is as new as the queue that opens. */
   #show(item: MarketItem): void {
+    if (item !== this.active) this.#pending.refresh();
     this.#mark(item);
-    this.#pending.refresh();
     ZERuv.routeRight.replaceToRoot(ZERuv.route.get(item.routePath));
   }
 
@@ -88,6 +88,7 @@ export class MarketSidebarVM extends ProviderListener {
   #followMenu(): void {
     const wasCurrent = this.#isCurrent;
     this.#isCurrent = ZERuv.currentMenuId === MARKET_MENU;
+    if (this.#isCurrent && !wasCurrent) this.#pending.refresh();
     if (this.#isCurrent) this.#show(this.#itemOfPath());
     else if (wasCurrent) ZERuv.routeRight.popToRoot();
   }

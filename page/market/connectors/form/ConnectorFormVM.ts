@@ -59,14 +59,6 @@ const SAVE_FAILED = {
   review: 'skillMarket.review.submitFailed',
 } as const;
 
-interface KeptForm extends Pick<ConnectorFormVM, 'version' | 'changelog'> {
-  draft: ReturnType<typeof withoutConnection>;
-  /** The new connector that an earlier attempt has stored. */
-  made?: StoredConnector;
-}
-
-type StoredConnector = Pick<McpDetail, 'id' | 'listingState' | 'visibility'>;
-
 /** One opening of the connector form: what is filled in, the way through its steps, and the save at their end. */
 export class ConnectorFormVM extends ProviderListener implements UnfinishedWork {
   readonly name = 'base.leaving.form';
@@ -87,8 +79,8 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
 
   readonly #api: typeof FORM_API;
   /** What the service holds, also after a save whose publication failed. */
-  #stored: StoredConnector | undefined;
-  readonly #kept: KeptInput<KeptForm>;
+  #stored: Pick<McpDetail, 'id' | 'listingState' | 'visibility'> | undefined;
+  readonly #kept: KeptInput<{ draft: ReturnType<typeof withoutConnection>; version: string; changelog: string }>;
   #untouched: ConnectorDraft;
   /** Ends with a change of space and with the form: what began before must not write any more. */
   #visit = new AbortController();
@@ -105,11 +97,7 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
     this.version = proposedVersion(editing?.version);
     this.#kept = new KeptInput(`connector:${this.mode}:${editing?.id}`);
     const kept = this.#kept.read();
-    if (kept) {
-      const { made, draft, ...texts } = kept;
-      this.#stored ??= made;
-      Object.assign(this, texts, { draft: { ...this.draft, ...draft } });
-    }
+    if (kept) Object.assign(this, kept, { draft: { ...this.draft, ...kept.draft } });
     this.isAdvancedOpen = this.draft.envRows.length + this.draft.headerRows.length > 0;
     for (const part of [this.icon, this.pasted]) part.addListener(() => this.notifyListener());
   }
@@ -153,11 +141,14 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
     return isDraftChanged || [this.icon.address, this.changelog, this.pasted.text].some(Boolean);
   }
 
-  /** A form also closes once it is sent. */
+  /**
+   * A form also closes once it is sent. A new connector that is stored lies among the user's own, and a later form must
+   * neither repeat nor replace it.
+   */
   keep(loss: Loss): void {
     const { version, changelog } = this;
-    const made = this.editing ? undefined : this.#stored;
-    if (loss !== 'view') this.#kept.keep({ draft: withoutConnection(this.draft), version, changelog, made });
+    if (loss === 'view' || (this.#stored && !this.editing)) return;
+    this.#kept.keep({ draft: withoutConnection(this.draft), version, changelog });
   }
 
   // What is filled in
@@ -299,8 +290,7 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
     }
 
     if (this.#stored) {
-      const { id, listingState, visibility } = await this.#api.updateMcp(this.#stored.id, input, scope);
-      this.#stored = { id, listingState, visibility };
+      this.#stored = await this.#api.updateMcp(this.#stored.id, input, scope);
     } else {
       const { id } = await this.#api.createMcp(input, scope);
       this.#stored = { id, visibility: input.visibility ?? 'private', listingState: 'draft' };

@@ -1,6 +1,7 @@
 import { screen } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { applyImSpaceContext } from '@/chat/store/spaceContext';
+import { CHOICE, keptDraftKeys } from '@/conversation/drafts/keptDrafts';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
 import type { publishPlugin } from '../../client/reviewApi';
 import { ListingActions } from '../../parts/ListingActions';
@@ -164,11 +165,10 @@ describe('saving', () => {
     const failure = await screen.findByRole('alert');
     expect(failure.textContent).toContain('Down Draft saved — retrying will not create a duplicate plugin.');
 
-    // The session ends, and the form comes back without what could hold a secret.
+    // If the session ends now, the next form is for another connector.
     vm.keep('page');
-    const again = new ConnectorFormVM(undefined, false, api as never);
-    again.edit({ url: 'https://x.test' });
-    expect(await again.save(true)).toEqual({ isStored: true, notice: 'Published' });
+    expect(new ConnectorFormVM(undefined, false, api as never).draft.name).toBe('');
+    expect(await vm.save(true)).toEqual({ isStored: true, notice: 'Published' });
     expect(api.createMcp).toHaveBeenCalledOnce();
     const withSameIcon = expect.objectContaining({ icon: undefined });
     expect(api.updateMcp).toHaveBeenCalledExactlyOnceWith('p1', withSameIcon, expect.anything());
@@ -179,6 +179,7 @@ describe('saving', () => {
     vm.edit({ visibility: 'space' });
     vm.setChangelog(' First release ');
     await vm.save(false);
+    expect(keptDraftKeys('ann').filter((key) => !key.startsWith(CHOICE))).toEqual([]);
     const publish = vi.fn<typeof publishPlugin>();
     const actions = new ListingActions({ reload: vi.fn(), publish });
     for (const displayStatus of ['pending_review', 'published', 'published']) {

@@ -1,3 +1,4 @@
+import type { Loss } from '@/framework/leaving/places';
 import { t } from '@/framework/text/i18n';
 import { createSkill, updateSkill } from '../../client/skillApi';
 import { keepChangelog, publishSaved } from '../../parts/ListingActions';
@@ -11,6 +12,9 @@ export class CreateSkillVM extends SkillFormVM {
   override version = DEFAULT_CREATE_VERSION;
   override readonly draft = new SkillDraft();
   readonly offersPublication = true;
+
+  /** What an earlier attempt has stored. Another one changes it, and makes no second skill. */
+  #draftId?: string;
 
   constructor() {
     super('new');
@@ -28,9 +32,14 @@ export class CreateSkillVM extends SkillFormVM {
     this.draft.didUnMount();
   }
 
+  /** What is stored lies among the user's own skills. A later form must neither repeat nor replace it. */
+  override keep(loss: Loss): void {
+    if (this.#draftId === undefined) super.keep(loss);
+  }
+
   override get isChanged(): boolean {
     const hasText = this.changelog.trim() !== '' || this.version !== DEFAULT_CREATE_VERSION;
-    return hasText || this.upload.file !== undefined || this.draft.isChanged || this.draftId !== undefined;
+    return hasText || this.upload.file !== undefined || this.draft.isChanged || this.#draftId !== undefined;
   }
 
   /** The fields show once there is a package to describe. */
@@ -67,8 +76,8 @@ export class CreateSkillVM extends SkillFormVM {
     };
     return this.run(publishes ? 'publish' : 'save', t('skillMarket.form.createFailed'), async (scope, keep) => {
       const input = { ...fields, ...(await this.draft.toInput(scope)) };
-      const skill = await (this.draftId ? updateSkill(this.draftId, input, scope) : createSkill(input, scope));
-      this.draftId = skill.id;
+      const skill = await (this.#draftId ? updateSkill(this.#draftId, input, scope) : createSkill(input, scope));
+      this.#draftId = skill.id;
       keep(skill);
       const publication = { pluginId: skill.id, version, changelog };
       keepChangelog(publication);

@@ -21,7 +21,6 @@ interface KeptForm {
   changelog: string;
   read?: ReadPackage;
   texts?: SkillDraft['texts'];
-  draftId?: string;
 }
 
 /** What the forms of a skill have in common: a package, a version, and a save that runs once and ends well or is told. */
@@ -38,8 +37,6 @@ export abstract class SkillFormVM extends ProviderListener implements PackageFor
   hasStayed = false;
   readonly upload = new PackageUpload(this);
   readonly draft?: SkillDraft;
-  /** What an earlier attempt has stored. Another one changes it, and makes no second skill. */
-  draftId?: string;
 
   readonly #kept: KeptInput<KeptForm>;
   #isOpen = false;
@@ -63,8 +60,8 @@ export abstract class SkillFormVM extends ProviderListener implements PackageFor
 
   /** A form also closes once it is sent. */
   keep(loss: Loss): void {
-    const { version, changelog, upload, draft, draftId } = this;
-    if (loss !== 'view') this.#kept.keep({ version, changelog, read: upload.read, texts: draft?.texts, draftId });
+    const { version, changelog, upload, draft } = this;
+    if (loss !== 'view') this.#kept.keep({ version, changelog, read: upload.read, texts: draft?.texts });
   }
 
   override didMount(): void {
