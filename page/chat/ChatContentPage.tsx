@@ -40,11 +40,12 @@ export function ChatContentPage({
       // The conversation was opened once more. An embedding has nothing to show here, so it is shown at once.
       updateWorkspaceEmbedding(_embedding, onShown) {
         onShown?.();
+        panels.uncover();
         // After the panel that this may close, which gives its focus back.
         panels.notifyListener(() => vm.view?.focusComposer());
       },
       locateMessage(messageSeq) {
-        if (panels.coversConversation) panels.close();
+        panels.uncover();
         void vm.view?.locateMessage(messageSeq);
       },
     }),

@@ -1,5 +1,6 @@
 import type { ConversationHandle } from '@/conversation/ConversationHandle';
 import type { SelectionState } from '@/conversation/conversationProps';
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { addCurrentImChannelInfoListener, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -17,7 +18,7 @@ export class ChatContentVM extends ProviderListener {
   view: ConversationHandle | undefined;
   selection: SelectionState = { editOn: false, checkedCount: 0 };
 
-  #stopListening: (() => void) | undefined;
+  readonly #stops: (() => void)[] = [];
 
   constructor(channel: Channel) {
     super();
@@ -31,15 +32,15 @@ export class ChatContentVM extends ProviderListener {
 
   override didMount(): void {
     chatPageTitleController.activate(this.channel, this);
-    this.#stopListening = addCurrentImChannelInfoListener((info) =>
-      chatPageTitleController.handleChannelInfoChanged(info),
+    this.#stops.push(
+      addCurrentImChannelInfoListener((info) => chatPageTitleController.handleChannelInfoChanged(info)),
+      subscribeBus('conversation-list-refreshed', chatPageTitleController.renew),
     );
     trackPageOpened(this.channel);
   }
 
   override didUnMount(): void {
-    this.#stopListening?.();
-    this.#stopListening = undefined;
+    for (const stop of this.#stops.splice(0)) stop();
     chatPageTitleController.deactivate(this);
     if (ZERuv.shared.activeConversationContext === this.view) ZERuv.shared.activeConversationContext = undefined;
   }
@@ -65,6 +66,6 @@ export class ChatContentVM extends ProviderListener {
   readonly onMessageSent = (): void => {
     const ids = parseThreadChannelId(this.channel.channelID);
     if (!ids || !this.isArchivedThread) return;
-    void awaitThreadReactivation(ids, () => this.#stopListening !== undefined);
+    void awaitThreadReactivation(ids, () => this.#stops.length > 0);
   };
 }

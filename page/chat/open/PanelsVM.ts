@@ -108,6 +108,13 @@ export class PanelsVM extends ProviderListener {
     else this.#change(closeChatRightPanels);
   };
 
+  /** Whoever asks for the conversation or one of its messages sees it. What only stands beside it stays. */
+  uncover(): void {
+    if (this.state.previewFile && this.coversConversation) this.closePreview();
+    const isUnderIssue = this.page?.dataset.resizableRightPanelLayout === 'overlay';
+    if (this.coversConversation || this.state.showChannelSetting || isUnderIssue) this.close();
+  }
+
   toggleSettings(): void {
     if (this.state.showChannelSetting) this.close();
     else this.#open(openChatRightPanel('channelSetting'), 'group_info_panel_opened');

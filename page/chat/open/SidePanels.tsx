@@ -4,9 +4,11 @@ import type { ConversationHandle, FileMessageReference } from '@/conversation/Co
 import { ZERuv } from '@/framework/app/ZERuv';
 import { classNames } from '@/framework/controls/classNames';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { lateView } from '@/framework/late/lateView';
 import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { isConversationClosed } from '@/imClient/cache/groupDisband';
 import { Pane } from '../layout/Pane';
 import { PanelSplitter } from '../layout/PanelSplitter';
 import { isPreviewInThreadContext } from '../layout/panelState';
@@ -80,6 +82,7 @@ function ThreadColumn({ panels, view }: PanelProps) {
   const inThread = isPreviewInThreadContext(state);
   const isResizable = !!file && !inThread && layout === 'split';
   const replyView = inThread ? panels.threadView : view;
+  const canReply = replyView && !isConversationClosed(currentImRuntime(), replyView.channel());
 
   function reply(reference: FileMessageReference) {
     // A preview that covers the composer makes way first, or nothing would seem to happen.
@@ -117,7 +120,7 @@ function ThreadColumn({ panels, view }: PanelProps) {
                 showBackButton: layout === 'overlay' || !!previewHadThreadShell,
                 returnsToThread: previewHadThreadShell,
                 onFileChange: panels.previewFile,
-                onReplyFile: replyView && reply,
+                onReplyFile: canReply ? reply : undefined,
                 onClose: panels.closePreview,
               })
             }

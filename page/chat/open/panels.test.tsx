@@ -6,6 +6,7 @@ import { useListener } from '@/framework/viewModel/useViewModel';
 import { buildThreadStub } from '@/im/model/threads';
 import type { JsonObject } from '@/imClient/frames';
 import { Channel } from '@/imClient/records';
+import type { PanelLayout } from '../layout/layoutRule';
 import { openFullView } from '../threads/threadActions';
 import { PanelsVM } from './PanelsVM';
 import { SidePanels } from './SidePanels';
@@ -88,6 +89,32 @@ it('offers threads with a late first configuration, and never leaves their colum
   expect([panels.hasColumn, panels.hasThreads]).toEqual([true, true]);
   panels.close();
   expect(panels.hasThreads).toBe(false);
+});
+
+it('makes way for the conversation, but leaves what stands beside it', async () => {
+  await configure(ALL_ON);
+  const { panels } = attachPanels();
+  const openings = {
+    thread: () => panels.openThread('launch____t1', 'T1'),
+    preview: () => panels.previewFile({ ...file, sourceChannelId: 'launch____t1', sourceChannelType: 5 }),
+    settings: () => panels.toggleSettings(),
+    issue: () => panels.openWebhookPreview({} as never),
+  };
+  const afterwards = (layout: PanelLayout, ...names: (keyof typeof openings)[]) => {
+    panels.layout = layout;
+    document.body.dataset.resizableRightPanelLayout = layout;
+    for (const name of names) openings[name]();
+    panels.uncover();
+    return Object.keys(panels.state).filter((key) => panels.state[key as keyof typeof panels.state]);
+  };
+  onTestFinished(() => {
+    delete document.body.dataset.resizableRightPanelLayout;
+  });
+  expect(afterwards('overlay', 'thread', 'preview')).toEqual([]);
+  expect(afterwards('split', 'thread', 'preview')).toEqual(['showThreadPanel', 'activeThread']);
+  expect(afterwards('split', 'settings')).toEqual([]);
+  expect(afterwards('overlay', 'issue')).toEqual([]);
+  expect(afterwards('split', 'issue')).toEqual(['webhookIssuePreviewTarget']);
 });
 
 it('lets a panel that has given way close no other', async () => {

@@ -5,6 +5,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import type { GlobalSearchParam } from '@/framework/registry/slots';
 import { resetApp } from '@/framework/testing/testApp';
 import type { ServerUser } from '@/im/convert/serverRecords';
+import { Channel } from '@/imClient/records';
 import { GlobalSearchEntry } from './GlobalSearchEntry';
 
 afterEach(() => {
@@ -33,4 +34,11 @@ test('a person whose profile comes late opens only if nothing else was chosen an
   view.rerender(<GlobalSearchEntry open={false} onOpenChange={() => {}} />);
   await answer(2);
   expect(showConversation.mock.calls.map(([{ channelID }]) => channelID)).toEqual(['chen']);
+});
+
+test.each([0, 7])('it makes way for a chat that a notification opens, with the message %i', (initLocateMessageSeq) => {
+  const onOpenChange = vi.fn();
+  render(<GlobalSearchEntry open onOpenChange={onOpenChange} />);
+  act(() => ZERuv.endpoints.showConversation(new Channel('bo', 1), { initLocateMessageSeq }));
+  expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(false);
 });

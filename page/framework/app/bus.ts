@@ -15,6 +15,8 @@ export interface BusEvents {
   /** The session has ended by itself. The page waits in the same way. */
   'vz:session-ended': Promise<unknown>[];
   'vz:app-foreground': undefined;
+  /** A chat or one of its messages was asked for. Whatever would lie over it makes way. */
+  'vz:conversation-shown': undefined;
   'vz:sidebar-conversation-opened': Channel;
   'vz:switch-sidebar-tab': string;
   'vz:temporarily-pin-conversation': { channel: Channel; fromSearch?: boolean };

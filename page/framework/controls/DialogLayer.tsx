@@ -1,5 +1,9 @@
-import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { subscribeBus } from '../app/bus';
+import { rightPane } from '../leaving/places';
+import { PlaceContext } from '../leaving/useUnfinishedWork';
+import { RouteManager } from '../navigation/routeManager';
 import { leaveAfterimage } from './afterimage';
 import { floatingHost, stackDialog } from './dialogStack';
 import { belongsToInputMethod } from './inputMethod';
@@ -37,6 +41,12 @@ export function DialogLayer({ label, labelledBy, onEscape, children }: DialogLay
     document.addEventListener('keydown', onKeyDown);
     return () => document.removeEventListener('keydown', onKeyDown);
   }, []);
+
+  // The page under it may stay in the document, and what was asked for would open unseen.
+  const place = useContext(PlaceContext);
+  const goWithPage = useEffectEvent(() => rightPane.contains(place) && onEscape?.());
+  useEffect(() => RouteManager.shared.addHistoryListener(goWithPage), []);
+  useEffect(() => subscribeBus('vz:conversation-shown', goWithPage), []);
 
   return createPortal(
     <div ref={leaveAfterimage} className="vz-dialog-stage" {...page}>

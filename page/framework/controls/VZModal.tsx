@@ -1,8 +1,7 @@
 import { X } from 'lucide-react';
-import { type CSSProperties, type ReactNode, useEffect, useEffectEvent, useId } from 'react';
-import { type Place, rightPane } from '../leaving/places';
+import { type CSSProperties, type ReactNode, useId } from 'react';
+import type { Place } from '../leaving/places';
 import { PlaceContext, useInnerPlace } from '../leaving/useUnfinishedWork';
-import { RouteManager } from '../navigation/routeManager';
 import { useI18n } from '../text/I18nProvider';
 import { classNames } from './classNames';
 import { DialogLayer } from './DialogLayer';
@@ -63,12 +62,6 @@ export function VZModal(props: VZModalProps) {
   const { onCancel, place = ownPlace, title, header, size = 'md', width = SIZE_MAP[size] } = props;
   const { closable = true, mask = true, maskClosable = true, closeOnEsc = true } = props.options ?? {};
   const cancel = () => onCancel && place.leave(onCancel);
-
-  // The page under it may stay in the document.
-  const goWithPage = useEffectEvent(() => {
-    if (props.visible && closeOnEsc && rightPane.contains(place)) cancel();
-  });
-  useEffect(() => RouteManager.shared.addHistoryListener(goWithPage), []);
   if (!props.visible) return null;
 
   const showsTitle = header == null && title != null;

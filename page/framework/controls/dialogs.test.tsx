@@ -2,6 +2,9 @@ import { act, fireEvent, render, screen, waitFor, within } from '@testing-librar
 import userEvent from '@testing-library/user-event';
 import { useRef, useState } from 'react';
 import { describe, expect, it, vi } from 'vitest';
+import { bus } from '../app/bus';
+import { rightPane, wholePage } from '../leaving/places';
+import { PlaceContext } from '../leaving/useUnfinishedWork';
 import { MenuItem } from './Menu';
 import { MenuButton } from './MenuButton';
 import { NavFlyout } from './NavFlyout';
@@ -100,6 +103,20 @@ describe('VZModal', () => {
     clickMask();
     pressEscape();
     expect(onCancel).toHaveBeenCalledTimes(times);
+  });
+
+  it('makes way for a chat that is shown under it, unless it belongs to the whole window', () => {
+    const closed = vi.fn();
+    for (const place of [rightPane, wholePage]) {
+      const name = place === rightPane ? 'a profile' : 'the settings';
+      render(
+        <PlaceContext value={place}>
+          <VZModal visible onCancel={() => closed(name)} />
+        </PlaceContext>,
+      );
+    }
+    act(() => bus.emit('vz:conversation-shown'));
+    expect(closed.mock.calls).toEqual([['a profile']]);
   });
 
   it.each<[VZModalProps, string | undefined]>([

@@ -1,7 +1,8 @@
 import { act, render } from '@testing-library/react';
 import { useImperativeHandle } from 'react';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { Channel, ImConversation, Message } from '@/imClient/records';
+import { subscribeBus } from '../app/bus';
 import { ZERuv } from '../app/ZERuv';
 import { currentImRuntime } from '../im/currentImRuntime';
 import { holdUnfinished } from '../leaving/testing/holdUnfinished';
@@ -98,7 +99,8 @@ it('keeps the open page when asked to, unless the space has changed', () => {
 
 it('finds a message of the open conversation in place, where neither it nor the menu has to be left for it', () => {
   const { show, page } = openWindow();
-  const onCommitted = vi.fn();
+  const [onCommitted, onShown] = [vi.fn(), vi.fn()];
+  onTestFinished(subscribeBus('vz:conversation-shown', onShown));
   ZERuv.currentMenuId = 'appbot';
   ZERuv.switchToMenuById = () => {};
   show(A, { initLocateMessageSeq: 5, underCurrentMenu: true });
@@ -106,6 +108,8 @@ it('finds a message of the open conversation in place, where neither it nor the 
   holdUnfinished();
   for (const initLocateMessageSeq of [5, 9]) show(A, { initLocateMessageSeq, onCommitted });
   expect([page(), locateMessage.mock.calls, onCommitted.mock.calls.length]).toEqual([first, [[5], [9]], 2]);
+  // Whatever lies over the conversation has to make way for each.
+  expect(onShown).toHaveBeenCalledTimes(3);
 });
 
 it('asks nothing more about what a closed conversation takes with it', () => {

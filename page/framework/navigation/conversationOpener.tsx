@@ -145,6 +145,7 @@ export class ConversationOpener {
   #open(channel: Channel, options: ShowConversationOptions): void {
     const { bus } = this.#host;
     const { initLocateMessageSeq = 0, onCommitted } = options;
+    bus.emit('vz:conversation-shown');
     const located = this.#openPageWithMessage(channel, options);
     if (located) {
       located.locateMessage(initLocateMessageSeq);

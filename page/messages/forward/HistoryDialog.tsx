@@ -1,5 +1,6 @@
 import { ArrowLeft, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { subscribeBus } from '@/framework/app/bus';
 import { CutText } from '@/framework/controls/CutText';
 import { IconButton } from '@/framework/controls/IconButton';
 import { toast } from '@/framework/controls/toast';
@@ -29,6 +30,9 @@ export function HistoryDialog({ root, onClose, onMentionClick }: HistoryDialogPr
   const scroller = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each level has its own element
   useEffect(() => scroller.current?.focus(), [shown]);
+
+  // A file of any kind opens beside the chat, which the dialog would cover.
+  useEffect(() => subscribeBus('vz:file-preview', onClose), [onClose]);
 
   function descend(nested: MergeforwardContent) {
     if (stack.length >= MAX_NESTED_DEPTH) toast.info(t('base.mergeForward.maxDepthReached'));
@@ -62,7 +66,7 @@ export function HistoryDialog({ root, onClose, onMentionClick }: HistoryDialogPr
       onCancel={onClose}
     >
       <div key={stack.length} ref={scroller} className="vz-history__scroller" tabIndex={-1}>
-        <HistoryList content={shown} onDescend={descend} onMentionClick={onMentionClick} onLeave={onClose} />
+        <HistoryList content={shown} onDescend={descend} onMentionClick={onMentionClick} />
       </div>
     </VZModal>
   );

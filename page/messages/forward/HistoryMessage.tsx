@@ -31,8 +31,6 @@ const LARGEST_IMAGE = { width: 250, height: 250 };
 export interface HistoryActions {
   onDescend(nested: MergeforwardContent): void;
   onMentionClick(uid: string): void;
-  /** Something opens beside the chat, which the dialog would cover. */
-  onLeave(): void;
 }
 
 interface HistoryMessageProps extends HistoryActions {
@@ -40,7 +38,7 @@ interface HistoryMessageProps extends HistoryActions {
   position: number;
 }
 
-export function HistoryMessage({ message, position, onDescend, onMentionClick, onLeave }: HistoryMessageProps) {
+export function HistoryMessage({ message, position, onDescend, onMentionClick }: HistoryMessageProps) {
   const gallery = use(ImageGalleryContext);
   const wrapped = useMemo(() => new MessageWrap(message), [message]);
   const { content } = message;
@@ -59,14 +57,14 @@ export function HistoryMessage({ message, position, onDescend, onMentionClick, o
       </>
     );
   }
-  if (content instanceof FileContent) return <HistoryFile message={message} file={content} onLeave={onLeave} />;
+  if (content instanceof FileContent) return <HistoryFile message={message} file={content} />;
   if (content instanceof MergeforwardContent) {
     return <MergeforwardCard nested content={content} onClick={() => onDescend(content)} />;
   }
   return <p>{contentDigest(content)}</p>;
 }
 
-function HistoryFile({ message, file, onLeave }: { message: Message; file: FileContent; onLeave(): void }) {
+function HistoryFile({ message, file }: { message: Message; file: FileContent }) {
   const { t } = useI18n();
   const menu = useRef<ContextMenusHandle>(null);
   const { name, extension, size } = file;
@@ -81,16 +79,11 @@ function HistoryFile({ message, file, onLeave }: { message: Message; file: FileC
     onClick: () => saveFileAs(url, name || 'file'),
   };
 
-  function preview() {
-    onLeave();
-    previewFileMessage(message);
-  }
-
   return (
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the focus is on the card's button inside */}
       <div className="vz-history__file" onContextMenu={(event) => menu.current?.show(event)} onKeyDown={openMenuByKey}>
-        <FileCard name={name} extension={extension} size={size} onOpen={preview} />
+        <FileCard name={name} extension={extension} size={size} onOpen={() => previewFileMessage(message)} />
       </div>
       <ContextMenus ref={menu} menus={[saveAs]} />
     </>
