@@ -197,6 +197,13 @@ test('nothing is read while the window has no focus, and all once it has, also w
   });
   await expect.poll(() => unreadOf(ann, 'Bo Berg')).toBe(0);
   await expect.poll(clears).toEqual([...before, { channel_id: 'bo', channel_type: 1, unread: 0 }]);
+
+  // Nor is what lies under a dialog.
+  await press(ann, 'Settings');
+  await writeToAnn(service, 'bo', 'covered');
+  await expect.poll(() => unreadOf(ann, 'Bo Berg')).toBe(1);
+  await ann.keyboard.press('Escape');
+  await expect.poll(() => unreadOf(ann, 'Bo Berg')).toBe(0);
 });
 
 test('a mention far below has a button, and is done once it was seen', async ({ newProfile, service }) => {

@@ -37,4 +37,8 @@ export class ComposerLink {
   focus(): void {
     this.live?.focus();
   }
+
+  collapse(): void {
+    this.live?.collapse();
+  }
 }

@@ -10,7 +10,7 @@ import { ConversationProvider } from '@/im/sources/conversationProvider';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
 import { setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import { PlainTextContent } from '@/imClient/contents';
-import { Channel, Message, ReminderType } from '@/imClient/records';
+import { Channel, ConversationAction, Message, ReminderType } from '@/imClient/records';
 import { ImageContent } from '@/messages/images/imageContent';
 import { TextCell } from '@/messages/text/textCells';
 import { resetLocale } from '../../test/texts';
@@ -102,6 +102,35 @@ test('editing begins from the text as it was last edited', async () => {
   act(() => view.reply(first, HandlerType.edit));
   await vi.waitFor(() => expect(document.querySelector('.vz-reply-bar')?.textContent).toContain('corrected'));
   expect(screen.getByRole('textbox').textContent).toBe('corrected');
+});
+
+test('a message that is asked for is not hidden by the expanded composer, which keeps text and focus', async () => {
+  const { container, view } = await show();
+  act(() => view.insertText('half a thought'));
+  act(() => screen.getByRole('button', { name: 'Expand message box' }).click());
+  const messages = container.querySelector('.vz-conversation-view__messages');
+  expect(messages).not.toBeVisible();
+  await act(async () => view.locateMessage(1));
+  expect(messages).toBeVisible();
+  expect(screen.getByRole('textbox')).toHaveFocus();
+  expect(screen.getByRole('textbox')).toHaveTextContent('half a thought');
+});
+
+test('a draft that changes on another device leaves the focus where the user is writing', async () => {
+  const { conversationManager } = currentImRuntime();
+  const channel = new Channel('phone', 1);
+  const conversation = conversationManager.createEmptyConversation(channel);
+  conversation.remoteExtra.draft = 'half';
+  const { view } = await show({ channel });
+  const [field, other] = [screen.getByRole('textbox'), document.body.appendChild(document.createElement('input'))];
+  onTestFinished(() => other.remove());
+  other.focus();
+  conversation.remoteExtra.draft = 'half a thought';
+  act(() => conversationManager.notifyConversationListeners(conversation, ConversationAction.update));
+  expect(field).toHaveTextContent('half a thought');
+  expect(other).toHaveFocus();
+  act(() => view.restoreDraft('asked for'));
+  expect(field).toHaveFocus();
 });
 
 test('a change of language also reaches what the messages word themselves', async () => {

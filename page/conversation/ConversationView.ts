@@ -146,6 +146,7 @@ export class ConversationView implements ConversationHandle {
   // The list
 
   locateMessage(messageSeq: number, onMissing?: () => void): Promise<void> {
+    this.composer.collapse();
     return this.load(locateMessage(this.vm, this.geometry, messageSeq, onMissing));
   }
 
@@ -278,6 +279,7 @@ export class ConversationView implements ConversationHandle {
 
   restoreDraft(text: string): void {
     this.composer.restoreDraft(text);
+    if (text) this.composer.focus();
     this.drafts.onEdit();
   }
 

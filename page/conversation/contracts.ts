@@ -136,6 +136,8 @@ export interface ChatComposerContext {
   /** The draft text, with mention markers. */
   text(): string;
   focus(): void;
+  /** Gives the messages their room back. */
+  collapse(): void;
   send(): Promise<ChatComposerSubmitResult>;
   clear(): void;
   /** Attempts with parts that have not reached the IM client, oldest first. */

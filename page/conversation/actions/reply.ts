@@ -1,6 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { durableLocalStorage } from '@/framework/durable/durableStorage';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { subscriberDisplayName } from '@/framework/people/displayName';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
@@ -32,10 +33,10 @@ export function reply(vm: ConversationVM, composer: ComposerLink, message: Messa
   composer.focus();
 }
 
-/** By the person's own name, never by the viewer's remark: everybody reads it. */
+/** By the name that the group knows, never by the viewer's remark: everybody reads it. */
 export function mention(vm: ConversationVM, composer: ComposerLink, uid: string): void {
   const person = getCurrentImChannelInfo({ channelID: uid, channelType: CHANNEL_TYPE_PERSON });
-  composer.live?.addMention(uid, person?.title || vm.subscriberWithUID(uid)?.name || '');
+  composer.live?.addMention(uid, subscriberDisplayName(vm.subscriberWithUID(uid)) || person?.title || '');
 }
 
 /** The loaded message, else enough of one to be quoted. */

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { setSendOriginalVideo } from '@/framework/desktop/sendOriginalVideo';
-import { resetApp } from '@/framework/testing/testApp';
+import { resetApp, signInApp } from '@/framework/testing/testApp';
 import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { ConversationVM } from '@/im/conversation/ConversationVM';
 import { createFakeWindow } from '@/im/conversation/testing/fakeWindow';
@@ -191,16 +191,23 @@ it('gives back what waited for another reply as soon as that one is sent', async
   expect([sent, composer.text()]).toMatchObject([[{ text: 'yes' }], 'waiting']);
 });
 
-it('never lets a text for a person slip into the space that the user has changed to', async () => {
-  ZERuv.shared.currentSpaceId = 'work';
-  const left = show();
-  const attempt = left.say('for work');
-  left.unmount();
-  ZERuv.shared.currentSpaceId = 'club';
-  await attempt;
-  expect([left.sent, show().composer.text()]).toEqual([[], '']);
-  ZERuv.shared.currentSpaceId = 'work';
-  expect(show().composer.text()).toBe('for work');
+it('sends what waits also after a change of space, but keeps it for its writer when somebody else has signed in', async () => {
+  const signIn = (uid: string) => signInApp({ uid, token: uid, spaceId: 'work' });
+  const leaveWith = async (text: string, change: () => void) => {
+    const left = show();
+    const attempt = left.say(text);
+    left.unmount();
+    change();
+    await attempt;
+    return left.sent;
+  };
+  signIn('ann');
+  expect(await leaveWith('by ann', () => signIn('sam'))).toEqual([]);
+  expect(show().composer.text()).toBe('');
+  signIn('ann');
+  expect(show().composer.text()).toBe('by ann');
+  const toClub = () => (ZERuv.shared.currentSpaceId = 'club');
+  expect(await leaveWith('for work', toClub)).toMatchObject([{ text: 'for work' }]);
 });
 
 it('quotes an edited message as it reads now, and edits a message', async () => {
@@ -260,6 +267,20 @@ it.each(['upload', 'paste'] as const)('takes a file anew that can no longer be r
   expect(composer.getAttachmentFiles()).toEqual(others);
 });
 
+it.each(['upload', 'paste'] as const)(
+  'tells why a file that could never be read is not sent, by %s',
+  async (source) => {
+    const { composer, sent } = show();
+    const unreadable = Object.assign(new File(['a'], 'gone.png', { type: 'image/png' }), {
+      slice: () => ({ arrayBuffer: () => Promise.reject(new Error()) }),
+    });
+    await act(() => composer.addAttachment([unreadable], source));
+    await act(() => composer.send());
+    expect([sent, composer.getAttachmentFiles()]).toEqual([[], [unreadable]]);
+    expect(told).toEqual([expect.stringContaining('gone.png')]);
+  },
+);
+
 it('offers a pasted secret to the secrets manager instead of taking it in', () => {
   const warning = vi.spyOn(toast, 'warning').mockReturnValue({ close() {} });
   const opened = vi.fn();
@@ -284,33 +305,44 @@ async function showCompressing(size = VIDEO_COMPRESS_THRESHOLD_BYTES + 1) {
   return { ...shown, video, result, finish };
 }
 
-it('waits for a video’s compression, and sends the original when that fails', async () => {
+it('waits for a video’s compression, but not for what is typed meanwhile, and sends the original when that fails', async () => {
   const first = await showCompressing();
   const attempt = first.say('look');
+  act(() => first.composer.insertText('half a sen'));
   first.finish();
   await act(() => attempt);
   expect(first.video.compress.mock.calls).toMatchObject([[{ inputPath: '/home/sam/walk.mov' }]]);
   expect(first.sent).toMatchObject([{ name: 'walk.mp4', size: 5 }, { text: 'look' }]);
+  expect([first.composer.text(), first.composer.getAttachmentFiles()]).toEqual(['half a sen', []]);
 
   const second = await showCompressing();
+  const sending = second.composer.send();
   second.result.resolve({ ok: false, reason: 'not-worth' });
-  await act(() => second.composer.send());
+  await act(() => sending);
   expect([second.sent, told.length]).toMatchObject([[{ name: 'walk.mov' }], 1]);
 });
 
-it('sends nothing without its video when the user leaves during the wait', async () => {
-  const { composer, sent, say, unmount } = await showCompressing();
-  const attempt = say('look');
-  unmount();
-  expect(await attempt).toMatchObject({ reason: 'editor-not-ready' });
-  expect([sent, composer.text()]).toEqual([[], 'look']);
+it('sends a text with its video also when the user leaves during the wait, or gives both back', async () => {
+  const left = await showCompressing();
+  const attempt = left.say('look');
+  left.unmount();
+  left.finish();
+  await attempt;
+  expect(left.sent).toMatchObject([{ name: 'walk.mp4' }, { text: 'look' }]);
+
+  const refused = await showCompressing();
+  refused.send.mockRejectedValue(new Error('refused'));
+  const refusal = refused.say('look');
+  refused.finish();
+  await act(() => refusal);
+  expect([refused.composer.text(), refused.composer.getAttachmentFiles()]).toMatchObject(['look', [{ size: 5 }]]);
+  expect(screen.queryAllByText(/%/)).toEqual([]);
 });
 
 it('does not wait for a video that was removed, nor compress a small one or against the user’s wish', async () => {
   const removed = await showCompressing();
-  const attempt = removed.say('only this');
   fireEvent.click(screen.getByRole('button', { name: /Remove|移除/ }));
-  await act(() => attempt);
+  await act(() => removed.say('only this'));
   await act(async () => removed.finish());
   expect([removed.sent, removed.composer.getAttachmentFiles()]).toMatchObject([[{ text: 'only this' }], []]);
 

@@ -80,6 +80,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
       captureParts: (document) => this.#captureParts(document),
       isExpanded: () => this.isExpanded,
       setExpanded: (isExpanded) => this.#setExpanded(isExpanded),
+      whenReady: (files) => this.#videos.whenCompressed(files),
       send: (request, progress, reportFailure) => sendCompose(request, transport, progress, reportFailure),
     });
     for (const part of [this.attachments, ...this.#lists]) {
@@ -143,6 +144,10 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     this.#editor.focus();
   }
 
+  collapse(): void {
+    this.#setExpanded(false);
+  }
+
   insertText(text: string): void {
     this.#insert(textToInlineContent(text));
   }
@@ -158,7 +163,6 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
 
   restoreDraft(text: string): void {
     this.#editor.reset(parseDraftToContent(text));
-    if (text && (this.#props().autoFocus ?? true)) this.focus();
   }
 
   clear(): void {
@@ -210,9 +214,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     return this.#ownSending.flatMap(({ attachments }) => attachments.map(({ file }) => file));
   }
 
-  /** A large video is worth waiting for. Should the user leave meanwhile, nothing goes out and the text is a draft. */
-  async send(): Promise<ChatComposerSubmitResult> {
-    while (this.#videos.isCompressing) await this.#videos.whenCompressed();
+  send(): Promise<ChatComposerSubmitResult> {
     return this.#coordinator.submit();
   }
 
@@ -319,7 +321,8 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
 
   /** A file that was changed on the disk can only be attached anew, and then takes the place of the unreadable one. */
   async #removeOutdated(added: readonly File[]): Promise<void> {
-    const files = this.getAttachmentFiles().filter(({ name }) => added.some((file) => file.name === name));
+    const earlier = this.getAttachmentFiles().filter((file) => !added.includes(file));
+    const files = earlier.filter(({ name }) => added.some((file) => file.name === name));
     const readable = await Promise.all(files.map(canBeRead));
     const isOutdated = ({ file }: { file: File }) => readable[files.indexOf(file)] === false;
     for (const { id } of this.attachments.top.filter(isOutdated)) this.attachments.removeTop(id);

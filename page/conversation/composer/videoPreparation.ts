@@ -6,7 +6,7 @@ import { getSendOriginalVideo } from '@/framework/desktop/sendOriginalVideo';
 import { t } from '@/framework/text/i18n';
 import { wait } from '@/im/services/wait';
 import { systemClock } from '@/imClient/clock';
-import type { AttachmentFile } from '../contracts';
+import type { AttachmentFile, ComposerTopAttachment } from '../contracts';
 import type { AttachmentStore } from './parts/attachmentStore';
 import { readVideoCover } from './videoCover';
 
@@ -16,61 +16,64 @@ const PATH_PATIENCE = { tries: 40, pauseMs: 50 };
 /** Gives each video of the strip its cover, and has the shell compress the large ones. A failure keeps the original. */
 export class VideoPreparation {
   readonly #store: AttachmentStore;
+  /** By id. */
+  readonly #compressions = new Map<string, Promise<void>>();
+  /** Those of them that a send has taken out of the strip. */
+  readonly #taken = new Map<string, ComposerTopAttachment>();
 
   constructor(store: AttachmentStore) {
     this.#store = store;
   }
 
-  /** A video that was removed meanwhile holds nothing up. */
-  get isCompressing(): boolean {
-    return this.#store.top.some(({ compressPercent }) => compressPercent !== undefined);
-  }
-
-  whenCompressed(): Promise<void> {
-    return new Promise((resolve) => {
-      const stop = this.#store.addListener(() => {
-        if (this.isCompressing) return;
-        stop();
-        resolve();
-      });
-    });
+  /** For a send, as it takes these files. Settles when each of them is as it should go out. */
+  async whenCompressed(files: readonly ComposerTopAttachment[]): Promise<void> {
+    const awaited = files.filter(({ id }) => this.#compressions.has(id));
+    for (const video of awaited) this.#taken.set(video.id, video);
+    await Promise.all(awaited.map(({ id }) => this.#compressions.get(id)));
   }
 
   start(video: AttachmentFile): void {
     void this.#showCover(video);
     if (video.file.size <= VIDEO_COMPRESS_THRESHOLD_BYTES) return;
     const bridge = getDesktopVideoBridge();
-    if (bridge && !getSendOriginalVideo()) void this.#compress(video, bridge);
+    if (bridge && !getSendOriginalVideo()) this.#compressions.set(video.id, this.#compress(video, bridge));
     else if (!bridge && !isDesktopPowered()) toast.warning(t('base.messageInput.video.webLargeVideoTip'));
   }
 
   async #showCover({ id, file }: AttachmentFile): Promise<void> {
     const previewUrl = await readVideoCover(file);
-    if (previewUrl) this.#store.updateTop(id, { previewUrl });
+    if (previewUrl) this.#update(id, { previewUrl });
+  }
+
+  #update(id: string, changes: Partial<ComposerTopAttachment>): void {
+    const taken = this.#taken.get(id);
+    if (taken) Object.assign(taken, changes);
+    else this.#store.updateTop(id, changes);
   }
 
   async #compress({ id, file }: AttachmentFile, bridge: ZunoDesktopBridge['video']): Promise<void> {
-    const store = this.#store;
-    store.updateTop(id, { compressPercent: 0 });
+    this.#update(id, { compressPercent: 0 });
     const complain = beginDeed('base.messageInput.video.compressFailed', file.name);
     const stopListening = bridge.onProgress(({ jobId, percent }) => {
-      if (jobId === id) store.updateTop(id, { compressPercent: Math.round(percent) });
+      if (jobId === id) this.#update(id, { compressPercent: Math.round(percent) });
     });
     try {
       const inputPath = await diskPathOf(file);
       // Handing over the bytes stops the page for seconds, so only a video that lies on no disk goes that way.
       const input = inputPath ? { inputPath } : { inputData: new Uint8Array(await file.arrayBuffer()) };
       const result = await bridge.compress({ jobId: id, name: file.name, ...input });
-      if (!store.hasTop(id)) return;
+      if (!this.#store.hasTop(id) && !this.#taken.has(id)) return;
       if (!result.ok) return complain();
       const smaller = new File([result.data.slice()], result.name || `${file.name}.mp4`, { type: 'video/mp4' });
-      store.updateTop(id, { file: smaller, compressedFromSize: file.size });
+      this.#update(id, { file: smaller, compressedFromSize: file.size });
       void this.#showCover({ id, file: smaller });
     } catch (error) {
       console.error('[MessageInput] video compress failed', error);
     } finally {
       stopListening();
-      store.updateTop(id, { compressPercent: undefined });
+      this.#update(id, { compressPercent: undefined });
+      this.#compressions.delete(id);
+      this.#taken.delete(id);
     }
   }
 }

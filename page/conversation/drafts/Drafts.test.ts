@@ -10,7 +10,7 @@ import { Channel, ConversationAction, ImConversation, Message } from '@/imClient
 import { ComposerLink } from '../ComposerLink';
 import { VirtualGeometry } from '../list/VirtualGeometry';
 import { composeRecoveryStore } from '../recovery/recoveryStore';
-import { Drafts } from './Drafts';
+import { Drafts, storeOpenDrafts } from './Drafts';
 import { ExtraRecord } from './ExtraRecord';
 import { draftOf, followOtherWindows, hasDraftsHereOnly } from './ownDrafts';
 
@@ -113,6 +113,28 @@ test("another device's newer draft outlasts a chat that was written in before", 
   expect([await written(), draftOf(conversation)]).toEqual([[''], 'theirs']);
 });
 
+test('a chat that a message brings back into the list keeps its draft until the service tells of it', async () => {
+  store.mockRejectedValue(new Error('offline'));
+  const { conversation, type, close } = open('half');
+  type('half a thought');
+  close();
+  await written();
+  const back = new ImConversation(currentImRuntime(), conversation.channel);
+  expect([draftOf(back), open('', back).composer.typed]).toEqual(['half a thought', 'half a thought']);
+  back.remoteExtra.version = 8;
+  expect(draftOf(back)).toBe('');
+});
+
+test('what was typed just before a sign-out is stored, though nothing is left of it here', async () => {
+  const { type } = open('');
+  type('half');
+  await vi.advanceTimersByTimeAsync(500);
+  type('half a thought');
+  void storeOpenDrafts();
+  localStorage.clear();
+  expect(await written()).toEqual(['half a thought']);
+});
+
 test('whoever types without a pause loses a second at most, and the service hears of the pause', async () => {
   const { conversation, type } = open('');
   for (let tenths = 1; tenths <= 35; tenths++) {
@@ -131,7 +153,7 @@ test('whoever types without a pause loses a second at most, and the service hear
 });
 
 function hear(conversation: ImConversation, draft: string): void {
-  conversation.remoteExtra.draft = draft;
+  Object.assign(conversation.remoteExtra, { draft, version: 8 });
   currentImRuntime().conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
 }
 
@@ -191,6 +213,13 @@ test('a text that the service could not be told of lies only here, until it is s
   open('', conversation).close();
   expect(await liesOnlyHere()).toBe(false);
   expect(conversation.remoteExtra.version).toBe(7);
+
+  const unlisted = open();
+  unlisted.type('to somebody new');
+  expect(await liesOnlyHere()).toBe(true);
+  unlisted.close();
+  expect(await liesOnlyHere()).toBe(true);
+  localStorage.clear();
 
   store.mockRejectedValueOnce(new Error('offline'));
   const again = open('', conversation);

@@ -42,9 +42,9 @@ function sentFilesOf(key: string): File[] {
 /** Those of the views that stand. */
 const openDrafts = new Set<Drafts>();
 
-/** Settles when the service has what stands in the editors. */
+/** Settles when the service has what stands in the editors. It is on its way at once, since nothing of it may stay here. */
 export function storeOpenDrafts(): Promise<unknown> {
-  return Promise.all([...openDrafts].map((drafts) => drafts.save()));
+  return Promise.all([...openDrafts].map((drafts) => drafts.save({ keepalive: true })));
 }
 
 /**

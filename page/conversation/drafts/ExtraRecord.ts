@@ -4,7 +4,7 @@ import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import type { ListGeometry } from '@/im/conversation/listGeometry';
 import { ConversationAction, type ConversationExtra, type ImConversation } from '@/imClient/records';
 import { composeDraftWriteQueue } from '../recovery/draftWriteQueue';
-import { OwnDraftsRecord } from './ownDrafts';
+import { answeredDraft, OwnDraftsRecord } from './ownDrafts';
 import { draftIn, forService, type OwnDrafts, withAnswer, withConfirmed, withText } from './whichDraft';
 
 type Position = Pick<ConversationExtra, 'keepMessageSeq' | 'keepOffsetY'>;
@@ -32,7 +32,7 @@ export class ExtraRecord {
   }
 
   get draft(): string {
-    return this.#record.shown(this.#conversation?.remoteExtra.draft);
+    return this.#record.shown(this.#conversation?.remoteExtra);
   }
 
   /** The service couldn't be told of it, or hasn't been yet, so nobody has gone on with it elsewhere. */
@@ -50,7 +50,9 @@ export class ExtraRecord {
     const isBeside = draft !== '' && draft !== shown;
     if (isBeside && text) beside.keep(text);
     else beside.forget();
-    if (!isBeside && text !== draft) this.#record.write(withText(own, space, text));
+    // The service tells of drafts together with the list of chats. Of one that isn't in it, nobody would hear again.
+    const hasFailed = own.hasFailed || !this.#conversation;
+    if (!isBeside && text !== draft) this.#record.write({ ...withText(own, space, text), hasFailed });
     // What was shown beside another draft and is changed or sent now must not come back when that one goes.
     else if (text !== shown && this.isHereOnly(shown)) this.#record.write(own);
   }
@@ -90,7 +92,7 @@ export class ExtraRecord {
   }
 
   get #own(): OwnDrafts {
-    return withAnswer(this.#record.read(), this.#conversation?.remoteExtra.draft);
+    return withAnswer(this.#record.read(), answeredDraft(this.#conversation?.remoteExtra));
   }
 
   /** A change of space empties the list of conversations before the view closes and before its sends end. */

@@ -2,10 +2,17 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { durableLocalStorage } from '@/framework/durable/durableStorage';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
-import { ConversationAction, type ImConversation } from '@/imClient/records';
+import { ConversationAction, type ConversationExtra, type ImConversation } from '@/imClient/records';
 import { KeptInput } from './KeptInput';
 import { forgetDraft, type KeptDraft, keepDraft, keptDraft, keptDraftKeys, keptElsewhere } from './keptDrafts';
 import { draftIn, hasMoreThanService, type OwnDrafts, withAnswer } from './whichDraft';
+
+type DraftAnswer = Pick<ConversationExtra, 'draft' | 'version'>;
+
+/** The service's word, if it has said one: of a chat that a message brings back into the list, it still has to tell. */
+export function answeredDraft(extra: DraftAnswer | undefined): string | undefined {
+  return extra?.draft || (extra?.version ? '' : undefined);
+}
 
 /** Where this computer keeps a chat's drafts. Made while the user and the space are still those of the page. */
 export class OwnDraftsRecord {
@@ -26,9 +33,9 @@ export class OwnDraftsRecord {
     return keptDraft<OwnDrafts>(this.#key, durableLocalStorage);
   }
 
-  /** What the chat opens with in this window, where the service has answered this. */
-  shown(answer: string | undefined): string {
-    return this.beside.read() ?? draftIn(withAnswer(this.read(), answer), this.space);
+  /** What the chat opens with in this window. */
+  shown(extra: DraftAnswer | undefined): string {
+    return this.beside.read() ?? draftIn(withAnswer(this.read(), answeredDraft(extra)), this.space);
   }
 
   /** What another window has just made of it, or has forgotten since the service has it. */
@@ -73,7 +80,7 @@ export function adoptEarlierDrafts(uid: string): void {
 
 /** The draft that the chat would open with in the current space. */
 export function draftOf({ channel, remoteExtra }: Pick<ImConversation, 'channel' | 'remoteExtra'>): string {
-  return new OwnDraftsRecord(channel).shown(remoteExtra.draft);
+  return new OwnDraftsRecord(channel).shown(remoteExtra);
 }
 
 /** The service announces later what it was told there, which would seem to be another device's until then. */

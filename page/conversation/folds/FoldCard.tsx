@@ -8,6 +8,7 @@ import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { VZButton } from '@/framework/controls/VZButton';
 import { formatMessageTimestamp } from '@/framework/format/time';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { personName } from '@/im/channels/channelName';
 import { type FoldSession, getFoldSessionSummaryState } from '@/im/conversation/list/foldSession';
 import { stripSpacePrefix } from '@/imClient/channelIds';
 import type { ConversationView } from '../ConversationView';
@@ -66,6 +67,8 @@ export function FoldCard({ view, session }: { view: ConversationView; session: F
           session.shouldMergeFlash && 'vz-fold__card--formed',
           highlightSummary && 'vz-message-item--located',
         )}
+        // The card stands for them all, also for those that it doesn't draw.
+        data-message-seqs={isExpanded ? undefined : session.messages.map(({ messageSeq }) => messageSeq).join(' ')}
       >
         {shown.map((message) => (
           <MessageItem key={rowKeyOf(message)} view={view} message={message} Cell={FoldCell} />
@@ -77,20 +80,21 @@ export function FoldCard({ view, session }: { view: ConversationView; session: F
 
 function Participants({ participants }: Pick<FoldSession, 'participants'>) {
   const { t } = useI18n();
-  const names = participants.map(({ name }) => name);
+  const names = participants.map(({ uid, name }) => personName(uid, name));
   if (names.length <= MOST_NAMES) return <span className="vz-fold__names">{names.join(' × ')}</span>;
+  const values = { name: names[0], count: names.length, others: names.length - 1 };
 
-  const everybody = participants.map(({ uid, name, channel }) => (
+  const everybody = participants.map(({ uid, channel }, at) => (
     <span key={uid} className="vz-fold__participant">
       <VZAvatar channel={channel} />
-      {name}
+      {names[at]}
     </span>
   ));
   return (
     <Tooltip content={everybody} delay={NAMES_DELAY_MS}>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the focus shows the other names */}
       <span className="vz-fold__names" tabIndex={0}>
-        {t('base.conversation.foldSession.collapsedParticipants', { values: { name: names[0], count: names.length } })}
+        {t('base.conversation.foldSession.collapsedParticipants', { values })}
       </span>
     </Tooltip>
   );

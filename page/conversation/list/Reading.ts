@@ -1,5 +1,6 @@
 import { bus, subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { onFloatingHostChange } from '@/framework/controls/dialogStack';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { debounce } from '@/framework/timing/debounce';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
@@ -24,7 +25,7 @@ export class Reading {
   readonly #vm: ConversationVM;
   readonly #geometry: VirtualGeometry;
   readonly #scroller: HTMLElement;
-  /** Asked for once: a refusal marks the reminder open again, and that would ask anew without end. */
+  /** Asked for once after each sync: a refusal marks the reminder open again, and that would ask anew without end. */
   readonly #finishedReminders = new Set<number>();
   readonly #sendReceiptsAfterPause = debounce(() => this.#sendReceipts(), RECEIPTS_AFTER_PAUSE_MS);
   /** After a failed page only the user's own scrolling asks again, or another load, as after a reconnection. */
@@ -42,6 +43,8 @@ export class Reading {
     const stops = [
       subscribeBus('vz:app-foreground', this.refresh),
       subscribeBus('vz:active-menu-changed', this.refresh),
+      subscribeBus('conversation-list-refreshed', this.#onListRefresh),
+      onFloatingHostChange(this.refresh),
       this.#sendReceiptsAfterPause.cancel,
     ];
     return () => {
@@ -62,6 +65,12 @@ export class Reading {
       this.#frame = undefined;
       this.#follow();
     });
+  };
+
+  /** What couldn't be told during an outage is told after it. */
+  readonly #onListRefresh = (): void => {
+    this.#finishedReminders.clear();
+    this.refresh();
   };
 
   #follow(): void {

@@ -38,7 +38,10 @@ test('a pasted link comes back as its words, although the message has its addres
   expect(blocksOf(new PlainTextContent(String.raw`see [log\_1](https://a.io/log_1) now`))).toEqual(['see log_1 now']);
 });
 
-test('a masked text comes back as it was written, and a blank one not at all', () => {
+test('a text comes back as it was edited or written before it was masked, and a blank one not at all', () => {
+  const edited = fakeMessage(new PlainTextContent('sea you'));
+  Object.assign(edited.remoteExtra, { isEdit: true, contentEdit: new PlainTextContent('see you') });
+  expect(getReeditableMessageBlocks(edited)).toMatchObject([{ content: [{ text: 'see you' }] }]);
   expect(blocksOf(Object.assign(new PlainTextContent('so ***'), { unmaskedText: 'so bad' }))).toEqual(['so bad']);
   expect(blocksOf(new PlainTextContent(' '))).toEqual([]);
 });

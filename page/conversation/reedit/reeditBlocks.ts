@@ -1,4 +1,5 @@
 import type { JSONContent } from '@tiptap/core';
+import { getEffectiveContent } from '@/im/message/effectiveContent';
 import { readMessageMention } from '@/im/message/mentions';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import { rebaseMentionEntitiesForBlock } from '@/im/message/reedit';
@@ -28,7 +29,7 @@ export type ReeditableBlock =
 
 /** What of a message can go back into the composer, in its order. */
 export function getReeditableMessageBlocks(message: MessageWrap): ReeditableBlock[] {
-  const { content } = message;
+  const content = getEffectiveContent(message.message);
   if (content instanceof PlainTextContent) return textBlocksOf(message, content);
   if (content instanceof RichTextContent) return richTextBlocksOf(content);
   if (content instanceof ImageContent && content.remoteUrl) {

@@ -21,11 +21,15 @@ export function canReedit(message: MessageWrap): boolean {
 /** Adds the content of an own revoked message to whatever the composer holds. */
 export async function reeditRevokedMessage(message: MessageWrap, composer: Composer | undefined): Promise<void> {
   if (!composer || !canReedit(message)) return;
-  const complain = beginDeed('base.revoke.reeditBlockFailed');
-  await restoreReeditableMessageBlocks(getReeditableMessageBlocks(message), {
-    restoreBlock: (block) => composer.isLive && restoreBlock(block, composer, complain),
-    onBlockError({ type }, error) {
-      console.error(`[revoke] failed to restore ${type} block`, error);
+  // Each file is named by a notice of its own.
+  const blocks = getReeditableMessageBlocks(message).map((block) => {
+    const file = block.type === 'file' ? block.name : undefined;
+    return { block, complain: beginDeed('base.revoke.reeditBlockFailed', file) };
+  });
+  await restoreReeditableMessageBlocks(blocks, {
+    restoreBlock: ({ block, complain }) => composer.isLive && restoreBlock(block, composer, complain),
+    onBlockError({ block, complain }, error) {
+      console.error(`[revoke] failed to restore ${block.type} block`, error);
       complain();
     },
     onComplete: () => composer.isLive && composer.focus(),

@@ -1,3 +1,4 @@
+import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import { getEffectiveContent } from '@/im/message/effectiveContent';
@@ -8,7 +9,6 @@ import { webhookNameOf } from '@/messages/webhook/webhookSender';
 import type { PriorityRegistry } from '../composer/parts/priorityRegistry';
 import type { ChatSendOperation } from '../composer/plan/buildPlan';
 import type { ChatTransport } from '../composer/plan/executePlan';
-import { composeRecoveryKey } from '../recovery/composeKey';
 import { prepareMediaContent, uploadImageBlock } from './mediaContents';
 import { buildRichTextMixed } from './richTextMixed';
 import { refuseIfDisbanded, sendMessage } from './sendMessage';
@@ -30,10 +30,8 @@ export function createChatTransport(
 
   return async (operation) => {
     async function send(content: MessageContent): Promise<Message> {
-      // A message to a person goes into the space that is current, which may have changed during an upload.
-      if (channel.channelType === CHANNEL_TYPE_PERSON && composeRecoveryKey(channel) !== channelKey) {
-        throw new Error('The message was written in another space');
-      }
+      // The login may have ended during an upload. What hadn't gone out by then is kept for the next one.
+      if (!channelKey.startsWith(`${ZERuv.loginInfo.uid}/`)) throw new Error('The login has ended');
       if (operation.sendTarget) {
         content.reply = buildReply(latestRecordOf(conversation, operation.sendTarget.replyMessage));
       }

@@ -1,4 +1,5 @@
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { personalRemarkDisplayName } from '@/framework/people/displayName';
 import { t } from '@/framework/text/i18n';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
@@ -16,6 +17,13 @@ export function getImChannelDisplayName(info: ChannelInfo | undefined): string {
 export function personName(uid: string, recorded = ''): string {
   const info = getCurrentImChannelInfo({ channelID: uid, channelType: CHANNEL_TYPE_PERSON });
   return getImChannelDisplayName(info) || recorded;
+}
+
+/** The viewer's remark for somebody, or else the name that is given, which may be their nickname in a group. */
+export function remarkOr(uid: string, name = ''): string {
+  return (
+    personalRemarkDisplayName(getCurrentImChannelInfo({ channelID: uid, channelType: CHANNEL_TYPE_PERSON })) || name
+  );
 }
 
 /** The name, or why there is none. */

@@ -1,4 +1,5 @@
 import { useEffect, useReducer, useState } from 'react';
+import { subscribeBus } from '@/framework/app/bus';
 import {
   fetchCurrentImChannelInfo,
   getCurrentImChannelInfo,
@@ -27,24 +28,39 @@ export function useChannelInfo(
   useEffect(() => {
     if (!channelID) return;
     const watched = new Channel(channelID, channelType);
-    const stopWatching = watchImChannel(currentImRuntime(), watched, redraw);
+    const stops = [
+      watchImChannel(currentImRuntime(), watched, redraw),
+      // The service answers again, and its list may have brought another name. An outage has cost all others theirs.
+      subscribeBus('conversation-list-refreshed', () => {
+        redraw();
+        if (!getImChannelDisplayName(getCurrentImChannelInfo(watched)) || isOutdated(watched)) renew(watched);
+      }),
+    ];
+    if (isOutdated(watched)) renew(watched);
     let live = true;
     const isWanted = () => live && !getImChannelDisplayName(getCurrentImChannelInfo(watched));
     if (missing)
       void loadChannelInfo(watched, untilNamed ? isWanted : undefined).then(() => live && setTriedID(channelID));
     return () => {
       live = false;
-      stopWatching();
+      for (const stop of stops) stop();
     };
   }, [channelID, channelType, missing, untilNamed]);
 
   return { info, loading: missing && channelID !== triedID };
 }
 
+const isOutdated = (channel: Channel) => currentImRuntime().channelManager.isOutdated(channel);
+
+/** Whoever shows the channel hears of the answer, also of one that is on its way. */
+function renew(channel: Channel): void {
+  if (!getPendingCurrentImChannelInfoFetch(channel)) fetchCurrentImChannelInfo(channel, true).catch(() => undefined);
+}
+
 /** Joins a fetch that is under way, and never rejects. */
 export async function loadChannelInfo(channel: Channel, isStillWanted?: () => boolean): Promise<void> {
   const pending = getPendingCurrentImChannelInfoFetch(channel);
   if (pending) await pending;
-  const asks = isStillWanted?.() ?? (!pending && !getCurrentImChannelInfo(channel));
+  const asks = isStillWanted?.() ?? (!pending && (!getCurrentImChannelInfo(channel) || isOutdated(channel)));
   if (asks) await fetchCurrentImChannelInfo(channel).catch(() => undefined);
 }

@@ -91,6 +91,8 @@ it('shows the page alone when the socket has kept back what lies before it', asy
 
 it('opens where a new view would: at the unread messages, or at the one that was asked for', async () => {
   const window = createFakeWindow({ stored: 100 });
+  // A streamed answer is read anew with each page.
+  Object.assign(window.history[94] ?? {}, { stream_no: 's', stream_flag: 2 });
   (await window.open()).close();
   for (const _ of range(101, 120)) window.receive();
   const back = await comeBack(window, 100);
@@ -98,7 +100,11 @@ it('opens where a new view would: at the unread messages, or at the one that was
   back.close();
 
   const located = await comeBack(window, 95);
-  expect([located.list.moves, located.shown().find((row) => row.locateRemind)?.messageSeq]).toEqual([['95+0'], 95]);
+  const found = located.shown().find((row) => row.locateRemind);
+  expect([located.list.moves, found?.messageSeq]).toEqual([['95+0'], 95]);
+  await located.answer();
+  const renewed = located.vm.findMessageWithMessageSeq(95);
+  expect([renewed === found, renewed?.locateRemind]).toEqual([false, true]);
   located.close();
   expect((await comeBack(window, 20)).seqs()).toEqual([]);
 });

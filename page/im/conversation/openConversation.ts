@@ -112,6 +112,7 @@ export class OpenConversation {
       afterPage: (page) => {
         this.unread.notePage(page, !timeline.hasNewer);
         this.#noteLast(page.messages);
+        if (!this.isReadingOlder) this.#showTyping();
       },
     });
     this.unread = this.#countUnread();
@@ -131,7 +132,10 @@ export class OpenConversation {
   /** Whether the messages that are held show the place where the list opens now. Then they are ready to be drawn. */
   reopenAt(messageSeq: number): boolean {
     this.unread = this.#countUnread();
-    return this.navigator.reopenAt(messageSeq);
+    const isReady = this.navigator.reopenAt(messageSeq);
+    // Somebody may have begun while nobody looked.
+    if (isReady) this.#showTyping();
+    return isReady;
   }
 
   /** Asks for the page that `start` will ask for, which gets this answer if it comes in the same turn. */
@@ -332,7 +336,10 @@ export class OpenConversation {
         if (action === ConversationAction.remove) this.unread.noteHidden();
         else this.unread.followConversation(conversation);
       }),
-      this.#onBus('conversation-list-refreshed', () => this.unread.followSync()),
+      this.#onBus('conversation-list-refreshed', () => {
+        this.unread.followSync();
+        if (this.timeline.layout.followRules()) notify();
+      }),
       onClearChannelMessages((cleared) => this.#onCleared(cleared)),
       env.typing.addTypingListener((typedIn) => this.#onTyping(typedIn)),
       this.#onConnected(() => this.navigator.freshness.onMissed()),

@@ -1,7 +1,7 @@
 /** The arithmetic of scroll positions, for the list that draws a conversation. All values are pixels. */
 
 export const TOP_HISTORY_TRIGGER_OFFSET = 250;
-const BOTTOM_SCROLL_TOLERANCE = 20;
+export const BOTTOM_SCROLL_TOLERANCE = 20;
 
 /** Where to scroll after older messages came in above, so that what the user looked at stays in place. */
 export function getPulldownRestoredScrollTop(previousTop: number, previousHeight: number, height: number): number {

@@ -1,6 +1,8 @@
 // A file of its own, so that the pinyin tables are loaded with the composer and not with every message.
 import { matchesPinyin } from '@/framework/format/chinese/pinyin';
+import { subscriberDisplayName } from '@/framework/people/displayName';
 import type { Subscriber } from '@/imClient/records';
+import { personName } from '../channels/channelName';
 import { MENTION_LABEL_AIS, MENTION_LABEL_HUMANS, MENTION_UID_AIS, MENTION_UID_HUMANS } from './mentions';
 
 export interface MentionDropdownItem {
@@ -17,7 +19,7 @@ interface PickerInput<Member> {
   includeBroadcastMentions?: boolean;
 }
 
-export function buildMentionDropdownItems<Member extends Pick<Subscriber, 'uid' | 'name' | 'orgData'>>({
+export function buildMentionDropdownItems<Member extends Pick<Subscriber, 'uid' | 'name' | 'remark' | 'orgData'>>({
   query,
   members = [],
   externalResolver,
@@ -28,13 +30,17 @@ export function buildMentionDropdownItems<Member extends Pick<Subscriber, 'uid' 
     { uid: MENTION_UID_HUMANS, name: MENTION_LABEL_HUMANS, isBot: false },
     { uid: MENTION_UID_AIS, name: MENTION_LABEL_AIS, isBot: true },
   ];
+  const matches = (name: string) => name.toLowerCase().includes(typed) || matchesPinyin(name, typed);
   const found = members
-    .filter(({ name }) => name.toLowerCase().includes(typed) || matchesPinyin(name, typed))
+    // The viewer may know them by a remark, which the others are not to read.
+    .filter((member) =>
+      [...new Set([subscriberDisplayName(member), member.name, personName(member.uid)])].some(matches),
+    )
     .map((member) => {
       const { isExternal, sourceSpaceName = '' } = externalResolver(member);
       return {
         uid: member.uid,
-        name: member.name,
+        name: subscriberDisplayName(member),
         isBot: member.orgData?.robot === 1,
         sourceSpaceName: isExternal ? sourceSpaceName : '',
       };

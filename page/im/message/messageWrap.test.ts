@@ -1,5 +1,6 @@
 // @vitest-environment node
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import { deleteCurrentImChannelInfo, setCurrentImChannelInfoCache } from '@/framework/im/currentImChannels';
 import { setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import { setImChannelSubscribersCache } from '@/imClient/cache/subscribers';
 import { PlainTextContent } from '@/imClient/contents';
@@ -140,17 +141,24 @@ it('reads a stream as one text until it ends, and masks a word that came in two 
 });
 
 it.each([
-  ['  ', ['-2', '-3', 'bo', 'li']],
-  ['BER', ['bo']],
-  ['lm', ['li']],
-])('offers for the query "%s" %j', (query, uids) => {
+  ['  ', ['所有人', '所有AI', 'Bo Berg', '李明', 'Captain']],
+  ['BER', ['Bo Berg']],
+  ['lm', ['李明']],
+  ['capt', ['Captain']],
+  ['chen', ['Captain']],
+  ['boss', ['Captain']],
+])('offers for the query "%s" %j, by the names that everybody knows', (query, names) => {
+  const chen = new Channel('chen', 1);
+  setCurrentImChannelInfoCache({ channel: chen, title: 'Chen', orgData: { remark: 'My boss' } });
+  onTestFinished(() => deleteCurrentImChannelInfo(chen));
   const items = buildMentionDropdownItems({
     query,
     members: [
       { uid: 'bo', name: 'Bo Berg' },
       { uid: 'li', name: '李明' },
+      { uid: 'chen', name: 'Chen', remark: 'Captain' },
     ],
     externalResolver: () => ({ isExternal: false }),
   });
-  expect(items.map(({ uid }) => uid)).toEqual(uids);
+  expect(items.map(({ name }) => name)).toEqual(names);
 });

@@ -1,4 +1,5 @@
 import { afterEach, expect, it } from 'vitest';
+import { stackDialog } from '@/framework/controls/dialogStack';
 import { isConversationChannelVisible, isMessageElementVisible } from './visibility';
 
 afterEach(() => document.body.replaceChildren());
@@ -38,6 +39,29 @@ it("doesn't take another conversation's row or area for the one that is meant", 
   expect(isMessageElementVisible(7, document, group.scope)).toBe(false);
   expect(isConversationChannelVisible({ ...group.scope, viewport: thread.area })).toBe(false);
   expect(isConversationChannelVisible({ ...group.scope, channelType: 1 })).toBe(false);
+});
+
+it('sees a message whose run of replies is folded into one card', () => {
+  const { area, scope } = messageArea('design', 100);
+  place(area, 150, 40, { 'data-message-seqs': '11 12' });
+  expect([1, 11, 12].map((seq) => isMessageElementVisible(seq, document, scope))).toEqual([false, true, true]);
+});
+
+it('sees nothing under a dialog or another page, but what the dialog itself shows', () => {
+  const { area, addRow, scope } = messageArea('design', 100);
+  addRow(7, 150);
+  const isSeen = () => [isConversationChannelVisible(scope), isMessageElementVisible(7)];
+  const dialog = document.createElement('dialog');
+  const close = stackDialog(dialog);
+  expect(isSeen()).toEqual([false, false]);
+  dialog.append(area);
+  expect(isSeen()).toEqual([true, true]);
+  document.body.append(area);
+  close();
+  expect(isSeen()).toEqual([true, true]);
+  document.body.inert = true;
+  expect(isSeen()).toEqual([false, false]);
+  document.body.inert = false;
 });
 
 it('sees nothing in a hidden or detached area', () => {

@@ -1,4 +1,5 @@
 /** What of a conversation is on screen, read from the page's layout at the time of the call. */
+import { floatingHost } from '@/framework/controls/dialogStack';
 
 type Rectangle = Pick<DOMRect, 'top' | 'left' | 'bottom' | 'right' | 'width' | 'height'>;
 
@@ -32,11 +33,12 @@ export function isConversationChannelVisible(scope: ConversationScope, doc = doc
   return messageAreasOf(scope, doc).some((area) => isOnScreen(area, doc));
 }
 
-/** Without a scope, any row with that sequence number counts. */
+/** Without a scope, any row with that sequence number counts. A folded run names those of all its messages. */
 export function isMessageElementVisible(messageSeq: number, doc = document, scope?: ConversationScope): boolean {
   const places: ParentNode[] = scope ? messageAreasOf(scope, doc) : [doc];
+  const rows = `[data-message-seq="${messageSeq}"], [data-message-seqs~="${messageSeq}"]`;
   return places.some((place) =>
-    [...place.querySelectorAll(`[data-message-seq="${messageSeq}"]`)].some((row) => {
+    [...place.querySelectorAll(rows)].some((row) => {
       const area = row.closest('[id^="viewport-"]');
       // A thread's area can lie inside its group's, and has sequence numbers of its own.
       if (scope && area !== place) return false;
@@ -52,6 +54,8 @@ function showsRow(area: Element, row: Element, doc: Document): boolean {
 function isOnScreen(element: Element, doc: Document): boolean {
   const view = doc.defaultView;
   if (!view || !element.isConnected) return false;
+  // It may show around the dialog or panel that lies over it, but nobody reads it there.
+  if (element.closest('[inert]') || !floatingHost().contains(element)) return false;
   const size = { width: view.innerWidth, height: view.innerHeight };
   // What isn't displayed has no area, and a hidden parent hands its visibility down.
   return (

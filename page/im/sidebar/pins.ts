@@ -24,11 +24,16 @@ export function isConversationPinned({ channel, extra, channelInfo }: Conversati
   return channel.channelType === CHANNEL_TYPE_THREAD ? extra.top === 1 : Boolean(channelInfo?.top);
 }
 
-/** Without a list the threads keep the pins that they have. */
-export function applyPinnedThreadSnapshot(conversations: readonly ImConversation[], pinned?: PinnedChannel[]): void {
-  if (!pinned) return;
-  const ids = new Set(pinned.filter((pin) => pin.channel_type === CHANNEL_TYPE_THREAD).map((pin) => pin.channel_id));
+/** Without a list the threads keep the pins of the records that are held. */
+export function applyPinnedThreadSnapshot(
+  conversations: readonly ImConversation[],
+  pinned: PinnedChannel[] | undefined,
+  held: { findConversation(channel: ChannelRef): ImConversation | undefined },
+): void {
+  const isPinned = ({ channelID }: ChannelRef) =>
+    pinned?.some((pin) => pin.channel_type === CHANNEL_TYPE_THREAD && pin.channel_id === channelID);
   for (const { channel, extra } of conversations) {
-    if (channel.channelType === CHANNEL_TYPE_THREAD) extra.top = ids.has(channel.channelID) ? 1 : 0;
+    if (channel.channelType !== CHANNEL_TYPE_THREAD) continue;
+    extra.top = pinned ? Number(isPinned(channel)) : (held.findConversation(channel)?.extra.top ?? extra.top);
   }
 }

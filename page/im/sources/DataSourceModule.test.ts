@@ -12,7 +12,7 @@ import { ConversationWrap } from '../model/conversationWrap';
 import { startTestClient } from '../testing/testClient';
 import { DataSourceModule } from './DataSourceModule';
 
-const { service } = serveSampleData();
+const { service, as } = serveSampleData();
 const { acme, blueLab } = SAMPLE_SPACES;
 const design = new Channel('design', 2);
 const signIn = (uid = 'ann') => startTestClient(service(), uid, { spaceId: acme });
@@ -46,6 +46,17 @@ describe('the conversation sync', () => {
     expect(ann.im.channelManager.getChannelInfo(new Channel('bo', 1))?.title).toBe('Bo Berg');
     expect(list.spaceMemberships).toContainEqual(expect.objectContaining({ channel_id: 'design', space_id: acme }));
     expect(list.spaceUnreads?.[acme]).toBe(30);
+  });
+
+  it('tells a guest through which space they see a group, also while its chat is hidden', async () => {
+    const nora = await as('nora');
+    const { invite_code } = await (await as('ann')).get('groups/design/qrcode');
+    const home = String((await nora.post('space/create', { name: 'Studio' })).space_id);
+    await nora.post('space/join', { invite_code });
+    await nora.delete('conversations/design/2');
+    const guest = await startTestClient(service(), 'nora', { spaceId: home });
+    expect((await guest.syncConversations()).map(({ channel }) => channel.channelID)).not.toContain('design');
+    expect(guest.channelMySourceSpaceMap.get('design_2')).toBe(home);
   });
 
   it('lets a late answer for the space before change nothing', async () => {

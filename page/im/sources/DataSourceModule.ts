@@ -1,4 +1,5 @@
 import type { AppModule } from '@/framework/app/appModule';
+import { bus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { lateCode } from '@/framework/late/lateCode';
 import { getImChannelInfo, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
@@ -61,7 +62,14 @@ export class DataSourceModule implements AppModule {
     ZERuv.typingManager = TypingManager.shared;
     ZERuv.prohibitwordsService = {
       // Nothing is masked before a sign-in, so the sign-in page goes without the filter.
-      sync: async () => (await prohibitwords.whenLoaded()).sync(),
+      sync: async () => {
+        const words = await prohibitwords.whenLoaded();
+        const { revision } = words;
+        await words.sync().finally(() => {
+          // What shows has been masked without them.
+          if (words.revision !== revision) bus.emit('conversations-outdated');
+        });
+      },
     };
     this.installCallbacks();
   }

@@ -107,6 +107,12 @@ it('takes a thread from its creation to its end', async () => {
   expect(heard.mock.calls.slice(1)).toEqual([['vz:thread-deleted', ids]]);
 });
 
+it('knows a new thread by its channel where the answer names no more', async () => {
+  const { client, source } = await signIn();
+  vi.spyOn(client.api, 'post').mockResolvedValue({ name: 'Pricing', channel_id: 'launch____t1' });
+  expect(await source.threadCreate('launch', 'Pricing')).toMatchObject({ short_id: 't1', channel_id: 'launch____t1' });
+});
+
 it('pages the files of a channel, and reads odd answers as empty', async () => {
   const { source } = await signIn();
   const page = await source.channelFiles('design', 2, { limit: 1 });

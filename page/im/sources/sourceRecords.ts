@@ -1,5 +1,10 @@
 /** The service's records of members, threads and list entries, and what the client makes of them. */
-import { buildThreadChannelId, CHANNEL_TYPE_THREAD, type ChannelRef } from '@/imClient/channelIds';
+import {
+  buildThreadChannelId,
+  CHANNEL_TYPE_THREAD,
+  type ChannelRef,
+  parseThreadChannelId,
+} from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { Channel, ChannelInfo, OrgData, Subscriber } from '@/imClient/records';
 
@@ -58,11 +63,14 @@ export function listOf<Entry>(reply: Entry[] | null | undefined): Entry[] {
   return Array.isArray(reply) ? reply : [];
 }
 
-export function toThread(thread: ServerThread, groupNo: string): ThreadRecord {
+/** The answer to a creation may name the thread by its channel alone. */
+export function toThread(thread: ServerThread & { channel_id?: string }, groupNo: string): ThreadRecord {
+  const short_id = thread.short_id || (parseThreadChannelId(textOf(thread.channel_id))?.shortId ?? '');
   return {
     ...thread,
+    short_id,
     group_no: groupNo,
-    channel_id: buildThreadChannelId(groupNo, thread.short_id),
+    channel_id: buildThreadChannelId(groupNo, short_id),
     channel_type: CHANNEL_TYPE_THREAD,
     has_thread_md: Boolean(thread.has_thread_md),
     thread_md_version: thread.thread_md_version || 0,

@@ -8,9 +8,18 @@ import type { AnnouncedSpace } from './spaceRecords';
  */
 export function subscribeSpaceEntered(onEnter: (space: AnnouncedSpace | undefined) => void): () => void {
   let revision = ZERuv.shared.spaceRevision;
-  return subscribeBus('space-changed', (space) => {
-    if (revision === ZERuv.shared.spaceRevision) return;
-    revision = ZERuv.shared.spaceRevision;
-    onEnter(space);
-  });
+  const stops = [
+    // A start takes up the last space without announcing it.
+    subscribeBus('space-ready', () => {
+      revision = ZERuv.shared.spaceRevision;
+    }),
+    subscribeBus('space-changed', (space) => {
+      if (revision === ZERuv.shared.spaceRevision) return;
+      revision = ZERuv.shared.spaceRevision;
+      onEnter(space);
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }

@@ -52,13 +52,16 @@ describe('a direct upload', () => {
     expect(await download(content.remoteUrl)).toBe(sha256(largeBytes.subarray(0, THRESHOLD)));
   });
 
-  it('needs no request for media without a file', async () => {
-    const { content, task } = await setUp();
+  it('needs no request for media without a file, nor for a sent file that is forwarded', async () => {
+    const { ann, content, task } = await setUp();
     await task.start();
     expect(task.status).toBe('failed');
     content.remoteUrl = 'file/preview/a.png';
     await task.restart();
-    expect([task.status, await steps()]).toEqual(['success', []]);
+    const forwarded = makeTask(ann, 10);
+    forwarded.content.remoteUrl = content.remoteUrl;
+    await forwarded.task.start();
+    expect([task.status, forwarded.task.status, await steps()]).toEqual(['success', 'success', []]);
   });
 
   it.each([
@@ -89,7 +92,7 @@ describe('a lost line', () => {
     ['no answer', { drop: true }],
     ["a proxy's word", { status: 502 }],
   ])('is no refusal: %s is outlasted for half a minute', async (_, fault) => {
-    const { clock, task, reports } = await setUp(10);
+    const { ann, clock, task, reports } = await setUp(10);
     await service().fault({ path: 'file/upload/credentials', ...fault, times: 2 });
     await service().fault({ path: 'file/store', ...fault, times: 3 });
     await task.start();
@@ -97,8 +100,9 @@ describe('a lost line', () => {
     expect(reports).not.toContain('failed 0');
 
     await service().fault({ path: 'file/upload/credentials', ...fault });
-    await task.start();
-    expect([task.status, clock.time]).toEqual(['failed', 23_000 + 31_000]);
+    const { task: next } = makeTask(ann, 10);
+    await next.start();
+    expect([next.status, clock.time]).toEqual(['failed', 23_000 + 31_000]);
   });
 
   it('is met only by the uploads under way, and costs no time while the browser is offline', async () => {
@@ -170,6 +174,20 @@ describe('a multipart upload', () => {
     const outer = (await steps()).filter((step) => step === 'init' || step === 'complete');
     expect([task.status, ...outer]).toEqual(['success', 'init', 'complete', 'init']);
     expect(await download(content.url)).toBe(sha256(largeBytes));
+  });
+
+  it('takes the file as stored when it was sent twice and has gone up with the other message', async () => {
+    let other: Promise<void> | undefined;
+    const { ann, task } = await setUp(THRESHOLD + 1, async (url, init) => {
+      if (url.endsWith('/complete') && !other) {
+        other = makeTask(ann, THRESHOLD + 1).task.start();
+        await other;
+      }
+      return fetch(url, init);
+    });
+    await task.start();
+    const outer = (await steps()).filter((step) => step === 'init' || step === 'complete');
+    expect([task.status, ...outer]).toEqual(['success', 'init', 'init', 'complete', 'complete', 'init']);
   });
 
   it('starts afresh when its stored id has run out, but keeps the id through any other failure', async () => {

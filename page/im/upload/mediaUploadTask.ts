@@ -67,7 +67,7 @@ export class MediaMessageUploadTask extends MessageTask {
     const { content, channel } = this.message;
     if (!(content instanceof UploadContent)) throw new TypeError('The message has no media');
     const { file, extension } = content;
-    if (!file && content.isStored) return;
+    if (content.isStored) return;
     if (!file) throw new Error('The media has neither a file nor an address');
 
     const upload = { file, channel, extension, signal, onProgress };

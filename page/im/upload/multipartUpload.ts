@@ -69,11 +69,19 @@ class MultipartUpload {
   }
 
   async run(): Promise<string> {
-    const answer = await untilAnswered(this.#upload, this.#scope, () => this.#openOrResume());
-    const { downloadUrl } = answer.existed ? answer : await this.#transfer(answer);
+    const { downloadUrl } = await this.#store().catch((failure) => {
+      // The same file may have been sent twice, and what has gone up first ends the session that both share.
+      if (isSessionExpired(failure)) return this.#store();
+      throw failure;
+    });
     clearResume(this.#scope.localStorage, this.#path);
     this.#upload.onProgress(100);
     return downloadUrl ?? '';
+  }
+
+  async #store(): Promise<InitAnswer> {
+    const answer = await untilAnswered(this.#upload, this.#scope, () => this.#openOrResume());
+    return answer.existed ? answer : this.#transfer(answer);
   }
 
   async #openOrResume(): Promise<InitAnswer> {

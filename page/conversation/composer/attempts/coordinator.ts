@@ -8,6 +8,7 @@ import type {
   ChatSendProgress,
   ChatSendRequest,
   ComposeRecoveryRecord,
+  ComposerTopAttachment,
   SubmitRejection,
 } from '../../contracts';
 import { composeRecoveryStore } from '../../recovery/recoveryStore';
@@ -46,6 +47,8 @@ export interface ComposerParts {
   captureParts(document: ComposerEditor['document']): EditorComposePart[];
   isExpanded(): boolean;
   setExpanded(isExpanded: boolean): void;
+  /** A large video is worth waiting for, but the composer is free for the next message meanwhile. */
+  whenReady(files: readonly ComposerTopAttachment[]): Promise<void>;
   send(request: ChatSendRequest, progress: ChatSendProgress, reportFailure: ReportFailure): Promise<ChatSendOutcome>;
 }
 
@@ -98,8 +101,10 @@ export class ChatComposerCoordinator {
       origin: this,
     };
 
-    const reportFailure = beginSending(channelKey, topFiles);
+    const reportFailure = beginSending(channelKey, captured.attachments);
+    const ready = this.#composer.whenReady(topFiles);
     const result = this.attempts.enqueue<ChatComposerSubmitResult>(captured, async (attemptId, progress) => {
+      await ready;
       const outcome = await this.#send(request, progress, reportFailure);
       const rest = settleCompose(compose, parts, outcome);
       if (rest && !this.#takeBack(rest)) {

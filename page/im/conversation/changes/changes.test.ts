@@ -115,6 +115,28 @@ it.each<[string, Partial<WireMessage>[], boolean]>([
   expect(shown()[0]?.localFallbackApplied).toBe(isFinished);
 });
 
+it('keeps a card finished after an outage, in the next view too, until its agent says more', async () => {
+  const window = createFakeWindow();
+  const { shown, close } = await window.open();
+  for (const fields of [{ payload: card('⏳ Working') }, {}]) window.receive(fields);
+  await window.reconnect();
+  window.clock.advance(3000);
+  const finished = [shown()[0]?.localFallbackApplied];
+  window.clock.advance(5000);
+  await window.reconnect();
+  finished.push(shown()[0]?.localFallbackApplied);
+  close();
+  await window.reconnect();
+  finished.push((await window.open()).shown()[0]?.localFallbackApplied);
+
+  const content_edit = card('⏳ Still working');
+  Object.assign(window.history[0] ?? {}, { message_extra: { message_id_str: 'id1', extra_version: 1, content_edit } });
+  window.clock.advance(5000);
+  await window.reconnect();
+  finished.push((await window.open()).shown()[0]?.localFallbackApplied);
+  expect(finished).toEqual([true, true, true, false]);
+});
+
 it('leaves a card running that is updated in time', async () => {
   const window = createFakeWindow();
   const { shown } = await window.open();

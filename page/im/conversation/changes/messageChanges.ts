@@ -111,6 +111,7 @@ export class MessageChanges {
     if (revoker !== undefined) this.#markRevoked(message, revoker);
     const record = message.message;
     for (const reaction of reactions) record.zunoReactions = mergeMessageReaction(record.zunoReactions, reaction);
+    this.#progress.catchUpOn(message);
     this.#noteSaid(message.messageID, message.remoteExtra);
     this.#quoteAnew(message);
   }

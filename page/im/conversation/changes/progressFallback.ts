@@ -1,11 +1,15 @@
 import type { Cancel } from '@/imClient/clock';
 import { PlainTextContent } from '@/imClient/contents';
+import type { ImClient } from '@/imClient/ImClient';
 import type { MessageWrap } from '../../message/messageWrap';
 import type { ConversationHost } from '../conversationHost';
 import type { Timeline } from '../list/timeline';
-import { isNonTerminalProgressCard, resolveProgressCard } from './progressCard';
+import { isCardEdit, isNonTerminalProgressCard, resolveProgressCard } from './progressCard';
 
 const CARD_FALLBACK_MIN_IDLE_SEC = 3;
+
+/** At which edit each card was finished, by its message id: a page or another view brings a new object. */
+const finishedCards = new WeakMap<ImClient, Map<string, number>>();
 
 /**
  * An agent sometimes posts its final reply and leaves its progress card running. When no update of the card follows
@@ -14,11 +18,15 @@ const CARD_FALLBACK_MIN_IDLE_SEC = 3;
 export class ProgressFallback {
   readonly #host: ConversationHost;
   readonly #timeline: Timeline;
-  readonly #timers = new Map<MessageWrap, Cancel>();
+  readonly #finished: Map<string, number>;
+  readonly #timers = new Map<string, Cancel>();
 
   constructor(host: ConversationHost, timeline: Timeline) {
+    const { im } = host.env;
     this.#host = host;
     this.#timeline = timeline;
+    this.#finished = finishedCards.get(im) ?? new Map<string, number>();
+    finishedCards.set(im, this.#finished);
   }
 
   noteArrival(message: MessageWrap): void {
@@ -31,13 +39,17 @@ export class ProgressFallback {
 
   /** The agent's own word counts again, also after a local finish. */
   noteEdit(card: MessageWrap): void {
-    this.#cancel(card);
+    this.#cancel(card.messageID);
     this.#stamp(card);
-    card.localFallbackApplied = false;
+    this.catchUpOn(card);
+  }
+
+  catchUpOn(message: MessageWrap): void {
+    message.localFallbackApplied = this.#finished.get(message.messageID) === editOf(message);
   }
 
   stop(): void {
-    for (const card of this.#timers.keys()) this.#cancel(card);
+    for (const messageId of this.#timers.keys()) this.#cancel(messageId);
   }
 
   get #nowSec(): number {
@@ -53,34 +65,37 @@ export class ProgressFallback {
     return pending.cardsBySender.get(uid)?.at(-1) ?? loaded.cardsBySender.get(uid)?.at(-1);
   }
 
-  /** Every update cancels the timer, so when it fires the card has been idle for at least that long. */
-  #schedule(card: MessageWrap): void {
-    card.progressUpdatedAtSec ??= this.#nowSec;
-    const updatedAtSec = card.progressUpdatedAtSec;
+  /** An update cancels the timer or comes with a page, so a card that is finished has been idle for that long. */
+  #schedule(scheduled: MessageWrap): void {
+    scheduled.progressUpdatedAtSec ??= this.#nowSec;
+    const { messageID, fromUID, progressUpdatedAtSec } = scheduled;
+    const edit = editOf(scheduled);
     const finish = () => {
-      this.#timers.delete(card);
-      if (this.#latestCardOf(card.fromUID) !== card || !isRunning(card)) return;
+      this.#timers.delete(messageID);
+      const card = this.#latestCardOf(fromUID);
+      if (card?.messageID !== messageID || editOf(card) !== edit || !isRunning(card)) return;
+      this.#finished.set(messageID, edit);
       card.localFallbackApplied = true;
       card.touch();
-      const idle = `${(this.#nowSec - updatedAtSec).toFixed(1)}s`;
-      console.debug(
-        '[interactive-card] client fallback finalized stuck progress card',
-        card.fromUID,
-        card.messageID,
-        idle,
-      );
+      const idle = `${(this.#nowSec - progressUpdatedAtSec).toFixed(1)}s`;
+      console.debug('[interactive-card] client fallback finalized stuck progress card', fromUID, messageID, idle);
       this.#host.notify();
     };
-    this.#cancel(card);
-    this.#timers.set(card, this.#host.env.clock.after(CARD_FALLBACK_MIN_IDLE_SEC * 1000, finish));
+    this.#cancel(messageID);
+    this.#timers.set(messageID, this.#host.env.clock.after(CARD_FALLBACK_MIN_IDLE_SEC * 1000, finish));
   }
 
-  #cancel(card: MessageWrap): void {
-    this.#timers.get(card)?.();
-    this.#timers.delete(card);
+  #cancel(messageId: string): void {
+    this.#timers.get(messageId)?.();
+    this.#timers.delete(messageId);
   }
 }
 
 function isRunning(card: MessageWrap): boolean {
   return !card.localFallbackApplied && isNonTerminalProgressCard(resolveProgressCard(card));
+}
+
+/** Receipts raise the version of a card that was never edited. */
+function editOf({ remoteExtra }: MessageWrap): number {
+  return isCardEdit(remoteExtra) ? remoteExtra.extraVersion : 0;
 }

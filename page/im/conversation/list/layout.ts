@@ -7,7 +7,7 @@ import { isFromOtherSpace } from '../../model/spaceRules';
 import type { ConversationHost } from '../conversationHost';
 import { foldSessionPreviewOf } from '../foldSessionPreview';
 import { DisplayList } from './displayList';
-import { FOLD_GAP_SEC, type FoldSession } from './foldSession';
+import { FOLD_GAP_SEC, type FoldSession, isFoldSessionSummaryMessage } from './foldSession';
 import type { TailChange } from './messageStore';
 import { type RenderItem, RenderItems } from './renderItems';
 
@@ -72,6 +72,13 @@ export class Layout {
     this.#update(() => this.#build());
   }
 
+  /** For words that are prohibited only since the rows were laid out. True when that has changed them. */
+  followRules(): boolean {
+    const isOutdated = this.#builtFor !== this.#rulesNow();
+    if (isOutdated) this.rebuild();
+    return isOutdated;
+  }
+
   /** `animate` lets a session that has only now formed play its animation. */
   followTail({ before, after }: TailChange, animate = false): void {
     this.#update(() => {
@@ -94,6 +101,12 @@ export class Layout {
     this.#update(() => {
       this.#typing = typing;
     });
+  }
+
+  /** A collapsed session shows only its summary, so it opens for any other message that was asked for. */
+  unfoldFor(message: MessageWrap): void {
+    const session = this.sessionOf(message);
+    if (session && !isFoldSessionSummaryMessage(session, message.messageSeq)) session.set({ isExpanded: true });
   }
 
   /** To be called before the message is marked. */
@@ -133,6 +146,8 @@ export class Layout {
     if (animate && this.#host.isOpen() && active?.count === 2 && formed.has(active))
       active.set({ shouldMergeFlash: true, shouldAppear: true });
     this.#showTyping();
+    const located = [...formed].flatMap(({ messages }) => messages.filter(({ locateRemind }) => locateRemind));
+    for (const message of located) this.unfoldFor(message);
     this.#publishActiveSession();
   }
 

@@ -108,10 +108,56 @@ it('folds without animation once a sender is known as a bot, and ends the previe
   expect(foldSessionPreviewOf(window.im).size).toBe(0);
 });
 
+it.each(['is opened', 'is opened again', 'learns only then who is a bot'])(
+  'shows a found reply among folded ones when its chat %s, also once older ones join them or the line was broken',
+  async (way) => {
+    const window = createFakeWindow();
+    for (let seq = 1; seq <= 120; seq++) window.store({ from_uid: 'bot' });
+    window.syncConversation(0);
+    if (way !== 'learns only then who is a bot') window.learnOf(BOT, { robot: 1 });
+    if (way === 'is opened again') (await window.open(60)).close();
+    window.holdsPages = way === 'is opened again';
+    const { vm } = await window.open(60);
+    window.learnOf(BOT, { robot: 1 });
+    const sessionNow = () => vm.findFoldSessionByMessageSeq(60);
+    const found = vm.findMessageWithMessageSeq(60);
+    expect([found?.locateRemind, sessionNow()?.isExpanded]).toEqual([true, true]);
+
+    window.holdsPages = false;
+    for (const page of window.heldPages) page.answer();
+    await settle();
+    if (found) found.locateRemind = false;
+    const sessions = [sessionNow()];
+    await vm.pulldownMessages();
+    sessions.push(sessionNow());
+    vm.showScrollToBottomBtn = true;
+    await window.reconnect();
+    sessions.push(sessionNow());
+    expect([new Set(sessions).size, sessions.every((session) => session?.isExpanded)]).toEqual([3, true]);
+  },
+);
+
+it('leaves a session folded whose shown reply is the one that was found', async () => {
+  const window = createFakeWindow();
+  window.learnOf(BOT, { robot: 1 });
+  for (const _ of [1, 2]) window.store({ from_uid: 'bot' });
+  const { vm } = await window.open(2);
+  expect([vm.findMessageWithMessageSeq(2)?.locateRemind, vm.findFoldSessionByMessageSeq(2)?.isExpanded]).toEqual([
+    true,
+    false,
+  ]);
+});
+
 it('keeps the typing row last, and leaves the list alone while older messages are being read', async () => {
   const window = createFakeWindow({ stored: 1 });
-  const { vm, say } = await window.open();
   window.env.typing.addTyping(window.channel, 'bo', 'Bo');
+  for (const _ of ['first', 'again']) {
+    const { vm, close } = await window.open();
+    expect(drawn(vm)).toBe('day 1 typing');
+    close();
+    window.holdsPages = true;
+  }
+  const { vm, say } = await window.open();
   await say('hi');
   expect(drawn(vm)).toBe('day 1 unsent typing');
   vm.showScrollToBottomBtn = true;
@@ -155,6 +201,8 @@ it('masks words that came in after the page, and sends what was written', async 
   const { shown, say } = await window.open();
   expect(shown().map(shownTextOf)).toEqual(['xabcx']);
   await window.prohibit('abc');
+  window.syncConversation(0);
+  expect(shown().map(shownTextOf)).toEqual(['x***x']);
   await say('my abc');
   expect(shown().map(shownTextOf)).toEqual(['x***x', 'my ***']);
   expect(window.socket().sent[0]?.payload.content).toBe('my abc');

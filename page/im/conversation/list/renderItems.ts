@@ -1,5 +1,6 @@
 import type { MessageWrap } from '../../message/messageWrap';
 import { FOLD_GAP_SEC, FoldSession, getFoldSessionId, isUnfoldableDeliverable } from './foldSession';
+import { messageKeyOf } from './messageOrder';
 
 export type RenderItem = { type: 'message'; message: MessageWrap } | { type: 'foldSession'; session: FoldSession };
 
@@ -12,6 +13,8 @@ export class RenderItems {
   /** Taken apart in the running update. One that forms again is the same object, so it stays as the user left it. */
   readonly #dissolved = new Map<string, FoldSession>();
   readonly #newlyFormed = new Set<FoldSession>();
+  /** Rows of those that were expanded. With another page their session may begin elsewhere, but it stays open. */
+  readonly #unfolded = new Set<string>();
 
   constructor(isBotMessage: (row: MessageWrap) => boolean) {
     this.#isBotMessage = isBotMessage;
@@ -44,7 +47,7 @@ export class RenderItems {
       this.items.pop();
       return;
     }
-    this.#sessionOfMessage.delete(session.pop());
+    this.#takeOff(session);
     if (session.count > 1) return;
     this.items.splice(-1, 1, { type: 'message', message: session.lastMessage });
     this.#dissolve(session);
@@ -70,6 +73,7 @@ export class RenderItems {
     const formed = new Set(this.#newlyFormed);
     this.#newlyFormed.clear();
     this.#dissolved.clear();
+    this.#unfolded.clear();
     return formed;
   }
 
@@ -92,12 +96,19 @@ export class RenderItems {
   #fold(row: MessageWrap, session: FoldSession): void {
     session.push(row);
     this.#sessionOfMessage.set(row, session);
+    if (this.#unfolded.has(messageKeyOf(row))) session.isExpanded = true;
+  }
+
+  #takeOff(session: FoldSession): void {
+    const row = session.pop();
+    this.#sessionOfMessage.delete(row);
+    if (session.isExpanded) this.#unfolded.add(messageKeyOf(row));
   }
 
   /** Empties a session and answers the rows that it had. */
   #dissolve(session: FoldSession): MessageWrap[] {
     const rows = session.expandedMessages;
-    while (session.count > 0) this.#sessionOfMessage.delete(session.pop());
+    while (session.count > 0) this.#takeOff(session);
     this.#sessions.delete(session.sessionId);
     this.#dissolved.set(session.sessionId, session);
     return rows;

@@ -144,7 +144,7 @@ export class Timeline {
   replace({ page, hasNewer, unsent, newestSeqAtRequest }: Replacement): void {
     const answeredUpTo = Math.max(page.lastSeq, newestSeqAtRequest);
     const arrivals = [...this.loaded.list, ...this.pending.list].filter(({ messageSeq }) => messageSeq > answeredUpTo);
-    for (const message of page.messages) this.#takeOverChunks(message);
+    for (const message of page.messages) this.#takeOver(message);
     this.#empty();
     this.hasNewer = hasNewer;
     this.pagedFrom = page.firstSeq;
@@ -188,7 +188,7 @@ export class Timeline {
     this.pagedUpTo = Math.max(this.pagedUpTo, lastSeq);
     this.#notePage(firstSeq, lastSeq);
     this.hasNewer = hasNewer;
-    for (const message of messages) this.#takeOverChunks(message);
+    for (const message of messages) this.#takeOver(message);
     const reached = messages.flatMap((message) => this.pending.twinOf(message) ?? []);
     this.pending.change(reached, []);
     const joining = hasNewer ? [] : this.pending.list;
@@ -277,10 +277,14 @@ export class Timeline {
     this.layout.followTail(this.loaded.change(leaving, arriving));
   }
 
-  /** Chunks that arrived while a page was under way are with the held copy of its streamed message. */
-  #takeOverChunks(fromPage: MessageWrap): void {
-    const held = fromPage.streamOn ? this.find((store) => store.twinOf(fromPage)) : undefined;
-    if (held && isSameStream(held.message, fromPage.message)) addStreamChunks(fromPage.message, held.message);
+  /** The held copy may be highlighted, and has the chunks of its stream that arrived while the page was under way. */
+  #takeOver(fromPage: MessageWrap): void {
+    const held = this.find((store) => store.twinOf(fromPage));
+    if (!held) return;
+    fromPage.locateRemind = held.locateRemind;
+    if (fromPage.streamOn && isSameStream(held.message, fromPage.message)) {
+      addStreamChunks(fromPage.message, held.message);
+    }
   }
 
   #empty(): void {

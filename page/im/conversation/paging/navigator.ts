@@ -5,6 +5,7 @@ import type { ConversationHost } from '../conversationHost';
 import { positiveOrZero } from '../list/messageOrder';
 import type { Timeline } from '../list/timeline';
 import type { ListGeometry } from '../listGeometry';
+import { BOTTOM_SCROLL_TOLERANCE } from '../scrollMath';
 import { sendQueueOf } from '../sending/sendQueue';
 import type { UnreadCounter } from '../unread/unreadCounter';
 import { Freshness } from './freshness';
@@ -162,9 +163,9 @@ export class Navigator {
 
   #goTo({ messageSeq, offsetY }: ListPosition, remind: boolean, geometry = this.geometry): void {
     const located = this.#parts.timeline.shownAtOrAfter(messageSeq);
+    if (remind && located?.messageSeq === messageSeq) this.#remind(located);
     if (located) geometry?.scrollToMessage(located, positiveOrZero(offsetY));
     else geometry?.scrollToEnd(false);
-    if (remind && located?.messageSeq === messageSeq) this.#remind(located);
   }
 
   async loadAround(messageSeq: number, onShown?: () => void): Promise<void> {
@@ -184,12 +185,19 @@ export class Navigator {
       if (this.freshness.isFollowed) {
         return await this.freshness.track(pager.renewAt(this.initLocateMessageSeq));
       }
-      const read = this.#hasShownPage && isReadingOlder() ? this.geometry?.firstVisibleMessage() : undefined;
+      const { geometry } = this;
+      // In the middle of a long last message one is near enough to the end to follow new ones, but still reads.
+      const isAtEnd = !isReadingOlder() && (geometry?.distanceToEnd() ?? 0) <= BOTTOM_SCROLL_TOLERANCE;
+      const read = this.#hasShownPage && !isAtEnd ? geometry?.firstVisibleMessage() : undefined;
       if (read) return await this.loadAround(read.messageSeq);
       await this.openAt(this.#hasShownPage ? 0 : this.#requestedSeq);
     } catch (failure) {
       // Whoever was removed from a group has nothing left to read there.
-      if (isForbidden(failure)) adoptUnread(this.#host.channel, { unread: 0 }, this.#host.env);
+      if (isForbidden(failure)) {
+        const { channel, env } = this.#host;
+        adoptUnread(channel, { unread: 0 }, env);
+        env.im.reminderManager.doneUpTo(channel).catch(() => {});
+      }
       // The pager has told the view before the list counted as failed.
       this.#host.notify();
       throw failure;
@@ -199,6 +207,7 @@ export class Navigator {
   #remind(message: MessageWrap): void {
     message.locateRemind = true;
     message.touch();
+    this.#parts.timeline.layout.unfoldFor(message);
     this.#host.notify();
   }
 

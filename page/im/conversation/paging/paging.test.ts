@@ -174,6 +174,18 @@ it('leaves whoever reads older messages at their place after an outage', async (
   expect(seqs()).toEqual(range(20, 133));
 });
 
+it('leaves whoever reads the middle of a long last message there after an outage', async () => {
+  const window = createFakeWindow({ stored: 40 });
+  const { vm, seqs, list } = await window.open();
+  // One row from the end, which is still too near for the way back to be offered.
+  const [top] = vm.messages.slice(-11);
+  if (top) list.scrollToMessage(top, 0);
+  list.moves.length = 0;
+  window.store();
+  await window.reconnect();
+  expect([seqs().at(-1), list.moves]).toEqual([41, []]);
+});
+
 it('asks for what the server has passed over, but not for what only comes late', async () => {
   const window = createFakeWindow({ stored: 40 });
   const { seqs } = await window.open();
@@ -184,6 +196,7 @@ it('asks for what the server has passed over, but not for what only comes late',
 
   for (let count = 0; count < 40; count++) window.store();
   window.receive();
+  await settle();
   window.clock.advance(1000);
   await settle();
   expect([seqs(), window.pageStarts()]).toEqual([range(54, 83), [0, 0]]);

@@ -21,11 +21,14 @@ export class Sender {
   readonly #timeline: Timeline;
   /** Here from the start, since it has to hear of an acknowledgement first. */
   readonly #queue: ReturnType<typeof sendQueueOf>;
+  /** The user may have gone to another one before an upload ends. */
+  readonly #spaceId: string;
 
   constructor(host: ConversationHost, timeline: Timeline) {
     this.#host = host;
     this.#timeline = timeline;
     this.#queue = sendQueueOf(host.env.im);
+    this.#spaceId = host.env.currentSpaceId;
   }
 
   /** The message enters the list like any other, through the IM client's listeners. */
@@ -35,7 +38,7 @@ export class Sender {
     if (isConversationDisbanded(im, channel)) throw new Error('group disbanded');
     const flags = readMentionFlags(content);
     const injected = wrapSendContentForInjection(content, {
-      spaceId: channel.channelType === CHANNEL_TYPE_PERSON ? env.currentSpaceId : undefined,
+      spaceId: channel.channelType === CHANNEL_TYPE_PERSON ? this.#spaceId : undefined,
       mentionHumans: flags?.humans,
       mentionAis: flags?.ais,
     });

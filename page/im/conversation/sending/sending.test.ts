@@ -111,6 +111,21 @@ it('deletes only what the service has deleted, and names the message that is las
   expect(window.env.onMessageDeleted.mock.calls).toEqual([[third, second]]);
 });
 
+it('sends what was written to a person into the space in which their chat was opened', async () => {
+  const window = createFakeWindow({ channel: new Channel('bo', 1), spaceId: 'work' });
+  const left = await window.open();
+  left.close();
+  window.switchSpace('club');
+  window.env.bus.emit('space-changed', undefined);
+  await left.say('for work');
+  await (await window.open()).say('for the club');
+  const spaces = window.socket().sent.map(({ payload }) => [payload.content, payload.space_id]);
+  expect(spaces).toEqual([
+    ['for work', 'work'],
+    ['for the club', 'club'],
+  ]);
+});
+
 it('names the last message of this space, whatever the same person has written in another since', async () => {
   const window = createFakeWindow({ channel: new Channel('bo', 1), spaceId: 'a' });
   for (const space_id of ['a', 'a', 'b']) window.store({ payload: { type: 1, content: 'hi', space_id } });

@@ -99,7 +99,7 @@ it('drops an answer for the space before, and does not hold that against the nex
 it.each([
   [{}, 1],
   [{ robot: 0 }, 0],
-])('takes a robot from the member lists only when the reply %o leaves it open', async (fields, robot) => {
+])('takes a robot from what is known only when the reply %o leaves it open', async (fields, robot) => {
   const { ann, infoOf } = await setUp();
   await ann.im.channelManager.syncSubscribers(new Channel('everyone', 2));
   const channel = { channel_id: 'helper', channel_type: 1 };
@@ -108,6 +108,8 @@ it.each([
     title: 'Helper',
     orgData: { robot, identityIcon: '/identity_icon/official.png' },
   });
+  ann.im.channelManager.subscribeCacheMap.clear();
+  expect(await infoOf(new Channel('helper', 1))).toMatchObject({ orgData: { robot } });
 });
 
 it('keeps what it knows of a thread that is refused, and names an unknown one by its id', async () => {

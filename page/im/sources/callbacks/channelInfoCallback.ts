@@ -54,7 +54,10 @@ async function fetchChannel({ channelID, channelType }: Channel, operations: Ope
   }
   const info = serverChannelToInfo(reply, new Channel(reply.channel.channel_id, channelType));
   const leavesRobotOpen = reply.robot == null && channelType === CHANNEL_TYPE_PERSON;
-  if (leavesRobotOpen && isRobotMember(channelID, operations.getSubscribeCacheMap())) info.orgData.robot = 1;
+  const isKnownRobot = () =>
+    operations.getCachedChannelInfo(info.channel)?.orgData.robot === 1 ||
+    isRobotMember(channelID, operations.getSubscribeCacheMap());
+  if (leavesRobotOpen && isKnownRobot()) info.orgData.robot = 1;
   return info;
 }
 

@@ -1,3 +1,4 @@
+import { displayName } from '@/framework/people/displayName';
 import { apiPath } from '@/framework/rest/apiPath';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
@@ -29,7 +30,7 @@ export function serverChannelToInfo(reply: ServerChannel, channel: Channel): Cha
     lastOffline: reply.last_offline,
     orgData: {
       ...extra,
-      ...{ online, remark, displayName: remark || title, receipt },
+      ...{ online, remark, displayName: displayName({ ...extra, remark, name: title }), receipt },
       ...{ status, follow, category, be_deleted, be_blacklist, notice },
       ...(robot != null && { robot }),
       ...(channel.channelType === CHANNEL_TYPE_PERSON && { shortNo: extra.short_no ?? '' }),

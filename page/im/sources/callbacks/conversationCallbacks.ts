@@ -1,5 +1,5 @@
 import { apiPath } from '@/framework/rest/apiPath';
-import { spaceMapKeyOf } from '@/imClient/channelIds';
+import { CHANNEL_TYPE_GROUP, spaceMapKeyOf } from '@/imClient/channelIds';
 import type { SpaceMembership, SyncedConversations } from '@/imClient/config';
 import { isJsonObject } from '@/imClient/frames';
 import { Channel, type ChannelInfo, type ConversationExtra, type ImConversation } from '@/imClient/records';
@@ -59,6 +59,11 @@ function takeOver(reply: ConversationSyncResponse, operations: SyncOperations): 
   for (const user of listOf(reply.users)) operations.setChannelInfoForCache(operations.toUserChannelInfo(user));
   for (const group of listOf(reply.groups)) operations.setChannelInfoForCache(operations.toGroupChannelInfo(group));
   if (Array.isArray(reply.space_memberships)) conversations.spaceMemberships = reply.space_memberships;
+  // Also of groups whose chat is hidden, and comes back with a message.
+  for (const { channel_id: channelID, my_source_space_id: spaceId } of conversations.spaceMemberships ?? []) {
+    const key = spaceMapKeyOf({ channelID, channelType: CHANNEL_TYPE_GROUP });
+    if (spaceId) operations.setChannelMySourceSpace(key, spaceId);
+  }
   if (isJsonObject(reply.space_unreads)) conversations.spaceUnreads = reply.space_unreads;
   return conversations;
 }

@@ -136,6 +136,8 @@ class Round {
 
   /** A computer with all its windows. */
   #fallAsleep(browser: Browser): void {
+    // A window that is closed for a while waits until the one beside it has done its deletion.
+    if (this.#windowsOf(browser).some(({ page }) => page.isDeleting)) return;
     for (const { line } of this.#windowsOf(browser)) line.sleep();
   }
 
