@@ -1,5 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { resetApp } from '@/framework/testing/testApp';
 import { Channel } from '@/imClient/records';
 import { ChatVM } from './ChatVM';
@@ -7,13 +8,15 @@ import { getCurrentImConversationStore } from './store/conversationStore';
 
 afterEach(resetApp);
 
-test('the search of everything makes way for a chat that a notification opens', () => {
+test('a chat that is left goes from the list, also when it had no conversation yet', () => {
   const vm = new ChatVM();
   vm.didMount();
   onTestFinished(() => vm.didUnMount());
-  vm.setShowGlobalSearch(true);
-  ZERuv.endpoints.showConversation(new Channel('bo', 1));
-  expect(vm.showGlobalSearch).toBe(false);
+  const hidden = new Channel('lab', 2);
+  ZERuv.endpoints.showConversation(hidden);
+  expect(vm.recent).toHaveLength(1);
+  currentImRuntime().conversationManager.removeConversation(hidden);
+  expect(vm.recent).toEqual([]);
 });
 
 test('the lists follow the first change at once, and what comes meanwhile with the next frame', async () => {

@@ -7,7 +7,7 @@ import { shouldSkipMessageForSpace } from '@/im/model/spaceRules';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { loadMySpaces, peekMySpaces } from '@/im/spaces/mySpaces';
 import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
-import type { Channel, Message } from '@/imClient/records';
+import { type Channel, ConversationAction, type Message } from '@/imClient/records';
 import { chatPageTitleController } from './chatPageTitleController';
 import { FollowVM } from './followed/FollowVM';
 import { buildSections, conversationsIn, type Section } from './followed/sections';
@@ -104,6 +104,10 @@ export class ChatVM extends ProviderListener {
       // Also of followed channels and parent groups that have no conversation.
       addCurrentImChannelInfoListener(() => this.#drawSoon()),
       store.sdk.chatManager.addMessageListener((message) => this.#onMessage(message)),
+      // Hidden, left or deleted, wherever that was done.
+      store.sdk.conversationManager.addConversationListener(({ channel }, action) => {
+        if (action === ConversationAction.remove) this.#dismissTemporary(channel);
+      }),
       ZERuv.remoteConfig.addConfigChangeListener(() => this.notifyListener()),
       subscribeBus('vz:active-menu-changed', ({ menuId }) => menuId !== 'chat' && this.#dropSelection()),
       subscribeBus('space-changed', (space) => this.#showSpaceName(space?.name)),
@@ -112,8 +116,6 @@ export class ChatVM extends ProviderListener {
       subscribeBus('vz:switch-sidebar-tab', (name) => this.#switchTab(toSidebarTab(name))),
       subscribeBus('vz:temporarily-pin-conversation', ({ channel, fromSearch }) => {
         this.scrollRequest = fromSearch ? { to: channel } : undefined;
-        // A chat that a notification has opened would stand unseen behind the search.
-        if (this.showGlobalSearch) this.setShowGlobalSearch(false);
         this.#changeTemporary({ type: 'openedOutside', channel, listIsLoading: store.loading });
       }),
       subscribeBus('vz:sidebar-conversation-opened', (channel) => {
@@ -121,6 +123,7 @@ export class ChatVM extends ProviderListener {
         this.#changeTemporary({ type: 'openedInSidebar', channel });
       }),
       subscribeBus('conversation-list-refreshed', () => {
+        this.#muteLookup.startOver();
         this.#changeTemporary({ type: 'listRefreshed' });
         // The service answers again.
         if (this.follow.failed) this.follow.reload();

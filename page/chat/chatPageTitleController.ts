@@ -1,5 +1,6 @@
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { titleContextStore } from '@/framework/title/titleContextStore';
+import { getImChannelDisplayName } from '@/im/channels/channelName';
 import { parentGroupOf } from '@/im/model/quietChannels';
 import type { ChannelRef } from '@/imClient/channelIds';
 import type { Channel, ChannelInfo } from '@/imClient/records';
@@ -28,6 +29,9 @@ class ChatPageTitleController {
     if (open && (channel.isEqual(open) || channel.isEqual(parentGroupOf(open)))) this.#sync();
   }
 
+  /** The list of chats has brought names for which nobody was told of each. */
+  readonly renew = (): void => this.#sync();
+
   #sync(): void {
     const channel = this.#open?.channel;
     const primaryTitle = titleOf(channel);
@@ -38,7 +42,7 @@ class ChatPageTitleController {
 }
 
 function titleOf(channel: ChannelRef | undefined): string | undefined {
-  return channel && getCurrentImChannelInfo(channel)?.title.trim();
+  return channel && getImChannelDisplayName(getCurrentImChannelInfo(channel));
 }
 
 export const chatPageTitleController = new ChatPageTitleController();

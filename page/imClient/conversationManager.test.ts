@@ -3,7 +3,7 @@ import { setImmediate as settle } from 'node:timers/promises';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { PlainTextContent } from './contents';
 import type { WireMessage } from './frames';
-import { Channel, ImConversation, Message, type Reminder, setConversationUnread } from './records';
+import { Channel, ImConversation, Message, type Reminder, ReminderType, setConversationUnread } from './records';
 import { createFakeIm } from './testing/fakeIm';
 
 const group = new Channel('g1', 2);
@@ -187,6 +187,17 @@ describe('reminders', () => {
     const fresh = new ImConversation(im, group);
     expect(fresh.reminders).toHaveLength(130);
     expect(fresh.simpleReminders).toMatchObject([{ reminderID: 129 }]);
+  });
+
+  it('of mentions are done with the history that held them', async () => {
+    const { im } = setUp();
+    const asked = { ...reminder(2), reminderType: ReminderType.joinRequest };
+    im.config.provider.syncRemindersCallback = async () => [reminder(1), asked, reminder(3)];
+    im.config.provider.reminderDoneCallback = vi.fn();
+    await im.reminderManager.sync();
+    await im.reminderManager.doneUpTo(group, 2);
+    await im.reminderManager.doneUpTo(group);
+    expect(vi.mocked(im.config.provider.reminderDoneCallback).mock.calls).toEqual([[[1]], [[3]]]);
   });
 
   it('are done at once, and open again when the service fails', async () => {

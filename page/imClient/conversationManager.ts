@@ -5,7 +5,7 @@ import { BuiltInContentType } from './contents';
 import { endWithStored, endWithUnsent, forgetMessages, lastMessagesOf } from './lastMessages';
 import { Listeners, type Unsubscribe } from './listeners';
 import {
-  type Channel,
+  Channel,
   ConversationAction,
   type ConversationOwner,
   countAsUnread,
@@ -32,6 +32,7 @@ export class ConversationManager {
   /** Of the conversation that is being read, which may still have no record. Its messages don't count as unread. */
   openChannel?: ChannelRef;
   readonly #clearedUpTo = new Map<string, number>();
+  readonly #removedAt = new Map<string, number>();
   /** By message id. A page may have brought them before the socket does. */
   readonly #deleted = new Set<string>();
 
@@ -67,11 +68,19 @@ export class ConversationManager {
     return conversation;
   }
 
+  /** Also tells of one that has no record, since a page may show it all the same. */
   removeConversation(channel: ChannelRef): void {
-    const conversation = this.findConversation(channel);
-    if (!conversation) return;
+    const { channelID, channelType } = channel;
+    const conversation =
+      this.findConversation(channel) ?? new ImConversation(this.#owner, new Channel(channelID, channelType));
     this.conversations = this.conversations.filter((other) => other !== conversation);
+    this.#removedAt.set(this.#keyOf(channel), this.#clock.now());
     this.#listeners.emit(conversation, ConversationAction.remove);
+  }
+
+  /** Whether its chat was removed after it had been written. */
+  isRemoved({ channel, writtenAt }: Message): boolean {
+    return writtenAt <= (this.#removedAt.get(this.#keyOf(channel)) ?? Number.NEGATIVE_INFINITY);
   }
 
   /** Fetches the drafts and reading positions that changed on other devices. */

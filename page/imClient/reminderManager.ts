@@ -1,7 +1,7 @@
 import { type ChannelRef, channelKeyOf } from './channelIds';
 import type { ImConfig } from './config';
 import type { ConversationManager } from './conversationManager';
-import { ConversationAction, type Reminder } from './records';
+import { ConversationAction, type Reminder, ReminderType } from './records';
 import { SerialRuns } from './serialRuns';
 
 /** An answer of this size may have been cut off. */
@@ -43,6 +43,13 @@ export class ReminderManager {
       this.#mark(open, false);
       throw error;
     }
+  }
+
+  /** For mentions that the user can't read any more, up to that message. */
+  doneUpTo(channel: ChannelRef, seq = Number.POSITIVE_INFINITY): Promise<void> {
+    const mentions = this.remindersOf(channel).filter(({ reminderType }) => reminderType === ReminderType.mentionMe);
+    const gone = mentions.filter(({ done, messageSeq }) => !done && messageSeq <= seq);
+    return this.done(gone.map(({ reminderID }) => reminderID));
   }
 
   async #pull(): Promise<void> {

@@ -1,16 +1,25 @@
+import { bus, subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { subscribePageActivation } from '@/framework/navigation/pageActivation';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import type { TextKey } from '@/framework/text/i18n';
 import { parentGroupOf } from '@/im/model/quietChannels';
-import type { SidebarTarget } from '@/im/sidebar/sidebarRecords';
+import { shownCategories } from '@/im/sidebar/shownCategories';
+import { followKeyOf, type SidebarTarget } from '@/im/sidebar/sidebarRecords';
 import { CategoryService, FollowService } from '@/im/sidebar/sidebarServices';
 import { CHANNEL_TYPE_PERSON, CHANNEL_TYPE_THREAD, type ChannelRef, channelKeyOf } from '@/imClient/channelIds';
 import { attempt } from '../sidebar/attempt';
 import { CategoryStore } from '../sidebar/CategoryStore';
 import { FollowStore } from '../sidebar/FollowStore';
 import { Folding } from './Folding';
+
+declare module '@/framework/app/bus' {
+  interface BusEvents {
+    /** The user wants to follow it, and has no category yet in which it would show. */
+    'vz:first-category-wanted': ChannelRef;
+  }
+}
 
 interface Owner {
   onChange(): void;
@@ -32,7 +41,7 @@ export class FollowVM {
 
   readonly #owner: Owner;
   #soughtCategories = new Set<string>();
-  #stopActivation?: () => void;
+  #removals: (() => void)[] = [];
 
   constructor(owner: Owner) {
     this.#owner = owner;
@@ -54,11 +63,16 @@ export class FollowVM {
     this.#soughtCategories = new Set();
     this.list.start();
     this.categories.start();
-    this.#stopActivation = subscribePageActivation('chat', () => this.reload({ silent: true }));
+    this.#removals = [
+      subscribePageActivation('chat', () => this.reload({ silent: true })),
+      subscribeBus('vz:first-category-wanted', (channel) =>
+        this.askForCategory((categoryId) => this.followInto(channel, categoryId)),
+      ),
+    ];
   }
 
   stop(): void {
-    this.#stopActivation?.();
+    for (const remove of this.#removals.splice(0)) remove();
     this.list.stop();
     this.categories.stop();
   }
@@ -79,6 +93,17 @@ export class FollowVM {
   };
 
   // Following
+
+  /** Whether the tab shows it. What is followed may be filed nowhere, or under the default category, which has no section. */
+  isListed(channel: ChannelRef): boolean {
+    const key = followKeyOf(channel);
+    const item = this.list.data.items.find((each) => followKeyOf(each) === key);
+    if (!item) return false;
+    // A thread without a section of its own stands under its group.
+    const parent = parentGroupOf(channel);
+    const isShown = shownCategories(this.categories.data).some(({ category_id }) => category_id === item.category_id);
+    return isShown || (parent !== undefined && this.isListed(parent));
+  }
 
   /** A thread takes its group along. */
   followInto(channel: ChannelRef, category_id: string): Promise<void> {
@@ -199,7 +224,11 @@ export class FollowVM {
 
   async #change(failureText: TextKey, about: string, ...steps: (() => unknown)[]): Promise<void> {
     const done = await attempt(failureText, about, ...steps);
-    if (done) this.list.bumpVersion();
+    if (done) {
+      this.list.bumpVersion();
+      // An open list of threads shows what is followed, too.
+      bus.emit('vz:outdated');
+    }
     // Also after a failure: the steps before it have changed something.
     this.reload({ silent: !done });
   }

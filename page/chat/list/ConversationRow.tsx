@@ -1,5 +1,6 @@
 import { Bot, MessageSquareText, Pin, Users } from 'lucide-react';
-import { type MouseEvent, memo } from 'react';
+import { type MouseEvent, memo, useEffect, useReducer } from 'react';
+import { draftOf } from '@/conversation/drafts/ownDrafts';
 import { AiBadge } from '@/framework/controls/AiBadge';
 import { classNames } from '@/framework/controls/classNames';
 import { openMenuByKey } from '@/framework/controls/contextMenu/menuKeys';
@@ -22,7 +23,7 @@ import { useRowChannel } from './useRowChannel';
 interface Props {
   /** The store hands out a new wrapper whenever the conversation has changed. */
   conversation: ConversationWrap;
-  /** It has no conversation yet, and so nothing but a name. */
+  /** It has no conversation yet, and so nothing but a name, and perhaps a draft. */
   isStandIn: boolean;
   selected: boolean;
   tabbable: boolean;
@@ -41,6 +42,13 @@ export const ConversationRow = memo(function ConversationRow(props: Props) {
   const { channel, unread, timestamp, isMentionMe } = conversation;
   const { info, loading, name, parent, parentName, muted, isExternal } = useRowChannel(channel);
   const wantsAttention = unread > 0 && !muted;
+
+  // The chat's view stores its draft as it closes, and can tell nobody of it without a conversation.
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    if (isStandIn && !selected) redraw();
+  }, [isStandIn, selected]);
+  const hasLastLine = !isStandIn || (!selected && draftOf(conversation) !== '');
 
   return (
     <button
@@ -79,7 +87,7 @@ export const ConversationRow = memo(function ConversationRow(props: Props) {
           )}
         </span>
         {parent && <span className="vz-conversation__parent">{parentName}</span>}
-        {!isStandIn && (
+        {hasLastLine && (
           <span className="vz-conversation__line">
             <span className="vz-conversation__last">
               {isMentionMe && <MentionMark />} <LastLine conversation={conversation} isOpen={selected} />

@@ -10,6 +10,7 @@ import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { foldSessionPreviewOf } from '@/im/conversation/foldSessionPreview';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { TypingManager } from '@/im/services/typingManager';
+import { isConversationClosed } from '@/imClient/cache/groupDisband';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { type Channel, type Message, MessageStatus, ReminderType } from '@/imClient/records';
 import { isSaidBySender, messageDigest, nameIn, personNamedIn } from '@/messages/digest/messageDigest';
@@ -35,8 +36,9 @@ export function LastLine({ conversation, isOpen }: { conversation: ConversationW
     );
   }
 
-  // While the chat is open the draft is in its composer, and the stored one is behind.
-  const draft = isOpen ? '' : formatDraftPreview(written);
+  // While the chat is open the draft is in its composer, and the stored one is behind. A closed chat has no composer in
+  // which one could empty it.
+  const draft = isOpen || isConversationClosed(currentImRuntime(), channel) ? '' : formatDraftPreview(written);
   const reminders = simpleReminders.filter(
     ({ done, reminderType }) => !done && reminderType !== ReminderType.mentionMe,
   );

@@ -54,18 +54,20 @@ function readItem(conversation: ConversationWrap): ContextMenuItem[] {
   return [{ title, icon: <CheckCheck />, onClick: () => markAsRead(conversation) }];
 }
 
+/** While a group is muted so are its threads, whatever they say themselves. */
 function muteItem({ channel, channelInfo }: ConversationWrap): ContextMenuItem[] {
-  if (!channelInfo) return [];
+  const parent = parentGroupOf(channel);
+  if (!channelInfo || (parent && isChannelMuted(parent))) return [];
   const muted = isChannelMuted(channel);
   const title = t(`base.conversationList.context.${muted ? 'unmute' : 'mute'}`);
   return [{ title, icon: muted ? <Bell /> : <BellOff />, onClick: () => setMuted(channel, !muted) }];
 }
 
 function followItem(channel: Channel, follow: FollowVM): ContextMenuItem {
-  if (follow.list.isFollowed(channel)) return unfollowItem(channel, follow);
+  if (follow.isListed(channel)) return unfollowItem(channel, follow);
   const item = { title: t('base.chatSidebar.context.addToFollow'), icon: <Star /> };
   const parent = parentGroupOf(channel);
-  return parent && follow.list.isFollowed(parent)
+  return parent && follow.isListed(parent)
     ? { ...item, onClick: () => follow.followThread(channel) }
     : { ...item, children: categoryChoices(follow, (id) => follow.followInto(channel, id)) };
 }

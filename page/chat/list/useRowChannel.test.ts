@@ -12,7 +12,7 @@ afterEach(() => {
 });
 
 test('a row that has got no name in an outage asks again once the service answers', async () => {
-  const { fetches, settle } = startFakeSession();
+  const { im, fetches, settle } = startFakeSession();
   const [menu, crew] = [thread('crew____menu'), group('crew')];
   const { result } = renderHook(() => useRowChannel(menu));
   const answer = (title: string) =>
@@ -33,4 +33,10 @@ test('a row that has got no name in an outage asks again once the service answer
   expect(result.current.name).toBe('Menu');
   await refresh();
   expect(fetches).toEqual([]);
+
+  // What has a name may have got another one meanwhile.
+  im.channelManager.noteOutage();
+  await refresh();
+  await answer('Lunch');
+  expect(result.current.name).toBe('Lunch');
 });

@@ -1,5 +1,4 @@
-import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
-import { loadChannelInfo } from '@/im/channels/useChannelInfo';
+import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { isChannelMuted, parentGroupOf } from '@/im/model/quietChannels';
 import { type ChannelRef, channelKeyOf } from '@/imClient/channelIds';
@@ -30,8 +29,13 @@ export class MuteLookup {
       .flatMap(({ channel }) => unknownMuteSources(channel));
     for (const source of missing) {
       if (!this.#asked.has(channelKeyOf(source)))
-        void loadChannelInfo(new Channel(source.channelID, source.channelType));
+        fetchCurrentImChannelInfo(new Channel(source.channelID, source.channelType), true).catch(() => undefined);
     }
     this.#asked = new Set(missing.map(channelKeyOf));
+  }
+
+  /** The service answers again. */
+  startOver(): void {
+    this.#asked.clear();
   }
 }

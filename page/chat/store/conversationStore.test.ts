@@ -7,6 +7,7 @@ import { pageScope } from '@/im/model/imScope';
 import { ProhibitwordsService } from '@/im/services/prohibitwordsService';
 import { notifyImChannelInfoListeners, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import { spaceMapKeyOf } from '@/imClient/channelIds';
+import { PlainTextContent } from '@/imClient/contents';
 import { ConversationAction, type ImConversation, Message, setConversationUnread } from '@/imClient/records';
 import { group, infoOf, person, startFakeSession, thread } from '../testing/fakeSession';
 import { type CurrentImConversationStore, getCurrentImConversationStore } from './conversationStore';
@@ -66,6 +67,16 @@ describe('syncing', () => {
     expect(im.conversationManager.conversations).toHaveLength(3);
     expect(spaceUnreadStore.getSnapshot().totalBySpace).toEqual({ B: 3 });
     expect(store.getSnapshot()).toBe(store.getSnapshot());
+  });
+
+  test('a list of pins that fails takes no thread off the top', async () => {
+    const { conversation, syncs } = session;
+    const answer = () => [conversation(group('g1'), { timestamp: 5 }), conversation(thread('g1____t'), { extra: {} })];
+    await startWith(...answer());
+    vi.stubGlobal('fetch', async () => Response.json({}, { status: 400 }));
+    store.refreshInBackground(true);
+    await syncs[1]?.answer(answer());
+    expect(listed()).toEqual(['g1____t', 'g1']);
   });
 
   test('a busy account gets its list with the first answer, and what came meanwhile counts once', async () => {
@@ -200,6 +211,21 @@ describe('syncing', () => {
     expect(store.findConversation(thread('g1____t'))?.channelInfo?.title).toBe('renamed');
   });
 
+  test('a group’s picture is fetched anew when what it is drawn from has changed during an outage', async () => {
+    const { conversation, im } = session;
+    const record = (orgData = {}) => infoOf(group('g1'), { orgData: { avatar_text: 'G', ...orgData } });
+    const renewed = vi.spyOn(ZERuv.shared, 'changeChannelAvatarTag').mockReturnValue();
+    setImChannelInfoCache(im, record());
+    await startWith(conversation(group('g1')));
+    for (const info of [record({ avatar_color: 3 }), record({ avatar_text: 'H' })]) {
+      store.refreshInBackground(true);
+      // The answer has written it.
+      im.channelManager.setChannelInfoForCache(info);
+      await session.syncs.at(-1)?.answer([conversation(group('g1'))]);
+      expect(renewed).toHaveBeenCalledTimes(info.orgData.avatar_text === 'H' ? 1 : 0);
+    }
+  });
+
   test('a list that could not be brought up to date is asked for again by itself', async () => {
     const { conversation, syncs } = session;
     await startWith();
@@ -308,6 +334,22 @@ describe('between two syncs', () => {
     },
   );
 
+  test('a group of another space is listed with its threads once its members say that the user is a guest', async () => {
+    const { im, fetches } = session;
+    const socket = await startWith();
+    for (const { channelID, channelType } of [group('lab'), thread('lab____t')]) {
+      socket.deliver({ channel_id: channelID, channel_type: channelType, message_idstr: channelID });
+    }
+    for (const { answer, channelID } of fetches) {
+      if (channelID === 'lab') await answer(infoOf(group('lab'), { orgData: { space_id: 'B' } }));
+    }
+    expect(listed()).toEqual([]);
+    const me = { uid: 'ann', name: 'Ann', orgData: { source_space_id: 'A' } };
+    im.config.provider.syncSubscribersCallback = async () => [me];
+    await im.channelManager.syncSubscribers(group('lab'));
+    expect(listed()).toEqual(['lab', 'lab____t']);
+  });
+
   test('a new group goes on counting when a sync ends before its information comes', async () => {
     const socket = await startWith();
     store.refreshInBackground(true);
@@ -378,6 +420,36 @@ describe('between two syncs', () => {
     setConversationUnread(shown.conversation, 0);
     session.im.conversationManager.notifyConversationListeners(shown.conversation, ConversationAction.update);
     expect(store.conversations[0]).not.toBe(shown);
+  });
+
+  test('a chat with a past that comes back brings its draft and pin with the next list, and asks for it once', async () => {
+    const socket = await startWith();
+    for (const seq of [1, 2]) socket.deliver(fromBo(seq, 'A'));
+    const asked = async () => {
+      await vi.advanceTimersByTimeAsync(1000);
+      return session.syncs.length;
+    };
+    expect(await asked()).toBe(1);
+    for (const message_seq of [7, 8]) socket.deliver({ channel_id: 'chen', channel_type: 1, message_seq });
+    expect(await asked()).toBe(2);
+    socket.deliver({ channel_id: 'chen', channel_type: 1, message_seq: 9 });
+
+    // The user writes to somebody whose chat was hidden.
+    const own = await session.im.chatManager.send(new PlainTextContent('hi'), person('dai'));
+    expect(await asked()).toBe(2);
+    socket.acknowledge(own, 12);
+    expect(await asked()).toBe(3);
+  });
+
+  test('nothing is asked about a chat that is gone, and a name from before an outage is asked for again', async () => {
+    const { im, fetches, conversation } = session;
+    await startWith(conversation(thread('g1____t')));
+    im.conversationManager.removeConversation(thread('g1____t'));
+    expect([listed(), fetches]).toEqual([[], []]);
+    setImChannelInfoCache(im, infoOf(person('bo')));
+    im.channelManager.noteOutage();
+    session.latestSocket().deliver(fromBo(1, 'A'));
+    expect(fetches.map(({ channelID }) => channelID)).toEqual(['bo']);
   });
 
   test('a person whose messages of another space are cleared gets no row by it', async () => {

@@ -5,6 +5,7 @@ import { lastMessageInSpace } from '@/im/model/spaceRules';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { wait } from '@/im/services/wait';
 import { addImChannelInfoListener } from '@/imClient/cache/channelInfo';
+import { addImSubscriberChangeListener } from '@/imClient/cache/subscribers';
 import { systemClock } from '@/imClient/clock';
 import { ConnectStatus } from '@/imClient/connectManager';
 import { isImConnected } from '@/imClient/connectStatusListener';
@@ -112,10 +113,12 @@ export class CurrentImConversationStore extends ConversationList {
 
   #start(syncOnStart: boolean): void {
     const { sdk } = this;
-    const { conversationListener, channelListener } = createConversationRealtimeHandlers(sdk, this, this.#isInStep);
+    const handlers = createConversationRealtimeHandlers(sdk, this, this.#isInStep);
     this.#cleanups.push(
-      sdk.conversationManager.addConversationListener(conversationListener),
-      addImChannelInfoListener(sdk, channelListener),
+      handlers.stop,
+      sdk.conversationManager.addConversationListener(handlers.conversationListener),
+      addImChannelInfoListener(sdk, handlers.channelListener),
+      addImSubscriberChangeListener(sdk, handlers.memberListener),
       ZERuv.shared.addMessageDeleteListener((message, last) => this.#onDeleted(message, last)),
       sdk.connectManager.addConnectStatusListener((status) => this.#onConnectStatus(status)),
       subscribeBus('conversations-outdated', () => this.#startOver()),

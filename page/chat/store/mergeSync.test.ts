@@ -128,6 +128,20 @@ test('what has failed ends its chat again when that comes back, until something 
   expect(lastAfter(5, 2000)).toMatchObject({ messageSeq: 5 });
 });
 
+test.each([
+  ['keeps its row without the service', 'A', false, 1],
+  ['has none in another space', 'B', false, 0],
+  ['has none after it was hidden', 'A', true, 0],
+])('a chat whose first message has failed %s', (_, space_id, isHidden, rows) => {
+  const { im, clock } = startFakeSession();
+  const mine = { clientMsgNo: 'mine', fromUID: 'ann', status: MessageStatus.failed, writtenAt: clock.now() };
+  const failed = Object.assign(new Message(bo), mine);
+  failed.content.contentObj = { space_id };
+  sendQueueOf(im).add(new MessageWrap(failed));
+  if (isHidden) im.conversationManager.removeConversation(bo);
+  expect(new SyncJournal([]).merge([]).map(({ lastMessage }) => lastMessage)).toEqual(Array(rows).fill(failed));
+});
+
 test('a message that the answer knows as revoked stays so, though it comes here only now', () => {
   const { im, connect, conversation } = startFakeSession();
   const socket = connect();

@@ -5,6 +5,7 @@ import { sendQueueOf } from '@/im/conversation/sending/sendQueue';
 import { type ImScope, pageScope } from '@/im/model/imScope';
 import { OrderFactor } from '@/im/model/messagePaging';
 import { isFromOtherSpace, lastStoredInSpace } from '@/im/model/spaceRules';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { BATCH_SEC } from '@/imClient/chatManager';
 import { endWithStored, endWithUnsent, forgetMessages, lastMessagesOf, lastStoredOf } from '@/imClient/lastMessages';
 import {
@@ -104,7 +105,24 @@ export class SyncJournal {
       const isListed = catchUp(conversation, meantime, this.#scope);
       return isListed && (conversation.lastMessage || meantime.state === 'begun') ? conversation : [];
     });
-    return [...begun, ...answered];
+    return [...this.#unheardOf(synced), ...begun, ...answered];
+  }
+
+  /**
+   * Chats with people of which the service knows nothing, since all that was written there hasn't got out. Of a group only
+   * the service can tell whether the user is still in it.
+   */
+  #unheardOf(synced: readonly ImConversation[]): ImConversation[] {
+    const { im } = this.#scope;
+    const known = new Set([...this.#meantimes.keys(), ...synced.map(keyOf)]);
+    const channels = [...sendQueueOf(im).values()].flatMap(([first]) => first?.channel ?? []);
+    return channels.flatMap((channel) => {
+      if (channel.channelType !== CHANNEL_TYPE_PERSON || known.has(channel.getChannelKey())) return [];
+      const conversation = new ImConversation(im, channel);
+      endWithQueued(conversation, this.#scope);
+      const { lastMessage } = conversation;
+      return lastMessage && !im.conversationManager.isRemoved(lastMessage) ? conversation : [];
+    });
   }
 }
 

@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { debounce } from '@/framework/timing/debounce';
 import { isSpaceUnknown, shouldSkipChannelForSpace, shouldSkipConversationForSpace } from '@/im/model/spaceRules';
 import { insist } from '@/im/services/insist';
 import {
@@ -11,16 +12,22 @@ import {
 } from '@/imClient/channelIds';
 import { systemClock } from '@/imClient/clock';
 import type { ImClient } from '@/imClient/ImClient';
-import { Channel, type ChannelInfo, ConversationAction, type ImConversation } from '@/imClient/records';
+import { Channel, type ChannelInfo, ConversationAction, type ImConversation, lastSeqOf } from '@/imClient/records';
 import type { ConversationList } from './conversationList';
 import { maskPreview } from './conversationRules';
 import { createOwnedChannelInfoFetcher } from './ownedChannelInfoFetcher';
+
+/** Several chats may come back at once, as with a message to many groups. */
+const LIST_PAUSE_MS = 300;
 
 /** Keep the list in step with the IM client between two syncs, while the gate holds. */
 export function createConversationRealtimeHandlers(im: ImClient, list: ConversationList, gate: () => boolean) {
   const manager = im.conversationManager;
   const fetchChannelInfo = createOwnedChannelInfoFetcher(im, gate);
   const learning = new Set<string>();
+  /** They came into the list without the service's word, which alone tells of their draft and pin. */
+  const unfamiliar = new WeakSet<ImConversation>();
+  const askForList = debounce(() => ZERuv.mittBus.emit('conversations-outdated'), LIST_PAUSE_MS);
 
   async function fetchOrWarn(channel: Channel, insists?: boolean): Promise<void> {
     try {
@@ -45,8 +52,12 @@ export function createConversationRealtimeHandlers(im: ImClient, list: Conversat
   }
 
   function show(conversation: ImConversation): void {
+    if (!list.findConversation(conversation.channel)) unfamiliar.add(conversation);
     maskPreview(conversation);
     list.showConversation(conversation);
+    const lastSeq = lastSeqOf(conversation);
+    // With its first message a chat has neither, and a first list is about to tell of all.
+    if (lastSeq > 0 && unfamiliar.delete(conversation) && lastSeq > 1 && !list.loading) askForList();
   }
 
   /** A conversation that began or has changed. */
@@ -69,19 +80,30 @@ export function createConversationRealtimeHandlers(im: ImClient, list: Conversat
     show(conversation);
   }
 
-  /** Whoever has found out its space. */
+  /** With its threads, whoever has found out its space, or that the user is a guest there. */
   function admitGroup(group: ChannelRef): void {
-    const conversation = manager.findConversation(group);
-    if (conversation && !list.findConversation(group) && !shouldSkipChannelForSpace(group)) show(conversation);
+    if (shouldSkipChannelForSpace(group)) return;
+    for (const conversation of manager.conversations) {
+      const { channel } = conversation;
+      const isOfGroup = owningGroupOf(channel)?.channelID === group.channelID;
+      if (isOfGroup && !list.findConversation(channel)) show(conversation);
+    }
   }
 
   return {
+    stop: askForList.cancel,
+
     conversationListener(conversation: ImConversation, action: ConversationAction): void {
       if (!gate()) return;
       const { channel } = conversation;
-      if (!conversation.channelInfo) fetchOrWarn(channel).catch(() => {});
-      if (action === ConversationAction.remove) list.removeConversation(channel);
-      else onChange(conversation, action === ConversationAction.add);
+      if (action === ConversationAction.remove) {
+        list.removeConversation(channel);
+        return;
+      }
+      // What is listed gets its information with the next list.
+      const isOutdated = im.channelManager.isOutdated(channel) && !list.findConversation(channel);
+      if (!conversation.channelInfo || isOutdated) fetchOrWarn(channel).catch(() => {});
+      onChange(conversation, action === ConversationAction.add);
     },
 
     channelListener(info: ChannelInfo): void {
@@ -100,6 +122,10 @@ export function createConversationRealtimeHandlers(im: ImClient, list: Conversat
       const listed = list.findConversation(channel);
       if (listed) show(listed.conversation);
       else if (channel.channelType === CHANNEL_TYPE_GROUP) admitGroup(channel);
+    },
+
+    memberListener(channel: ChannelRef): void {
+      if (gate() && channel.channelType === CHANNEL_TYPE_GROUP) admitGroup(channel);
     },
   };
 }

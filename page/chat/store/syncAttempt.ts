@@ -5,7 +5,7 @@ import { isSpaceUnknown } from '@/im/model/spaceRules';
 import { readUnreadClear } from '@/im/services/unreadClear';
 import { applyPinnedThreadSnapshot, type PinnedChannel, PinnedService } from '@/im/sidebar/pins';
 import { addImChannelInfoListener, getImChannelInfo, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
-import { CHANNEL_TYPE_PERSON, channelKeyOf } from '@/imClient/channelIds';
+import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, channelKeyOf } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { ImClient } from '@/imClient/ImClient';
 import { lastMessagesOf } from '@/imClient/lastMessages';
@@ -81,10 +81,14 @@ export async function attemptSync({ im, signal, onCommit }: Attempt): Promise<bo
       const answered = isPresence && getImChannelInfo(im, channel);
       setImChannelInfoCache(im, answered ? { ...answered, online, lastOffline } : info);
     }
+    for (const before of knownInfos) {
+      const now = before && getImChannelInfo(im, before.channel);
+      if (now && isDrawnAnew(before, now)) ZERuv.shared.changeChannelAvatarTag(now.channel);
+    }
     const pinned = await pinnedRequest;
     if (!result.isCurrent()) return false;
 
-    applyPinnedThreadSnapshot(result.conversations, pinned);
+    applyPinnedThreadSnapshot(result.conversations, pinned, im.conversationManager);
     const merged = journal.merge(result.conversations);
     const list = prepareCurrentImConversationSnapshot(merged);
     // The IM client goes on counting the messages of a group that may yet turn out to be listed.
@@ -105,6 +109,16 @@ export async function attemptSync({ im, signal, onCommit }: Attempt): Promise<bo
 
 const writerOf = ({ channel, fromUID }: Pick<Message, 'channel' | 'fromUID'>) =>
   `${channel.getChannelKey()} ${fromUID}`;
+
+/** The service draws a group's picture, and tells of a new one only once. What one of the records lacks says nothing. */
+function isDrawnAnew(before: ChannelInfo, now: ChannelInfo): boolean {
+  const hasChanged = (field: string) => {
+    const [was, is] = [before.orgData[field], now.orgData[field]];
+    return was !== undefined && is !== undefined && String(was) !== String(is);
+  };
+  if (now.channel.channelType !== CHANNEL_TYPE_GROUP) return false;
+  return before.title !== now.title || ['avatar_text', 'avatar_color', 'is_upload_avatar'].some(hasChanged);
+}
 
 async function loadPinned(): Promise<PinnedChannel[] | undefined> {
   try {

@@ -73,6 +73,7 @@ export function ThreadCreateDialog({ groupNo, onSubmit, onClose }: ThreadCreateD
           ref={input}
           autoFocus
           value={value}
+          error={name.length > THREAD_NAME_MAX_LENGTH}
           readOnly={loading}
           maxLength={THREAD_NAME_MAX_LENGTH}
           placeholder={t('base.module.createThread.namePlaceholder')}

@@ -110,7 +110,10 @@ export function ThreadDetail({ list, shortId, rights, back, ...host }: ThreadDet
 
 function MissingThread({ vm, failure }: { vm: ThreadPanelVM; failure: NonNullable<ThreadPanelVM['failure']> }) {
   const { t } = useI18n();
-  if (!failure.notFound) return <ThreadsFailure reason={failure.reason} onRetry={() => void vm.load()} />;
+  if (!failure.notFound) {
+    const title = t('base.threadPanel.openFailedRetry');
+    return <ThreadsFailure title={title} reason={failure.reason} onRetry={() => void vm.load()} />;
+  }
   return (
     <EmptyState className="vz-threads__state" icon={<MessageSquareOff />} title={t('base.threadPanel.notFound')} />
   );

@@ -49,7 +49,7 @@ export function ThreadList({ list, rights, onOpen }: ThreadListProps) {
 
   return (
     <div className="vz-thread-list">
-      <NewThread list={list} disbanded={rights.disbanded} />
+      {rights.isMember && <NewThread list={list} disbanded={rights.disbanded} />}
       {!threads && failure === undefined && <Skeleton label={t('base.threadPanel.loading')} rows={4} face={0} />}
       {!threads && failure !== undefined && <ThreadsFailure reason={failure} onRetry={() => void list.load()} />}
       {threads && (

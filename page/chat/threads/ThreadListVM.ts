@@ -1,14 +1,19 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { addCurrentImChannelInfoListener, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { throttle } from '@/framework/timing/throttle';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { SidebarTargetType } from '@/im/sidebar/sidebarRecords';
 import { SidebarService } from '@/im/sidebar/sidebarServices';
 import type { ThreadRecord } from '@/im/sources/sourceRecords';
+import { CHANNEL_TYPE_THREAD, owningGroupOf } from '@/imClient/channelIds';
 import { isJsonObject } from '@/imClient/frames';
-import type { ChannelInfo } from '@/imClient/records';
+import type { ChannelInfo, ImConversation } from '@/imClient/records';
 
+const LOAD_EVERY_MS = 1000;
 const FIRST_PAGE = { page_index: 1, page_size: 100, status: 'all' };
 
 export interface ListedThread extends ThreadRecord {
@@ -38,7 +43,7 @@ export class ThreadListVM extends ProviderListener {
   readonly #stored = new Set<Edit>();
   #loaded: ListedThread[] | undefined;
   #mounted = false;
-  #stopListening: (() => void) | undefined;
+  #stops: (() => void)[] = [];
 
   constructor(groupNo: string, request = requestThreads) {
     super();
@@ -48,13 +53,20 @@ export class ThreadListVM extends ProviderListener {
 
   override didMount(): void {
     this.#mounted = true;
-    this.#stopListening = addCurrentImChannelInfoListener(this.#onChannelInfo);
+    const loadSoon = throttle(() => void this.load(), LOAD_EVERY_MS);
+    this.#stops = [
+      addCurrentImChannelInfoListener(this.#onChannelInfo),
+      currentImRuntime().conversationManager.addConversationListener((conversation) => {
+        if (this.#isAboutThreads(conversation)) loadSoon();
+      }),
+      loadSoon.cancel,
+    ];
     void this.load();
   }
 
   override didUnMount(): void {
     this.#mounted = false;
-    this.#stopListening?.();
+    for (const stop of this.#stops.splice(0)) stop();
     this.#latest.drop();
   }
 
@@ -116,6 +128,14 @@ export class ThreadListVM extends ProviderListener {
     const known = getCurrentImChannelInfo(channel)?.orgData.thread;
     if (row && isJsonObject(known) && (known.name !== row.name || known.status !== row.status)) void this.load();
   };
+
+  /** Others write in a thread or delete it, or its notice tells the group of a new one. */
+  #isAboutThreads({ channel, lastMessage }: ImConversation): boolean {
+    if (owningGroupOf(channel)?.channelID !== this.groupNo) return false;
+    return (
+      channel.channelType === CHANNEL_TYPE_THREAD || lastMessage?.contentType === MessageContentTypeConst.threadCreated
+    );
+  }
 
   #publish(): void {
     const edits = [...this.#stored, ...this.#sending];

@@ -70,7 +70,8 @@ interface ItemsProps extends ThreadMenuProps {
 function Items({ shown, thread, rights, choose, onOpenWebhooks, onDeleted }: ItemsProps) {
   const { t } = useI18n();
   const archiveAction = rights.canEditThread(thread) ? deriveArchiveAction(thread) : undefined;
-  const takesWebhooks = thread.status === ThreadStatus.Active && !rights.disbanded;
+  const isOpen = rights.isMember && !rights.disbanded;
+  const takesWebhooks = thread.status === ThreadStatus.Active && isOpen;
   const search = () => openFullView(thread, { openChannelSearch: true, fromSidebarList: true });
   const remove = () => confirmDeleting(shown, thread, () => onDeleted(thread));
 
@@ -79,9 +80,11 @@ function Items({ shown, thread, rights, choose, onOpenWebhooks, onDeleted }: Ite
       <MenuItem icon={<Maximize2 size={16} />} onClick={choose(() => openFullView(thread))}>
         {t('base.threadPanel.openFullView')}
       </MenuItem>
-      <MenuItem icon={<Pencil size={16} />} onClick={choose(() => askForNewName(shown, thread))}>
-        {t('base.threadPanel.editNameTitle')}
-      </MenuItem>
+      {rights.isMember && (
+        <MenuItem icon={<Pencil size={16} />} onClick={choose(() => askForNewName(shown, thread))}>
+          {t('base.threadPanel.editNameTitle')}
+        </MenuItem>
+      )}
       {archiveAction && (
         <MenuItem
           icon={archiveAction === 'archive' ? <Archive size={16} /> : <ArchiveRestore size={16} />}
@@ -100,7 +103,7 @@ function Items({ shown, thread, rights, choose, onOpenWebhooks, onDeleted }: Ite
           {t('base.threadPanel.webhook')}
         </MenuItem>
       )}
-      {!rights.disbanded && (
+      {isOpen && (
         <>
           <MenuSeparator />
           <MenuItem danger icon={<Trash2 size={16} />} onClick={choose(remove)}>

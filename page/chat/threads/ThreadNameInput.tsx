@@ -1,22 +1,22 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useEffect } from 'react';
+import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { classNames } from '@/framework/controls/classNames';
 import { VZInput } from '@/framework/controls/VZInput';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { THREAD_NAME_MAX_LENGTH } from '@/im/model/threads';
 import './threadName.css';
 
 interface ThreadNameInputProps {
   ref: RefObject<HTMLInputElement | null>;
+  threadId: string;
   defaultValue: string;
   onEnter(): void;
 }
 
 /** The field of the rename dialog. It takes any length, so that a pasted name can be cut by hand. */
-export function ThreadNameInput({ ref, defaultValue, onEnter }: ThreadNameInputProps) {
+export function ThreadNameInput({ ref, threadId, defaultValue, onEnter }: ThreadNameInputProps) {
   const { t } = useI18n();
-  const [value, setValue] = useState(defaultValue);
-  useUnfinishedForm(value !== defaultValue);
+  const [value, setValue] = useKeptText(`thread-name:${threadId}`, defaultValue);
   // After the dialog has given the focus to its button.
   useEffect(() => {
     ref.current?.focus();

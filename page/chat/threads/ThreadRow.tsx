@@ -5,10 +5,9 @@ import { CutText } from '@/framework/controls/CutText';
 import { classNames } from '@/framework/controls/classNames';
 import { IconButton } from '@/framework/controls/IconButton';
 import { RelativeTime } from '@/framework/controls/RelativeTime';
-import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { personName } from '@/im/channels/channelName';
 import type { ArchiveAction } from '@/im/threads/archiveAction';
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { readText } from '@/messages/markdown/reading/readText';
 import { type ListedThread, lastActivityOf } from './ThreadListVM';
 
@@ -25,6 +24,8 @@ export function ThreadRow({ thread, archiveAction, onOpen, onToggleArchive, onTo
   const { t } = useI18n();
   const { is_followed: followed, last_message_content: lastText, last_message_sender_name: lastSender } = thread;
   const unread = (thread.unread_count ?? 0) > 0;
+  // A picture or a card has no text.
+  const last = lastText ? readText(lastText) : lastSender && t('base.message.digest.other');
   const meta = t('base.threadPanel.itemMeta', {
     values: {
       replies: thread.message_count ?? 0,
@@ -67,14 +68,13 @@ export function ThreadRow({ thread, archiveAction, onOpen, onToggleArchive, onTo
       </div>
       <RelativeTime className="vz-thread-row__time" value={lastActivityOf(thread)} />
       <p className="vz-thread-row__meta">{meta}</p>
-      <p className={classNames('vz-thread-row__last', !lastText && 'vz-thread-row__last--none')}>
-        {lastText ? [lastSender, readText(lastText)].filter(Boolean).join(': ') : t('base.threadPanel.noMessages')}
+      <p className={classNames('vz-thread-row__last', !last && 'vz-thread-row__last--none')}>
+        {last ? [lastSender, last].filter(Boolean).join(': ') : t('base.threadPanel.noMessages')}
       </p>
     </li>
   );
 }
 
-function getCreatorName({ creator_name, creator_uid }: ListedThread): string {
-  if (creator_name || !creator_uid) return creator_name ?? '';
-  return getCurrentImChannelInfo({ channelID: creator_uid, channelType: CHANNEL_TYPE_PERSON })?.title || creator_uid;
+function getCreatorName({ creator_name = '', creator_uid }: ListedThread): string {
+  return creator_uid ? personName(creator_uid, creator_name) || creator_uid : creator_name;
 }

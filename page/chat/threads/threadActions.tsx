@@ -44,7 +44,12 @@ export function askForNewName(shown: ThreadPanelVM, thread: ThreadRecord): void 
     title: t('base.threadPanel.editNameTitle'),
     okText: t('base.threadPanel.save'),
     content: (
-      <ThreadNameInput ref={field} defaultValue={thread.name} onEnter={() => save().then(dialog.destroy, () => {})} />
+      <ThreadNameInput
+        ref={field}
+        threadId={thread.channel_id}
+        defaultValue={thread.name}
+        onEnter={() => save().then(dialog.destroy, () => {})}
+      />
     ),
     onOk: save,
   });

@@ -3,11 +3,13 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { toastStack } from '@/framework/controls/toastStack';
 import { notifyCurrentImChannelInfoListeners, setCurrentImChannelInfoCache } from '@/framework/im/currentImChannels';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { resetApp } from '@/framework/testing/testApp';
 import { buildThreadStub, ThreadStatus } from '@/im/model/threads';
 import { threadToChannelInfo } from '@/im/sources/callbacks/channelInfoRecords';
 import { ChannelDataSource } from '@/im/sources/channelDataSource';
 import { threadChannel } from '@/im/threads/archiveState';
+import { Channel } from '@/imClient/records';
 import { RowArchiving } from './archiving';
 import { categoryToMoveTo } from './following';
 import { type ListedThread, ThreadListVM } from './ThreadListVM';
@@ -86,6 +88,21 @@ describe('the list', () => {
     notifyCurrentImChannelInfoListeners(info);
     expect(loads).toHaveLength(count);
   });
+});
+
+it('loads again soon after others have begun a thread, written in one or deleted it', async () => {
+  vi.useFakeTimers();
+  const { list, loads } = mountList();
+  const manager = currentImRuntime().conversationManager;
+  for (const id of ['g____a', 'g____b', 'h____c']) manager.createEmptyConversation(new Channel(id, 5));
+  manager.createEmptyConversation(new Channel('g', 2));
+  expect(loads).toHaveLength(2);
+  vi.advanceTimersByTime(1000);
+  expect(loads).toHaveLength(3);
+  manager.createEmptyConversation(new Channel('g____d', 5));
+  list.didUnMount();
+  vi.advanceTimersByTime(1000);
+  expect(loads).toHaveLength(3);
 });
 
 describe('archiving on a row', () => {

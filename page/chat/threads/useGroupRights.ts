@@ -1,4 +1,5 @@
 import { useEffect, useReducer } from 'react';
+import { isShutOutOfCurrentImChannel } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import type { ThreadRecord } from '@/im/sources/sourceRecords';
@@ -8,6 +9,8 @@ import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
 
 export interface GroupRights {
   disbanded: boolean;
+  /** Whoever was removed can't change anything there. */
+  isMember: boolean;
   canEditThread(thread: ThreadRecord): boolean;
 }
 
@@ -16,7 +19,9 @@ export function useGroupRights(groupNo: string): GroupRights {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const disbanded = isGroupDisbanded(useChannelInfo(groupOf(groupNo)).info);
   useEffect(() => currentImRuntime().channelManager.watchSubscribers(groupOf(groupNo), redraw), [groupNo]);
-  return { disbanded, canEditThread: (thread) => !disbanded && canManageThread(thread, groupNo) };
+  const isMember = !isShutOutOfCurrentImChannel(groupOf(groupNo));
+  const mayEdit = !disbanded && isMember;
+  return { disbanded, isMember, canEditThread: (thread) => mayEdit && canManageThread(thread, groupNo) };
 }
 
 function groupOf(channelID: string) {
