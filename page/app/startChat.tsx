@@ -14,6 +14,7 @@ import { configureHtmlAttachmentRuntime, storedAttachmentSession } from '@/previ
 import { startSummaryAttentionPolling } from '@/summary/attention/startAttention';
 import { App } from './gate/App';
 import { preloadFirstScreen } from './gate/lateScreens';
+import { takeUpRenewedLogin } from './gate/standaloneSession';
 import { keepWayBackToLink } from './gate/wayBack';
 import { modules } from './modules';
 import { renderPage } from './renderPage';
@@ -25,6 +26,7 @@ export function startChat(): void {
   configureClient();
   keepToService(ZERuv.apiClient.config.apiURL);
   ZERuv.loginInfo.load();
+  takeUpRenewedLogin();
   void endReturnedLogins(isFromHistory());
   // A browser may keep the page alive and only show it again.
   window.addEventListener('pageshow', ({ persisted }) => persisted && void endReturnedLogins(true));
@@ -65,6 +67,8 @@ function isFromHistory(): boolean {
  * had stored. The main window waits for the same recovery, so nothing of it shows.
  */
 async function endReturnedLogins(includesOwn: boolean): Promise<void> {
+  // The user has come back to a page that only waited for the next one.
+  if (ZERuv.shared.isLoggingOut) return replaceWithShellDocument();
   const found = listStoredSessions(safeLocalStorage).map(({ token }) => token);
   const { token } = ZERuv.loginInfo;
   if (includesOwn && token) found.push(token);

@@ -1,6 +1,8 @@
 import { expect, it, vi } from 'vitest';
+import { HttpError } from '@/framework/rest/http';
+import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import { checkRegisterForm, emptyLoginForm, isValidEmail, type LoginForm } from './formRules';
-import { sanitizeErrorMessage } from './serverErrors';
+import { failureText, sanitizeErrorMessage } from './serverErrors';
 
 it('tells e-mail addresses from user names', () => {
   const texts = ['a@b.c', 'a@.b.c', 'a@b', 'a@.b', 'a@b.', '@b.c', 'a@b@c.d', ' a@b.c', 'a@b .c', 'a@b.c\n'];
@@ -35,4 +37,9 @@ it.each([
 ])('shows the service message %j as %j', (message, shown) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect(sanitizeErrorMessage(message)).toBe(shown);
+});
+
+it('keeps the client’s own words, however long they are', () => {
+  const failure = new ApiFailure(new HttpError('Failed to fetch', { code: 'ERR_NETWORK' }));
+  expect(failureText(failure)).toBe('Network error. Please check your network and retry.');
 });

@@ -31,5 +31,6 @@ export function sanitizeErrorMessage(message: unknown): string {
 
 /** Before sign-in a 401 is a refusal, so the service's own words count, not the client's "session expired". */
 export function failureText(failure: unknown): string {
-  return sanitizeErrorMessage((failure instanceof ApiFailure && failure.backendMessage) || extractErrorMsg(failure));
+  const said = failure instanceof ApiFailure && failure.backendMessage;
+  return said ? sanitizeErrorMessage(said) : extractErrorMsg(failure) || loginT('validation.genericError');
 }

@@ -2,11 +2,15 @@
 import { ApiFetchError } from '@/framework/rest/apiFetch';
 import { ApiFailure, extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { type TextKey, t } from '@/framework/text/i18n';
+import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
 import { isJsonObject } from '@/imClient/frames';
 
 export function isInviteCode(text: string): boolean {
   return /^[\w-]+$/.test(text);
 }
+
+/** The name of what an invitation leads into: one group of a space, or the space itself. */
+export const destinationOf = ({ group_name, space_name }: SpaceInviteInfo) => group_name || space_name;
 
 /** The text of any failure, ready to show; empty when it has none. */
 export function failureMessage(failure: unknown): string {
@@ -40,9 +44,11 @@ export function isUnauthorized(failure: unknown): boolean {
   );
 }
 
-/** The service gave no verdict on the invitation: it didn't answer, or failed itself. */
+/** The service gave no verdict on the invitation: it didn't answer, failed itself, or was asked too often. */
 export function isWorthRetrying(failure: unknown): boolean {
-  return failure instanceof ApiFailure && (failure.status === undefined || failure.status >= 500);
+  if (!(failure instanceof ApiFailure || failure instanceof ApiFetchError)) return false;
+  const status = failure instanceof ApiFailure ? failure.status : failure.httpStatus;
+  return status === undefined || status === 429 || status >= 500;
 }
 
 function errorBodyOf(failure: unknown): unknown {

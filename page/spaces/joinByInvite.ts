@@ -4,6 +4,7 @@ import { reloadMySpaces } from '@/im/spaces/mySpaces';
 import { joinOutcomeOf, type SpaceInviteInfo, type SpaceJoinReply } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
 import { isAlreadyMember, isUnauthorized, needsSpaceFirst } from './inviteRules';
+import { forgetKeptInvite } from './keptInvite';
 
 /** The user belongs to the space. Its id is empty when neither the reply nor the invitation named it. */
 export interface Membership {
@@ -26,6 +27,17 @@ export async function joinByInvite(
   code: string,
   invitation: SpaceInviteInfo | undefined,
   send = (inviteCode: string) => SpaceService.shared.joinSpace(inviteCode),
+): Promise<JoinResult> {
+  const result = await accept(code, invitation, send);
+  // A later sign-in would lead back into a space that was left since.
+  if (result.outcome !== 'needsSpace') forgetKeptInvite(code);
+  return result;
+}
+
+async function accept(
+  code: string,
+  invitation: SpaceInviteInfo | undefined,
+  send: (inviteCode: string) => Promise<SpaceJoinReply>,
 ): Promise<JoinResult> {
   let reply: SpaceJoinReply;
   try {

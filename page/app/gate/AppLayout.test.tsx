@@ -1,5 +1,5 @@
 import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { reloadApp, resetApp } from '@/framework/testing/testApp';
@@ -68,6 +68,9 @@ describe('after a sign-in', () => {
 });
 
 describe('a pending invite', () => {
+  const FAILED = 'Failed to join';
+  const FULL = 'Organization is full and cannot be joined.';
+
   async function signInWith(joinAnswer: unknown, code = 'abc', mine = ['home', 'acme']) {
     sessionStorage.setItem('pendingInviteCode', code);
     const requests = answerWith({
@@ -85,15 +88,30 @@ describe('a pending invite', () => {
     { answer: {}, last: '', space: 'acme', kept: null, notice: { spaceName: 'Acme', crossSpace: false } },
     { answer: {}, last: 'home', space: 'home', kept: null, notice: { spaceId: 'acme', crossSpace: true } },
     { answer: refusal(400, { msg: '你已是成员' }), last: 'home', space: 'acme', kept: null, notice: null },
-    { answer: refusal(404, { msg: 'expired' }), last: 'home', space: 'home', kept: null, notice: null },
-    { answer: refusal(503), last: 'home', space: 'home', kept: 'abc', notice: null },
-    { answer: noReply, last: 'home', space: 'home', kept: 'abc', notice: null },
-  ])('case %# ends in the application, in the space $space', async ({ answer, last, space, kept, notice }) => {
+    { answer: refusal(404, { msg: 'expired' }), last: 'home', space: 'home', kept: null, notice: null, told: FAILED },
+    { answer: refusal(503), last: 'home', space: 'home', kept: 'abc', notice: null, told: FAILED },
+    { answer: noReply, last: 'home', space: 'home', kept: 'abc', notice: null, told: FAILED },
+    { answer: refusal(400, { msg: '组织成员已满' }), last: '', space: null, kept: 'abc', notice: null, told: FULL },
+  ])('case %# ends in the application, in the space $space', async ({ answer, last, space, kept, notice, told }) => {
     persistActiveSpace('ann', last);
     const { navigations } = await signInWith(answer);
     await vi.waitFor(() => expect(navigations).toEqual([`replace ${ORIGIN}/`]));
-    expect([readLastSpaceId('ann'), sessionStorage.getItem('pendingInviteCode')]).toEqual([space, kept]);
+    expect([readLastSpaceId('ann'), localStorage.getItem('zuno:kept-invite:ann')]).toEqual([space, kept]);
     expect(consumeJoinSuccessNotice()).toEqual(notice && expect.objectContaining(notice));
+    act(showCarriedToasts);
+    expect(screen.queryByRole('alert')?.textContent).toBe(told);
+  });
+
+  it('that may still succeed is tried again at its user’s next sign-in only', async () => {
+    await signInWith(noReply);
+    await vi.waitFor(() => expect(localStorage.getItem('zuno:kept-invite:ann')).toBe('abc'));
+    await ZERuv.shared.logoutUserInitiated();
+    cleanup();
+
+    const { navigations, requests } = await signInWith({}, '');
+    await vi.waitFor(() => expect(navigations).toHaveLength(1));
+    expect(requests.find(({ path }) => path === 'space/join')?.body).toEqual({ invite_code: 'abc' });
+    expect(localStorage.getItem('zuno:kept-invite:ann')).toBeNull();
   });
 
   it.each([
@@ -105,14 +123,6 @@ describe('a pending invite', () => {
     expect([readLastSpaceId('ann'), consumeJoinSuccessNotice()]).toEqual(['home', null]);
     await act(async () => showCarriedToasts());
     expect(screen.queryAllByRole('status').map(({ textContent }) => textContent)).toEqual(toasts);
-  });
-
-  it('is kept for a full space, of which the next page tells', async () => {
-    const { navigations } = await signInWith(refusal(400, { msg: '组织成员已满' }));
-    await vi.waitFor(() => expect(navigations).toHaveLength(1));
-    expect(sessionStorage.getItem('pendingInviteCode')).toBe('abc');
-    act(showCarriedToasts);
-    expect(await screen.findByRole('alert')).toHaveTextContent('Organization is full and cannot be joined.');
   });
 
   it.each([{ status: 'need_space' }, refusal(400, { status: 'need_space' })])(
@@ -159,11 +169,16 @@ describe('a signed-in user without a space', () => {
     signInAnn();
     await showGate();
     await screen.findByRole('button', { name: 'Join with invite code' });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
     await act(async () => {
       await ZERuv.shared.logout();
       ZERuv.shared.notifyListener();
     });
     expect([navigations, screen.queryByRole('heading')]).toEqual([['replace /login'], null]);
+
+    // The user has stopped that.
+    act(() => void vi.advanceTimersByTime(11_000));
+    expect(screen.getByRole('heading')).toHaveTextContent('Login form');
   });
 
   it('keeps the landing of an invite link', async () => {

@@ -1,8 +1,9 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { floatingHost } from '@/framework/controls/dialogStack';
 import type { JoinApprovalStatus } from '@/framework/registry/endpointCommon';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { loadMySpaces } from '@/im/spaces/mySpaces';
+import { loadMySpaces, reloadMySpaces } from '@/im/spaces/mySpaces';
 import { callListeners } from '@/login/enterClient';
 import { isMailAuthorizePath, MAIL_AUTHORIZATION_RESOLVED_EVENT } from '@/mail/authorize/authorizeLink';
 import { joinPendingInvite } from '../invite/pendingInvite';
@@ -25,6 +26,7 @@ export class GateVM extends ProviderListener {
    */
   #held: Screen | undefined;
   #spaceChecked = false;
+  #nextLook: ReturnType<typeof setTimeout> | undefined;
   #removals: (() => void)[] = [];
 
   constructor(visit: Visit = thisVisit()) {
@@ -58,6 +60,7 @@ export class GateVM extends ProviderListener {
       }),
       endpoints.addOnLogin(() => void this.#onLogin()),
       subscribeBus('vz:app-foreground', () => void this.#leaveJoinPageOnceAdmitted()),
+      subscribeBus('vz:auth-state-changed', this.#awaitNextPage),
     ];
 
     // The authorisation page may find its session expired at any time, so its way back is always kept.
@@ -68,6 +71,7 @@ export class GateVM extends ProviderListener {
 
   override didUnMount(): void {
     for (const remove of this.#removals.splice(0)) remove();
+    clearTimeout(this.#nextLook);
   }
 
   /** The join page has done its work; the sign-in that it interrupted goes on. */
@@ -95,6 +99,25 @@ export class GateVM extends ProviderListener {
     this.notifyListener();
   };
 
+  /** When none follows a logout, this one begins anew, without the screens of the user who has gone. */
+  readonly #awaitNextPage = (): void => {
+    clearTimeout(this.#nextLook);
+    if (ZERuv.shared.isLogined() || !ZERuv.shared.isLoggingOut) return;
+    const look = () => {
+      if (ZERuv.shared.isLoggingOut) this.#nextLook = setTimeout(look, 1000);
+      else this.#startOver();
+    };
+    look();
+  };
+
+  #startOver(): void {
+    this.#showJoinSpace = false;
+    this.#joinApproval = undefined;
+    this.#held = undefined;
+    this.coversMainWindow = false;
+    this.notifyListener();
+  }
+
   async #onLogin(): Promise<void> {
     // The prompt stays open until the user answers it, so nothing waits for it.
     void globalThis.Notification?.requestPermission().catch(() => {});
@@ -103,11 +126,15 @@ export class GateVM extends ProviderListener {
     redirectAfterLogin(this.#visit.handlers);
   }
 
-  /** An administrator may let the user into a space while the join page is open. */
+  /**
+   * An administrator may let the user into a space while the join page is open. A dialog stays, since it may show the
+   * only invite link to a space that the user has just created.
+   */
   async #leaveJoinPageOnceAdmitted(): Promise<void> {
-    const isOpen = () => this.#showJoinSpace && !this.#joinApproval && ZERuv.shared.isLogined();
+    const isOpen = () =>
+      this.#showJoinSpace && !this.#joinApproval && ZERuv.shared.isLogined() && floatingHost() === document.body;
     if (!isOpen()) return;
-    const spaces = await loadMySpaces().catch(() => []);
+    const spaces = await reloadMySpaces().catch(() => []);
     if (spaces.length > 0 && isOpen()) this.leaveJoinPage();
   }
 

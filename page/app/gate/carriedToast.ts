@@ -18,6 +18,6 @@ export function showCarriedToasts(): void {
     const text = safeSessionStorage.getItem(keyOf(tone));
     safeSessionStorage.removeItem(keyOf(tone));
     if (text && tone === 'success') toast.success(text);
-    else if (text) beginDeed('app.invite.spaceFullCannotJoin')(text);
+    else if (text) beginDeed('app.invite.joinFailed')(text);
   }
 }

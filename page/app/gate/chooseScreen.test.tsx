@@ -6,7 +6,7 @@ import { chooseScreen, thisVisit } from './chooseScreen';
 import { GateVM } from './GateVM';
 import type { StandaloneHandler } from './standalonePages';
 import { isSafeReturnPath } from './standaloneReturn';
-import { clearExpiredStandaloneSessionAndReload } from './standaloneSession';
+import { clearExpiredStandaloneSessionAndReload, takeUpRenewedLogin } from './standaloneSession';
 import { ORIGIN, openPage, signInAnn, storeSession } from './testing/gatePage';
 
 afterEach(() => resetApp());
@@ -87,6 +87,22 @@ describe('a window without a session of its own', () => {
     const { loginInfo } = ZERuv;
     expect([loginInfo.uid, loginInfo.name, loginInfo.isLogined()]).toEqual([uid, uid.toUpperCase(), uid !== '']);
     expect(sessionStorage.getItem(`token${loginInfo.getSID()}`)).toBe(saved);
+  });
+
+  it.each([
+    { path: '/contacts', users: ['ann'], uid: 'ann' },
+    { path: '/', users: ['ann', 'ann'], uid: 'ann' },
+    { path: '/', users: ['bo'], uid: '' },
+    { path: '/login', users: ['ann'], uid: '' },
+    { path: '/?invite=abc&action=login', users: ['ann'], uid: '' },
+  ])('whose login has ended takes up the one of $users on $path as "$uid"', ({ path, users, uid }) => {
+    sessionStorage.setItem('zuno.session.sid', 'ended');
+    sessionStorage.setItem('zuno.session.uid', 'ann');
+    for (const [index, user] of users.entries()) storeSession(`other${index}`, user);
+    open(path);
+    takeUpRenewedLogin();
+    ZERuv.loginInfo.load();
+    expect(ZERuv.loginInfo.uid).toBe(uid);
   });
 
   it('notes the way back to a standalone page only', () => {

@@ -1,8 +1,7 @@
 // The way back to a standalone page after signing in.
 import { safeSessionStorage } from '@/framework/session/safeStorage';
+import { STANDALONE_RETURN_KEY } from '@/login/enterClient';
 import { type StandaloneHandler, standalonePages } from './standalonePages';
-
-const STANDALONE_RETURN_KEY = 'zuno.docs.standaloneReturn';
 
 export function persistStandaloneReturn(): void {
   safeSessionStorage.setItem(STANDALONE_RETURN_KEY, location.pathname + location.search + location.hash);

@@ -1,9 +1,11 @@
 // A page that opens without the main window often does so in a new window, which has no session of its own.
 import { ZERuv } from '@/framework/app/ZERuv';
+import { isDesktopPowered } from '@/framework/desktop/desktopBridge';
 import { replaceWithShellDocument } from '@/framework/desktop/shellDocument';
 import { WINDOW_USER_KEY } from '@/framework/session/ownership';
 import { safeLocalStorage, safeSessionStorage } from '@/framework/session/safeStorage';
 import { findReusableStoredSessionSid, listStoredSessions, setSessionSid } from '@/framework/session/sessionScope';
+import { BIND_PATH } from '@/login/bind/bindEntry';
 
 /**
  * Takes the window's own session, else another window's. Answers whether the window is signed in then.
@@ -30,6 +32,19 @@ export function ensureSession({ persist }: { persist: boolean }): boolean {
     loginInfo.name = safeLocalStorage.getItem(`name${session.sid}`) ?? '';
   }
   return true;
+}
+
+/**
+ * A login may have ended in several tabs, and its user has signed in again in one. The others find that when they are
+ * loaded, unless they are meant for a sign-in. The program's windows find only their own login.
+ */
+export function takeUpRenewedLogin(): void {
+  const path = ZERuv.route.addressPath();
+  const isForSignIn =
+    path.endsWith('/login') || path === BIND_PATH || new URLSearchParams(location.search).has('invite');
+  const hadLogin = safeSessionStorage.getItem(WINDOW_USER_KEY) !== null;
+  if (isDesktopPowered() || isForSignIn || !hadLogin) return;
+  if (ensureSession({ persist: true })) keepSessionForNextPage();
 }
 
 /** An adopted session lives in memory only. The window takes its id, so that the next page finds the same user. */

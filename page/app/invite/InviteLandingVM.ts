@@ -1,14 +1,16 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed, type Complain } from '@/framework/controls/deed';
+import { whenBack } from '@/framework/im/whenBack';
 import { loadPage } from '@/framework/navigation/loadPage';
 import { ApiFetchError, apiFetchJson } from '@/framework/rest/apiFetch';
 import { apiPath, isPathSegment } from '@/framework/rest/apiPath';
+import { isSessionFailure } from '@/framework/rest/normalizeApiError';
 import { t } from '@/framework/text/i18n';
 import { joinOutcomeOf, type SpaceInviteInfo, type SpaceJoinReply } from '@/im/spaces/spaceRecords';
 import { callListeners } from '@/login/enterClient';
 import { savePendingInviteCode } from '@/login/pendingInvite';
-import { failureMessage, isFullSpace, isUnauthorized, needsSpaceFirst } from '@/spaces/inviteRules';
+import { failureMessage, isFullSpace, isUnauthorized, isWorthRetrying, needsSpaceFirst } from '@/spaces/inviteRules';
 import { JOIN_FAILED } from '@/spaces/join/readInviteCode';
 import { type JoinResult, joinByInvite } from '@/spaces/joinByInvite';
 import { carryToast } from '../gate/carriedToast';
@@ -30,6 +32,7 @@ export class InviteLandingVM extends JoinVM {
   face: Face = { name: 'loading' };
 
   readonly #code: string;
+  #stopWaiting: (() => void) | undefined;
 
   constructor(inviteCode: string) {
     super();
@@ -37,6 +40,16 @@ export class InviteLandingVM extends JoinVM {
   }
 
   override didMount(): void {
+    this.#load();
+  }
+
+  override didUnMount(): void {
+    super.didUnMount();
+    this.#stopWaiting?.();
+  }
+
+  /** A visitor who is signed out has no connection that would tell when the service is back. */
+  #load(tries = 0): void {
     void this.settle(
       fetchInvite(this.#code),
       (info) => {
@@ -45,8 +58,10 @@ export class InviteLandingVM extends JoinVM {
         else this.face = { name: 'invite', info };
       },
       (failure) => {
-        if (needsSpaceFirst(failure)) this.onNeedsSpace();
-        else this.face = { name: 'error', text: loadFailureText(failure) };
+        if (needsSpaceFirst(failure)) return this.onNeedsSpace();
+        const refusal = refusalText(failure);
+        this.face = { name: 'error', text: refusal ?? t('app.invite.networkError') };
+        if (refusal === undefined) this.#stopWaiting = whenBack(() => this.#load(tries + 1), tries);
       },
     );
   }
@@ -83,14 +98,17 @@ export class InviteLandingVM extends JoinVM {
 
   #afterJoin(result: JoinResult, info: SpaceInviteInfo): void {
     this.followJoin(result, this.#code, (membership) => {
-      recordMembership(membership, info.space_name, currentOrLastSpaceId());
+      recordMembership(membership, info, currentOrLastSpaceId());
       this.#enter();
     });
   }
 
   #afterRefusal(failure: unknown, complain: Complain): void {
-    if (isUnauthorized(failure)) this.#warnAndGoToSignIn(t('app.invite.sessionExpiredJoin'), complain);
-    else if (isFullSpace(failure)) complain(t('app.invite.spaceFullCannotJoin'));
+    if (isUnauthorized(failure)) {
+      // With the old login, the next page would be the main window.
+      if (failure instanceof ApiFetchError && isSessionFailure(failure)) void ZERuv.shared.clearLocalLoginState();
+      this.#warnAndGoToSignIn(t('app.invite.sessionExpiredJoin'), complain);
+    } else if (isFullSpace(failure)) complain(t('app.invite.spaceFullCannotJoin'));
     else if (failure instanceof ApiFetchError) complain(failureMessage(failure));
     // Without a reply there are only the browser's own words, which are not meant for users.
     else complain(t('app.invite.joinFailed'));
@@ -135,7 +153,8 @@ async function postJoin(code: string, token: string): Promise<SpaceJoinReply> {
   return reply ?? {};
 }
 
-function loadFailureText(failure: unknown): string {
-  if (!(failure instanceof ApiFetchError)) return t('app.invite.networkError');
+/** What the service has against the invitation; nothing when it gave no verdict. */
+function refusalText(failure: unknown): string | undefined {
+  if (!(failure instanceof ApiFetchError) || isWorthRetrying(failure)) return undefined;
   return (failure.backendMessage && failure.message) || t('app.invite.invalidCode');
 }

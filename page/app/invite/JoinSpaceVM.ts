@@ -2,7 +2,7 @@ import { beginDeed } from '@/framework/controls/deed';
 import { t } from '@/framework/text/i18n';
 import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
-import { failureMessage, isFullSpace, needsSpaceFirst } from '@/spaces/inviteRules';
+import { destinationOf, failureMessage, isFullSpace, isWorthRetrying, needsSpaceFirst } from '@/spaces/inviteRules';
 import { JOIN_FAILED, takeInviteCode } from '@/spaces/join/readInviteCode';
 import { type JoinResult, joinByInvite } from '@/spaces/joinByInvite';
 import { carryToast } from '../gate/carriedToast';
@@ -80,7 +80,7 @@ export class JoinSpaceVM extends JoinVM {
   #afterJoin(result: JoinResult, { code, info }: Confirmation): void {
     // The redirect after `onSuccess` would wipe an approval result. The root gate goes on once that is dismissed.
     this.followJoin(result, code, ({ outcome, spaceId }) => {
-      const values = { spaceName: info.space_name };
+      const values = { spaceName: destinationOf(info) };
       if (outcome === 'joined') carryToast('success', t('app.joinSpace.joinedSpace', { values }));
       this.enter(spaceId);
     });
@@ -100,5 +100,6 @@ function joinFailureText(failure: unknown): string {
 
 function verifyFailureText(failure: unknown): string {
   if (needsSpaceFirst(failure)) return t('app.invite.needSpace.title');
+  if (isWorthRetrying(failure)) return failureMessage(failure);
   return t(isFullSpace(failure) ? 'app.joinSpace.spaceFullCannotJoin' : 'app.joinSpace.inviteInvalidOrExpired');
 }

@@ -1,12 +1,13 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
+import { floatingHost } from '@/framework/controls/dialogStack';
 import { toast } from '@/framework/controls/toast';
 import { replaceWithShellDocument } from '@/framework/desktop/shellDocument';
 import { loadUntilDone } from '@/framework/im/loadUntilDone';
 import { t } from '@/framework/text/i18n';
-import { loadMySpaces } from '@/im/spaces/mySpaces';
-import { isFullSpace } from '@/spaces/inviteRules';
+import { forgetMySpaces, loadMySpaces } from '@/im/spaces/mySpaces';
+import { failureMessage, isFullSpace, isWorthRetrying } from '@/spaces/inviteRules';
 import { JOIN_FAILED, takeInviteCode } from '@/spaces/join/readInviteCode';
 import { type JoinResult, joinByInvite } from '@/spaces/joinByInvite';
 import { setCurrentSpace } from '../space/currentSpace';
@@ -28,12 +29,14 @@ export class SpaceGateVM extends JoinVM {
   override didMount(): void {
     this.#isMounted = true;
     const check = async () => {
-      if (!(await this.checkSpaces()) && this.#isMounted) throw new Error('The spaces are unknown');
+      if (!(await this.checkSpaces(hasNoDialog)) && this.#isMounted) throw new Error('The spaces are unknown');
     };
     void loadUntilDone('space gate', check, () => this.#isMounted);
     // An administrator may let the user into a space while the card is open.
     this.#stopListening = subscribeBus('vz:app-foreground', () => {
-      if (!this.busy) void this.checkSpaces();
+      if (this.busy) return;
+      forgetMySpaces();
+      void this.checkSpaces(hasNoDialog);
     });
   }
 
@@ -54,7 +57,7 @@ export class SpaceGateVM extends JoinVM {
   }
 
   /** Enters the space that the user has by now, if any. Answers whether that could be told. */
-  async checkSpaces(): Promise<boolean> {
+  async checkSpaces(mayEnter = () => true): Promise<boolean> {
     const showCard = () => {
       if (this.face === 'loading') this.face = 'choice';
     };
@@ -64,7 +67,7 @@ export class SpaceGateVM extends JoinVM {
       (spaces) => {
         isKnown = true;
         const space = resolveInitialSpaceForUser(spaces, ZERuv.loginInfo.uid, ZERuv.shared.currentSpaceId);
-        if (space) this.#enterSpace(space.space_id);
+        if (space && mayEnter()) this.#enterSpace(space.space_id);
         else showCard();
       },
       showCard,
@@ -101,6 +104,10 @@ export class SpaceGateVM extends JoinVM {
   }
 }
 
+/** One may show the only invite link to a space that the user has just created. */
+const hasNoDialog = () => floatingHost() === document.body;
+
 function joinFailureText(failure: unknown): string {
+  if (isWorthRetrying(failure)) return failureMessage(failure);
   return t(isFullSpace(failure) ? 'app.invite.spaceFullCannotJoin' : 'app.joinSpace.inviteInvalidOrExpired');
 }

@@ -30,6 +30,13 @@ const heading = (name: string | RegExp) => screen.findByRole('heading', { name }
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
 const codeField = () => screen.getByRole('textbox', { name: 'Enter invite code' });
 
+/** The user comes back from another program. */
+const lookAgain = () =>
+  act(async () => {
+    ZERuv.mittBus.emit('vz:app-foreground');
+    await new Promise((resolve) => setTimeout(resolve));
+  });
+
 function enterCode(value: string): void {
   fireEvent.change(codeField(), { target: { value } });
   fireEvent.keyDown(codeField(), { key: 'Enter' });
@@ -46,14 +53,25 @@ describe('the invite landing', () => {
   it.each([
     [refusal(404, { msg: 'It has expired' }), 'It has expired'],
     [refusal(404), 'Invalid invite code'],
-    [refusal(500, { msg: 'stack trace' }), 'Invalid invite code'],
-    [noReply, 'Network error'],
     [{ status: 'need_space' }, NEED_SPACE],
     [refusal(403, { status: 'need_space' }), NEED_SPACE],
   ])('says why there is no invitation, case %#', async (answer, text) => {
     await land({ 'space/invite/': answer });
     expect(await heading(text)).toBeVisible();
   });
+
+  it.each([refusal(502), noReply])(
+    'blames no code for an outage, and shows its invitation afterwards',
+    async (answer) => {
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+      const answers = [answer, answer, () => ACME];
+      await land({ 'space/invite/': () => answers.shift()?.() });
+      expect(await heading('Network error')).toBeVisible();
+      await act(() => vi.advanceTimersByTimeAsync(3000));
+      expect(await heading('Acme')).toBeVisible();
+      expect(vi.getTimerCount()).toBe(0);
+    },
+  );
 
   it('keeps a hostile code in its path segment, and goes back without it', async () => {
     const { requests, navigations } = await land({ 'space/invite/': refusal(404) }, '?invite=../my%3Fx&lang=en-US');
@@ -74,13 +92,16 @@ describe('the invite landing', () => {
     { sessions: { first: 'ann' }, sid: 'zzzzzz', after: 'first', token: 'token-of-ann' },
   ])('joins once, and the window $sid goes on as $after', async ({ sessions, sid, after, token }) => {
     for (const [id, uid] of Object.entries(sessions)) storeSession(id, uid);
-    const { requests, navigations } = await land({ 'space/join': {} }, `?invite=abc&sid=${sid}`);
+    const group = { ...ACME, group_name: 'Design' };
+    const answers = { 'space/join': {}, 'space/invite/': group, 'space/my': [{ space_id: 'acme' }] };
+    const { requests, navigations } = await land(answers, `?invite=abc&sid=${sid}`);
     await screen.findByText(`You are logged in as ${token.replace('token-of-', '').toUpperCase()}`);
     await press('Join Organization');
     await press('Join Organization');
     await vi.waitFor(() => expect(navigations).toEqual([`replace ${ORIGIN}/`]));
     expect(requests.filter(({ body }) => body)).toEqual([{ path: 'space/join', token, body: { invite_code: 'abc' } }]);
     expect([getSessionSid(), localStorage.getItem('currentSpaceId')]).toEqual([after, 'acme']);
+    expect(consumeJoinSuccessNotice()).toMatchObject({ spaceName: 'Acme', entityName: 'Design' });
   });
 
   it.each([
@@ -96,20 +117,22 @@ describe('the invite landing', () => {
     expect(sessionStorage.getItem('pendingInviteCode')).toBeNull();
   });
 
-  it.each([refusal(401), refusal(403), refusal(400, { msg: '请先登录' }), refusal(400, { msg: 'Bad TOKEN' })])(
-    'takes a refused login through sign-in with its code, case %#',
-    async (answer) => {
-      storeSession('one', 'ann');
-      const { navigations } = await land({ 'space/join': answer });
-      await screen.findByRole('button', { name: 'Join Organization' });
-      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
-      await press('Join Organization');
-      await screen.findByText('Your login has expired. Please log in again to join.');
-      await act(() => vi.advanceTimersByTimeAsync(600));
-      expect(navigations).toEqual([`assign ${ORIGIN}/?invite=abc&action=login`]);
-      expect(sessionStorage.getItem('pendingInviteCode')).toBe('abc');
-    },
-  );
+  it.each([
+    [refusal(401), false],
+    [refusal(403), true],
+    [refusal(400, { msg: '请先登录' }), true],
+    [refusal(400, { msg: 'Bad TOKEN' }), true],
+  ])('takes a refused login through sign-in with its code, case %#', async (answer, staysSignedIn) => {
+    storeSession('one', 'ann');
+    const { navigations } = await land({ 'space/join': answer });
+    await screen.findByRole('button', { name: 'Join Organization' });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+    await press('Join Organization');
+    await screen.findByText('Your login has expired. Please log in again to join.');
+    await act(() => vi.advanceTimersByTimeAsync(600));
+    expect(navigations).toEqual([`assign ${ORIGIN}/?invite=abc&action=login`]);
+    expect([sessionStorage.getItem('pendingInviteCode'), ZERuv.shared.isLogined()]).toEqual(['abc', staysSignedIn]);
+  });
 
   it.each([
     [FULL, refusal(400, { msg: 'SPACE_FULL' })],
@@ -159,6 +182,13 @@ describe('the join page', () => {
     expect(codeField()).toHaveValue('');
   });
 
+  it('says that the service doesn’t answer, and keeps the code', async () => {
+    await openCodeInput({ 'space/invite/': noReply });
+    enterCode('abc');
+    expect(await screen.findByRole('alert')).toHaveTextContent('Network error');
+    expect(codeField()).toHaveValue('abc');
+  });
+
   it('takes creating away, open dialog included, when the service forbids it', async () => {
     await openCodeInput({ 'common/appconfig': { disable_user_create_space: 1 } });
     await press('Back');
@@ -194,12 +224,18 @@ describe('the join page', () => {
     expect([navigations, ZERuv.shared.currentSpaceId]).toEqual([[], '']);
   });
 
-  it('goes on when an administrator has let the user in meanwhile', async () => {
-    vi.useFakeTimers({ toFake: ['Date'] });
-    const lists = [[], [ACME]];
-    const { navigations } = await openCodeInput({ 'space/my': () => lists.shift() });
-    vi.advanceTimersByTime(60_000);
-    act(() => ZERuv.mittBus.emit('vz:app-foreground'));
+  it('goes on when an administrator has let the user in meanwhile, but closes no dialog', async () => {
+    let spaces: unknown[] = [];
+    const { navigations } = await openCodeInput({ 'space/my': () => spaces });
+    await press('Back');
+    await press('Create new organization');
+    await screen.findByRole('dialog');
+    spaces = [ACME];
+    await lookAgain();
+    expect(screen.getByRole('dialog')).toBeVisible();
+
+    await press('Cancel');
+    await lookAgain();
     await vi.waitFor(() => expect(navigations).toEqual([`replace ${ORIGIN}/`]));
     expect(localStorage.getItem('currentSpaceId')).toBe('acme');
   });
@@ -237,16 +273,20 @@ describe('the space gate', () => {
     await vi.waitFor(() => expect(ZERuv.shared.currentSpaceId).toBe('acme'));
   });
 
-  it('enters the space that an administrator has let the user into meanwhile', async () => {
-    vi.useFakeTimers({ toFake: ['Date'] });
-    const lists = [[], [{ space_id: 'acme' }]];
-    answerWith({ 'space/my': () => lists.shift() });
+  it('enters the space that an administrator has let the user into meanwhile, but closes no dialog', async () => {
+    let spaces: unknown[] = [];
+    answerWith({ 'space/my': () => spaces });
     openPage('/');
     signInAnn();
     render(<SpaceGate />);
-    await screen.findByRole('button', { name: 'Join organization with invite code' });
-    vi.advanceTimersByTime(60_000);
-    act(() => ZERuv.mittBus.emit('vz:app-foreground'));
+    await press('Create new organization');
+    await screen.findByRole('dialog');
+    spaces = [{ space_id: 'acme' }];
+    await lookAgain();
+    expect(ZERuv.shared.currentSpaceId).toBe('');
+
+    await press('Cancel');
+    await lookAgain();
     await vi.waitFor(() => expect(ZERuv.shared.currentSpaceId).toBe('acme'));
   });
 
@@ -262,6 +302,7 @@ describe('the space gate', () => {
     [NEED_SPACE, { status: 'need_space' }],
     [FULL, refusal(400, { msg: '已满' })],
     ['The invite code is invalid or expired.', refusal(404)],
+    ['Failed to join. Please try again.', refusal(503)],
   ])('says "%s" and keeps the code', async (text, answer) => {
     await joinFromGate(answer);
     expect(await screen.findByRole('alert')).toHaveTextContent(text);

@@ -2,10 +2,12 @@
 
 import { ZERuv } from '@/framework/app/ZERuv';
 import { t } from '@/framework/text/i18n';
+import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
 import { clearPendingInviteCode, getPendingInviteCode } from '@/login/pendingInvite';
 import { failureMessage, isFullSpace, isWorthRetrying } from '@/spaces/inviteRules';
 import { type JoinResult, joinByInvite } from '@/spaces/joinByInvite';
+import { forgetKeptInvite, getKeptInvite, keepInvite } from '@/spaces/keptInvite';
 import { carryToast } from '../gate/carriedToast';
 import { currentOrLastSpaceId, recordMembership } from '../space/currentSpace';
 
@@ -13,7 +15,7 @@ import { currentOrLastSpaceId, recordMembership } from '../space/currentSpace';
 type NextStep = 'proceed' | 'stay';
 
 export async function joinPendingInvite(): Promise<NextStep> {
-  const code = getPendingInviteCode();
+  const code = getPendingInviteCode() ?? getKeptInvite();
   if (!code) return 'proceed';
 
   const { sessionRevision } = ZERuv.loginInfo;
@@ -23,12 +25,17 @@ export async function joinPendingInvite(): Promise<NextStep> {
   if (sessionEnded()) return 'stay';
 
   return joinByInvite(code, invitation).then(
-    (result) => (sessionEnded() ? 'stay' : afterJoin(result, code, invitation?.space_name ?? '', previousSpaceId)),
-    (failure) => (sessionEnded() ? 'stay' : afterFailure(failure)),
+    (result) => (sessionEnded() ? 'stay' : afterJoin(result, code, invitation, previousSpaceId)),
+    (failure) => (sessionEnded() ? 'stay' : afterFailure(failure, code)),
   );
 }
 
-function afterJoin(result: JoinResult, code: string, spaceName: string, previousSpaceId: string): NextStep {
+function afterJoin(
+  result: JoinResult,
+  code: string,
+  invitation: SpaceInviteInfo | undefined,
+  previousSpaceId: string,
+): NextStep {
   if (result.outcome === 'needsSpace') {
     // The join page ends in the on-login listeners, which try the kept code again.
     ZERuv.endpoints.onNeedJoinSpace();
@@ -40,17 +47,17 @@ function afterJoin(result: JoinResult, code: string, spaceName: string, previous
     return 'stay';
   }
   if (result.outcome === 'guest') carryToast('success', result.confirmation);
-  else recordMembership(result, spaceName, previousSpaceId);
+  else recordMembership(result, invitation, previousSpaceId);
   return 'proceed';
 }
 
 /** The code is kept for the next sign-in whenever a later try may succeed. */
-function afterFailure(failure: unknown): NextStep {
-  if (isFullSpace(failure)) {
-    carryToast('error', t('app.invite.spaceFullCannotJoin'));
-  } else {
-    if (!isWorthRetrying(failure)) clearPendingInviteCode();
-    console.warn('Auto-join space failed:', failureMessage(failure));
-  }
+function afterFailure(failure: unknown, code: string): NextStep {
+  console.warn('Auto-join space failed:', failureMessage(failure));
+  const isFull = isFullSpace(failure);
+  carryToast('error', t(isFull ? 'app.invite.spaceFullCannotJoin' : 'app.invite.joinFailed'));
+  clearPendingInviteCode();
+  if (isFull || isWorthRetrying(failure)) keepInvite(code);
+  else forgetKeptInvite(code);
   return 'proceed';
 }

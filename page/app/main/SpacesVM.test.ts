@@ -45,11 +45,15 @@ it.each([
 ])('starts in $chosen.space_id when $current is current and $last was last', async (start) => {
   ZERuv.shared.currentSpaceId = start.current;
   localStorage.setItem('zuno:last-space:ann', start.last);
+  const joined = { spaceId: start.chosen.space_id, spaceName: 'Acme', crossSpace: true };
+  sessionStorage.setItem('pendingJoinSuccessNotice', JSON.stringify(joined));
   const { answer, changes, ready } = open();
   await answer(0, [a, b, c]);
 
   expect([changes, ready]).toEqual([start.announced, [start.chosen]]);
   expect(localStorage.getItem('zuno:last-space:ann')).toBe(start.chosen.space_id);
+  // Nobody is offered the way to where they are.
+  expect((await screen.findByRole('status')).textContent).toBe('✅ Joined the "Acme" organization');
 });
 
 it('hands a user who has lost the last space back to the gate', async () => {
@@ -81,7 +85,7 @@ it('leaves a dialog alone that the user has opened since the switch', async () =
   expect(vm.dialog).toBe('join');
 });
 
-it('keeps a switch whose list could not be loaded again, and says so', async () => {
+it('keeps a switch whose list could not be loaded again, and says so until it can', async () => {
   const { vm, answer, requests } = open();
   await answer(0, [a, b]);
   vm.handleSwitcherChoice('a');
@@ -91,6 +95,18 @@ it('keeps a switch whose list could not be loaded again, and says so', async () 
   await answer(1, new Error('offline'));
   expect((await screen.findByRole('alert')).textContent).toContain('Failed to refresh organization list');
   expect([ZERuv.shared.currentSpaceId, localStorage.getItem('currentSpaceId')]).toEqual(['b', 'b']);
+  vm.renew();
+  await answer(2, [a, b]);
+  await expect.poll(() => screen.queryByRole('alert')).toBeNull();
+});
+
+it('leads on from a space that turns out to be lost at the switch to it', async () => {
+  const { vm, answer } = open();
+  await answer(0, [a, b]);
+  vm.handleSwitcherChoice('b');
+  await answer(1, [a]);
+  await screen.findByText('You are no longer a member of Space b.');
+  expect([ZERuv.shared.currentSpaceId, vm.allSpaces]).toEqual(['a', [a]]);
 });
 
 it('lists a space that was added, also when the user stays with what is unfinished in the present one', async () => {
@@ -102,23 +118,26 @@ it('lists a space that was added, also when the user stays with what is unfinish
   expect([ZERuv.shared.currentSpaceId, vm.allSpaces]).toEqual(['a', [a, b]]);
 });
 
-it('shows the new name of the space, and leaves one that is no longer the user’s, as soon as it hears of it', async () => {
+it('shows the new name of the space and the user’s new role, and leaves one that is no longer the user’s, as soon as it hears of it', async () => {
   const { vm, answer, changes } = open();
   await answer(0, [a, b]);
   const renamed = { ...a, name: 'Renamed' };
+  const managed = { ...renamed, role: 1 };
   // The window is looked at again.
   document.dispatchEvent(new Event('visibilitychange'));
   await answer(1, [renamed, b]);
-  expect(changes).toEqual([a, renamed]);
+  vm.renew();
+  await answer(2, [managed, b]);
+  expect(changes).toEqual([a, renamed, managed]);
 
   vm.renew();
-  await answer(2, [b]);
+  await answer(3, [b]);
   await screen.findByText('You are no longer a member of Renamed.');
   expect([ZERuv.shared.currentSpaceId, localStorage.getItem('zuno:last-space:ann')]).toEqual(['b', 'b']);
-  await answer(3, [b]);
+  await answer(4, [b]);
 
   vm.renew();
-  await answer(4, []);
+  await answer(5, []);
   expect([ZERuv.shared.currentSpaceId, localStorage.getItem('zuno:last-space:ann')]).toEqual(['', null]);
 });
 

@@ -28,6 +28,8 @@ declare module '@/framework/app/bus' {
   }
 }
 
+const REFRESH_FAILED = 'app.main.spaceListRefreshFailed';
+
 type SpaceLoads = Record<'first' | 'again', () => Promise<SpaceRecord[]>>;
 
 const SERVICE_LOADS: SpaceLoads = { first: loadMySpaces, again: reloadMySpaces };
@@ -88,19 +90,25 @@ export class SpacesVM extends ProviderListener {
   /** Others let the user into spaces, rename them and fill them. After a failure the list stays as it was. */
   readonly refreshSpaces = (): Promise<void> => {
     const isCurrent = this.#captureContext();
-    const isHere = ({ space_id }: SpaceRecord) => space_id === ZERuv.shared.currentSpaceId;
-    const show = (spaces: SpaceRecord[]) => {
-      if (!isCurrent()) return;
-      // One that was joined just now may not be listed yet.
-      const known = this.allSpaces.find(isHere);
-      const listed = spaces.find(isHere);
-      this.allSpaces = spaces;
-      this.notifyListener();
-      if (known && !listed) this.#moveOut(known);
-      else if (known?.name !== listed?.name) ZERuv.mittBus.emit('space-changed', listed);
-    };
-    return this.#refreshes.run(this.#load.again, show, () => {});
+    return this.#refreshes.run(
+      this.#load.again,
+      (spaces) => isCurrent() && this.#show(spaces),
+      () => {},
+    );
   };
+
+  #show(spaces: SpaceRecord[]): void {
+    const isHere = ({ space_id }: SpaceRecord) => space_id === ZERuv.shared.currentSpaceId;
+    // One that was joined just now may not be listed yet.
+    const known = this.allSpaces.find(isHere);
+    const listed = spaces.find(isHere);
+    this.allSpaces = spaces;
+    // An earlier failure is made up for.
+    beginDeed(REFRESH_FAILED);
+    this.notifyListener();
+    if (known && !listed) this.#moveOut(known);
+    else if (known?.name !== listed?.name || known?.role !== listed?.role) ZERuv.mittBus.emit('space-changed', listed);
+  }
 
   /** Somebody has removed the user from the space, or it is no more. */
   #moveOut({ name }: SpaceRecord): void {
@@ -164,28 +172,27 @@ export class SpacesVM extends ProviderListener {
   #showPostJoinToastIfPending(): void {
     const notice = consumeJoinSuccessNotice();
     if (!notice?.spaceId) return;
-    const { spaceId, spaceName, entityName, crossSpace } = notice;
+    const { spaceId, spaceName, entityName } = notice;
+    // The space that was left may be none of the user's any more.
+    const crossSpace = notice.crossSpace && spaceId !== ZERuv.shared.currentSpaceId;
     const onSwitch = () => this.handleSwitcherChoice(spaceId);
     showJoinSuccessToast({ entityName: entityName || spaceName, spaceName, crossSpace, onSwitch });
   }
 
   async #applySpaceSelection(spaceId: string): Promise<void> {
     if (spaceId) Zoz.shared.track('space_switched', { from_space: ZERuv.shared.currentSpaceId, to_space: spaceId });
-    const find = () => this.allSpaces.find(({ space_id }) => space_id === spaceId);
-    const known = find();
+    const known = this.allSpaces.find(({ space_id }) => space_id === spaceId);
     persistActiveSpace(ZERuv.loginInfo.uid, spaceId);
     applyImSpaceContext(known ?? { space_id: spaceId, name: '' });
     this.notifyListener();
     ZERuv.shared.notifyListener();
 
     const isCurrent = this.#captureContext();
-    const complain = beginDeed('app.main.spaceListRefreshFailed');
-    const spaces = await this.#load.again().catch(() => undefined);
-    if (!isCurrent()) return;
-    if (!spaces) return complain();
-    this.allSpaces = spaces;
-    this.notifyListener();
-    const listed = find();
-    if (!known && listed) ZERuv.mittBus.emit('space-changed', listed);
+    const complain = beginDeed(REFRESH_FAILED);
+    await this.#refreshes.run(
+      this.#load.again,
+      (spaces) => isCurrent() && this.#show(spaces),
+      () => isCurrent() && complain(),
+    );
   }
 }

@@ -80,6 +80,19 @@ it('closes without a word when the user has cancelled the download', async () =>
   expect(dialog()).toBeNull();
 });
 
+it.each([
+  ['download-in-progress', /already/, ['update-available', 'download-progress'], 'update-downloaded'],
+  ['macos-install-failed', /macOS update couldn’t be installed/, ['update-available'], 'download-progress'],
+])('lets "%s" stand until it is out of date', async (code, text, next, end) => {
+  const shell = openInShell();
+  const alert = () => screen.queryByText(text);
+  shell.emit('update-error', { code, message: '' });
+  for (const channel of next) shell.emit(channel, { version: '2.0.0', percent: 5 });
+  expect(alert()).toBeVisible();
+  shell.emit(end, { version: '2.0.0', percent: 6 });
+  await expect.poll(alert).toBeNull();
+});
+
 it('shows a download that was running before the page was loaded', () => {
   const shell = openInShell();
   shell.emit('download-progress', 42);

@@ -26,6 +26,11 @@ import { reloadForNewVersion } from '@/settings/versionReload';
 import { getDesktopUpdateErrorText } from './desktopUpdateTexts';
 
 const UPDATE_FAILED = 'base.navRail.settingsPanel.updateError.updateFailed';
+/** A check that tells of these goes on, and its next news says nothing against them. Here is what does. */
+const OUTDATED_BY: Partial<Record<string, ReceiveChannel>> = {
+  'download-in-progress': IPC_UPDATE_DOWNLOADED,
+  'macos-install-failed': IPC_UPDATE_DOWNLOAD_PROGRESS,
+};
 const VERSION_READ_KEY_PREFIX = 'pelmark_last_read_version_';
 
 const IDLE: AppUpdateState = {
@@ -98,13 +103,16 @@ export class UpdateVM extends ProviderListener {
 
   #onError(error: string | Partial<UpdateErrorEvent> | undefined): void {
     const { code, message }: Partial<UpdateErrorEvent> = typeof error === 'string' ? { message: error } : { ...error };
+    const about = code && Object.hasOwn(OUTDATED_BY, code) ? code : '';
+    // Any other failure is the end of the download.
+    if (!about) beginDeed(UPDATE_FAILED, 'download-in-progress');
     if (code === 'download-cancelled') {
       this.#set(IDLE);
       return;
     }
     this.#set(this.state.lastVersionInfo ? OFFERED : IDLE);
     const fallback = message || t('base.navRail.settingsCenter.value.updateCheckFailed');
-    beginDeed(UPDATE_FAILED)(getDesktopUpdateErrorText(code ?? '', fallback));
+    beginDeed(UPDATE_FAILED, about)(getDesktopUpdateErrorText(code ?? '', fallback));
   }
 
   #on<Channel extends ReceiveChannel>(channel: Channel, handle: (payload: EventPayload<Channel>) => void): void {
@@ -112,6 +120,7 @@ export class UpdateVM extends ProviderListener {
     const listener: DesktopEventListener<Channel> = (_event, payload) => {
       // Whatever the updater says next is newer than its last failure.
       beginDeed(UPDATE_FAILED);
+      for (const [code, end] of Object.entries(OUTDATED_BY)) if (end === channel) beginDeed(UPDATE_FAILED, code);
       handle(payload);
     };
     ipc?.on(channel, listener);

@@ -1,13 +1,12 @@
 import { Settings } from 'lucide-react';
-import { type ComponentProps, useEffect, useReducer } from 'react';
+import type { ComponentProps } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
-import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { lateView } from '@/framework/late/lateView';
 import type { Menus } from '@/framework/navigation/menus';
 import { useIsOnline } from '@/framework/rest/useIsOnline';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { watchImChannel } from '@/imClient/cache/watch';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { NavSettingsPanel, type NavSettingsPanelProps } from '@/settings/NavSettingsPanel';
 import { NavSpaceSwitcher } from '@/spaces/switcher/NavSpaceSwitcher';
@@ -78,16 +77,13 @@ export function NavUser({ onClick }: { onClick(): void }) {
   const { t } = useI18n();
   const isOnline = useIsOnline();
   const { uid, name } = ZERuv.loginInfo;
-  // The user may change their name on another device.
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
-  useEffect(
-    () => watchImChannel(currentImRuntime(), { channelID: uid, channelType: CHANNEL_TYPE_PERSON }, redraw),
-    [uid],
-  );
+  const self = { channelID: uid, channelType: CHANNEL_TYPE_PERSON };
+  // The user may change their name on another device, also during an outage.
+  useChannelInfo(self);
   const label = t('base.navRail.me');
   const avatar = (
     <span className="vz-navrail__avatar">
-      <VZAvatar channel={{ channelID: uid, channelType: CHANNEL_TYPE_PERSON }} />
+      <VZAvatar channel={self} />
       {isOnline && <span className="vz-navrail__online" />}
     </span>
   );

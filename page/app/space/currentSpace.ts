@@ -1,5 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { peekMySpaces } from '@/im/spaces/mySpaces';
+import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
+import { destinationOf } from '@/spaces/inviteRules';
 import type { Membership } from '@/spaces/joinByInvite';
 import { computeAndSaveJoinSuccess } from './joinSuccessNotice';
 import { persistActiveSpace, readLastSpaceId, resolveInitialSpaceForUser } from './spacePersistence';
@@ -23,8 +25,13 @@ export function adoptLastSpace(): boolean {
 }
 
 /** Prepares the next page for a join. Who is new to the space but works in another stays, and is offered the switch. */
-export function recordMembership({ outcome, spaceId }: Membership, spaceName: string, previousSpaceId: string): void {
-  const stays = outcome === 'joined' && computeAndSaveJoinSuccess({ spaceId, spaceName }, previousSpaceId).crossSpace;
+export function recordMembership(
+  { outcome, spaceId }: Membership,
+  invitation: SpaceInviteInfo | undefined,
+  previousSpaceId: string,
+): void {
+  const joined = { spaceId, spaceName: invitation?.space_name, entityName: invitation && destinationOf(invitation) };
+  const stays = outcome === 'joined' && computeAndSaveJoinSuccess(joined, previousSpaceId).crossSpace;
   if (!stays) persistActiveSpace(ZERuv.loginInfo.uid, spaceId);
 }
 

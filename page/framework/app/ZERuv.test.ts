@@ -195,6 +195,13 @@ describe('logout', () => {
     expect(app.currentSpaceId).toBe('');
   });
 
+  it('loads a link anew although its fragment would only scroll', async () => {
+    const { app, navigations } = loadPage('https://web.example/s/T-9#top');
+    app.wayBack = '/s/T-9#top';
+    await app.logout();
+    expect(navigations).toEqual(['replace /s/T-9#top', 'reload']);
+  });
+
   it("in the shell clears the shell's session and reloads its document, whatever fails on the way", async () => {
     const clearAuthSession = vi.fn(() => Promise.reject(new Error('IPC unavailable outside app shell')));
     stubShell({ zunoDesktop: { oidc: { clearAuthSession } } });
@@ -278,6 +285,16 @@ describe('logout from an identity provider', () => {
     const { app, navigations } = signedIn(WEB_PAGE, answer);
     await Promise.all([app.logoutUserInitiated(), vi.advanceTimersByTimeAsync(10_000)]);
     expect([app.isLogined(), navigations]).toEqual([false, ['replace /login']]);
+  });
+
+  it('leaves nothing for the next start of the program, however long the service takes', async () => {
+    stubShell({ zunoDesktop: { oidc: { httpRequest: () => new Promise(() => {}) } } });
+    const { app } = signedIn(SHELL_PAGE);
+    app.isPC = true;
+    localStorage.setItem('tokenbbbbbb', 'of another window');
+    void app.logoutUserInitiated();
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(Object.keys(localStorage).filter((key) => key.startsWith('token'))).toEqual(['tokenbbbbbb']);
   });
 
   it.each([true, false])('goes through the shell, which opens the address: %s', async (ok) => {

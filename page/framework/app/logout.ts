@@ -6,6 +6,7 @@ import {
   isDesktopShellBridgeAvailable,
 } from '../desktop/desktopBridge';
 import { replaceWithShellDocument, runLogoutCleanup } from '../desktop/shellDocument';
+import { loadPage } from '../navigation/loadPage';
 import type { APIClient } from '../rest/apiClient';
 import { noticeTyping } from '../session/interruptedTyping';
 import type { LoginInfo } from '../session/loginInfo';
@@ -27,18 +28,20 @@ interface Collaborators {
 /** The page doesn't wait for a disk that has stopped answering. */
 const LISTENERS_DONE_WITHIN_MS = 10_000;
 
+/** The user may have stopped the next page, and wants to go on here then. */
+const NEXT_PAGE_WITHIN_MS = 10_000;
+
 /** The three ways out of a session. */
 export class Logout {
   readonly #with: Collaborators;
-  /** Never cleared: both logouts that set it end in a new page. */
-  #leaving = false;
+  #leavingUntil = 0;
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators;
   }
 
   get isLeaving(): boolean {
-    return this.#leaving;
+    return performance.now() < this.#leavingUntil;
   }
 
   /** The page stays. All is done before this returns, because the start-up goes on without waiting. */
@@ -52,11 +55,12 @@ export class Logout {
 
   /** Ends the session and leaves the page. Many requests can fail together; only the first call counts. */
   async full(): Promise<void> {
-    if (this.#leaving) return;
-    this.#leaving = true;
+    if (this.isLeaving) return;
+    this.#leavingUntil = Number.POSITIVE_INFINITY;
     const tellNextPage = noticeTyping();
     const listeners = this.#tellListeners('vz:session-ended');
     await this.#clearAndLeave(this.#with.wayBack(), listeners.then(tellNextPage));
+    this.#leavingUntil = performance.now() + NEXT_PAGE_WITHIN_MS;
   }
 
   /**
@@ -64,14 +68,15 @@ export class Logout {
    * of the token that it revokes, and that must not cut off the way to the provider.
    */
   async userInitiated(): Promise<void> {
-    if (this.#leaving) return;
-    this.#leaving = true;
+    if (this.isLeaving) return;
+    this.#leavingUntil = Number.POSITIVE_INFINITY;
     const { loginInfo, apiClient, isPC } = this.#with;
-    const { uid } = loginInfo;
+    const { uid, token } = loginInfo;
+    // At once, since the program may be quit while the rest waits for the service. A new tab would take over any login of
+    // this user. The program's windows find only their own.
+    forgetStoredSessions((session) => (isPC() ? session.token === token : session.uid === uid));
     await this.#tellListeners('vz:signing-out');
     erasePrivateValues(uid);
-    // A new tab would take over any login of this user. The program's windows find only their own.
-    if (!isPC()) forgetStoredSessions((session) => session.uid === uid);
     await performOidcUserInitiatedLogout({
       loginProvider: loginInfo.loginProvider,
       token: loginInfo.token,
@@ -84,6 +89,7 @@ export class Logout {
       navigateExternal: (url) => location.assign(url),
       fallbackLogout: () => this.#clearAndLeave(),
     });
+    this.#leavingUntil = performance.now() + NEXT_PAGE_WITHIN_MS;
   }
 
   async clearDesktopAuthSession(): Promise<void> {
@@ -118,6 +124,6 @@ export class Logout {
     }
     await listeners;
     if (isDesktopShellBridgeAvailable()) replaceWithShellDocument();
-    else globalThis.location?.replace(wayBack);
+    else if (globalThis.location) loadPage(wayBack, 'replace');
   }
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import { recordNavigations } from '@/framework/testing/testWindow';
+import { i18n } from '@/framework/text/i18n';
 import { OidcBindHttpError } from '../oidc/httpClient';
 import { savePendingOidcLogin } from '../oidc/pendingLogin';
 import { BindVM } from './BindVM';
@@ -41,6 +42,8 @@ async function linkByPassword(vm: BindVM) {
 it.each(['authcode=B', 'provider=other'])('asks nothing for a link of another sign-on (%s)', async (query) => {
   const { vm, paths } = await open({}, query);
   expect([vm.state, vm.error, paths]).toEqual(['fatal', 'Invalid link. Start login again.', []]);
+  i18n.setLocale('zh-CN');
+  expect(vm.error).toMatch(/链接/);
 });
 
 it.each<[Record<string, unknown>, string, string]>([
@@ -98,12 +101,18 @@ describe('once linked', () => {
     expect(navigations).toEqual([`replace ${address}`]);
   });
 
-  it('leaves a waiting invitation to the on-login listeners', async () => {
-    sessionStorage.setItem('pendingInviteCode', 'acme-open');
+  it.each([
+    ['pendingInviteCode', 'acme-open', [], 'on login'],
+    ['zuno.docs.standaloneReturn', '/s/T-9', [{ space_id: 'acme' }], 'on login'],
+    ['zuno.docs.standaloneReturn', '/s/T-9', [], 'join a space'],
+  ])('leaves what the user came for to the gate: %s %s %j', async (key, value, spaces, next) => {
+    sessionStorage.setItem(key, value);
+    vi.stubGlobal('fetch', async () => Response.json(spaces));
     const navigations = recordNavigations();
     ZERuv.endpoints.addOnLogin(() => navigations.push('on login'));
+    ZERuv.endpoints.addOnNeedJoinSpace(() => navigations.push('join a space'));
     await linkByPassword((await open()).vm);
-    vi.advanceTimersByTime(200);
-    expect(navigations).toEqual(['on login']);
+    await vi.advanceTimersByTimeAsync(200);
+    expect(navigations).toEqual([next]);
   });
 });

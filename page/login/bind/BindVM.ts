@@ -2,8 +2,9 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { getShellDocumentUrl, isShellDocument } from '@/framework/desktop/shellDocument';
 import { loadPage } from '@/framework/navigation/loadPage';
+import { safeSessionStorage } from '@/framework/session/safeStorage';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { callListeners } from '../enterClient';
+import { checkSpaceAndLogin, STANDALONE_RETURN_KEY } from '../enterClient';
 import { applyLoginResp, parseLoginResp } from '../loginResponse';
 import { OidcBindHttpError } from '../oidc/httpClient';
 import { clearPendingOidcLogin, getPendingOidcLogin } from '../oidc/pendingLogin';
@@ -26,8 +27,6 @@ type BindState =
 export class BindVM extends ProviderListener {
   state: BindState = 'loading_info';
   info: BindInfo | undefined;
-  /** Why the page has ended, or what went wrong with the form's last try. */
-  error = '';
   /** The running request. Nothing else may happen meanwhile, so its answer finds the form that asked. */
   busy: 'sending' | 'verifying' | undefined;
 
@@ -37,6 +36,8 @@ export class BindVM extends ProviderListener {
   /** Held only while the link is of use. */
   #service: BindService | undefined;
   #returnTo = '/';
+  /** Asked for anew each time, since the user may change the language. */
+  #reason: () => string = () => '';
 
   constructor(search: string, connect = (link: BindLink) => new BindService(link)) {
     super();
@@ -44,12 +45,17 @@ export class BindVM extends ProviderListener {
     this.#connect = connect;
   }
 
+  /** Why the page has ended, or what went wrong with the form's last try. */
+  get error(): string {
+    return this.#reason();
+  }
+
   override didMount(): void {
     if (this.#started) return;
     this.#started = true;
     const link = parseBindEntryParams(this.#search);
     if (link && belongsToSignOn(link, getPendingOidcLogin())) void this.#loadInfo(link);
-    else this.#end(loginT('bind.invalidLink'));
+    else this.#end(() => loginT('bind.invalidLink'));
   }
 
   async chooseMethod(method: BindMethod): Promise<void> {
@@ -64,13 +70,13 @@ export class BindVM extends ProviderListener {
 
   async submitPassword(account: string, password: string): Promise<void> {
     if (this.state !== 'verify_password') return;
-    if (!account || !password) this.#enter(this.state, loginT('bind.validation.accountPasswordRequired'));
+    if (!account || !password) this.#enter(this.state, () => loginT('bind.validation.accountPasswordRequired'));
     else await this.#verify('verify_password', (service) => service.verifyBindPassword(account, password));
   }
 
   async submitOtp(code: string): Promise<void> {
     if (this.state !== 'verify_otp') return;
-    if (code.length < OTP_LENGTH) this.#enter(this.state, loginT('bind.validation.otpRequired'));
+    if (code.length < OTP_LENGTH) this.#enter(this.state, () => loginT('bind.validation.otpRequired'));
     else await this.#verify('verify_otp_check', (service) => service.checkBindOtp(code));
   }
 
@@ -93,12 +99,12 @@ export class BindVM extends ProviderListener {
     this.#service = this.#connect(link);
     this.#returnTo = postLoginReturnTo(link.returnTo);
     try {
-      this.info = await this.#service.fetchBindInfo();
-      const deadEnd = deadEndOf(this.info);
-      if (deadEnd) this.#end(deadEnd);
+      const info = await this.#service.fetchBindInfo();
+      this.info = info;
+      if (deadEndOf(info)) this.#end(() => deadEndOf(info) ?? '');
       else this.#enter('choose_method');
     } catch (error) {
-      this.#end(mapBindError('info', error).text);
+      this.#end(() => mapBindError('info', error).text);
     }
   }
 
@@ -124,8 +130,8 @@ export class BindVM extends ProviderListener {
       await request(this.#service);
       return true;
     } catch (error) {
-      const { text, terminal } = mapBindError(step, error);
-      this.#enter(terminal ? 'fatal' : this.state, text);
+      const { terminal } = mapBindError(step, error);
+      this.#enter(terminal ? 'fatal' : this.state, () => mapBindError(step, error).text);
       return false;
     } finally {
       this.busy = undefined;
@@ -141,19 +147,19 @@ export class BindVM extends ProviderListener {
       const response = await (step === 'confirm' ? service.confirmBind() : service.createBind());
       applyLoginResp(parseLoginResp(response), service.providerId);
     } catch (error) {
-      this.#end(mapBindError(step, error).text);
+      this.#end(() => mapBindError(step, error).text);
       return;
     }
     this.#forgetLink();
     this.#enter('success');
-    this.#goOn();
+    void this.#goOn();
   }
 
-  /** A waiting invitation is the root gate's business: it joins the space and moves the window on. */
-  #goOn(): void {
-    if (getPendingInviteCode()) {
+  /** An invitation or a link that the user came for is the root gate's business: it moves the window on. */
+  async #goOn(): Promise<void> {
+    if (getPendingInviteCode() || safeSessionStorage.getItem(STANDALONE_RETURN_KEY)) {
       ZERuv.route.syncPath('/', 'replace');
-      if (!callListeners('callOnLogin')) leaveFor(this.#returnTo);
+      if (!(await checkSpaceAndLogin())) leaveFor(this.#returnTo);
     } else {
       setTimeout(() => leaveFor(this.#returnTo), LEAVE_DELAY_MS);
     }
@@ -165,13 +171,13 @@ export class BindVM extends ProviderListener {
     clearBindEntry();
   }
 
-  #end(reason: string): void {
+  #end(reason: () => string): void {
     this.#enter('fatal', reason);
   }
 
-  #enter(state: BindState, error = ''): void {
+  #enter(state: BindState, reason = () => ''): void {
     this.state = state;
-    this.error = error;
+    this.#reason = reason;
     this.notifyListener();
   }
 }

@@ -11,6 +11,7 @@ import {
   type MobileDownloadUrlState,
   useMobileDownloadUrl,
 } from '@/framework/download/mobileDownload';
+import { webOrigin } from '@/framework/navigation/docLink';
 import { apiFetchJson } from '@/framework/rest/apiFetch';
 import { loginT } from '../texts/loginT';
 import './DownloadPopover.css';
@@ -25,7 +26,7 @@ interface DownloadPopoverProps {
 export default function DownloadPopover({ platform, anchor, onDismiss }: DownloadPopoverProps) {
   const isAndroid = platform === 'android';
   const path = isAndroid ? ANDROID_UPDATER_PATH : IOS_UPDATER_PATH;
-  const download = useMobileDownloadUrl(path, apiFetchJson, ZERuv.apiClient.config.apiURL, location.origin);
+  const download = useMobileDownloadUrl(path, apiFetchJson, ZERuv.apiClient.config.apiURL, webOrigin());
 
   const tip = useRef<SVGSVGElement>(null);
   const { refs, floatingStyles, context } = useFloating({

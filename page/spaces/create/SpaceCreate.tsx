@@ -1,9 +1,11 @@
+import { useState } from 'react';
+import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { Checkbox } from '@/framework/controls/Checkbox';
 import { Field } from '@/framework/controls/Field';
 import { InputEdit } from '@/framework/controls/InputEdit';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useChanged, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -41,7 +43,17 @@ export function SpaceCreate({ visible, ...host }: SpaceCreateHost & { visible: b
 function FormView({ vm }: { vm: SpaceCreateVM }) {
   const { t } = useI18n();
   const { form } = vm;
-  useUnfinishedForm(useChanged(form) && !vm.busy);
+  const [isResumed, setResumed] = useState(false);
+  useKeptForm({
+    kind: 'new-space',
+    fields: form,
+    isChanged: useChanged(form),
+    isSaving: vm.busy,
+    takeUp(fields) {
+      vm.edit(fields);
+      setResumed(true);
+    },
+  });
   return (
     <div className="vz-space-form">
       <Field label={t('base.spaceCreate.name')}>
@@ -57,6 +69,7 @@ function FormView({ vm }: { vm: SpaceCreateVM }) {
       </Field>
       <Field label={t('base.spaceCreate.description')}>
         <InputEdit
+          key={String(isResumed)}
           maxCount={MAX_SPACE_DESCRIPTION_LENGTH}
           placeholder={t('base.spaceCreate.descriptionPlaceholder')}
           defaultValue={form.description}

@@ -4,7 +4,7 @@ import { toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 import { joinOutcomeOf, type SpaceInviteInfo } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
-import { failureMessage, isFullSpace, needsSpaceFirst } from '../inviteRules';
+import { destinationOf, failureMessage, isFullSpace, isWorthRetrying, needsSpaceFirst } from '../inviteRules';
 import { type JoinResult, joinByInvite } from '../joinByInvite';
 import { RequestVM } from '../RequestVM';
 import { JOIN_FAILED, takeInviteCode } from './readInviteCode';
@@ -89,7 +89,7 @@ export class JoinDialogVM extends RequestVM {
   #afterJoin(result: JoinResult, info: SpaceInviteInfo): void {
     switch (result.outcome) {
       case 'joined':
-        toast.success(t('base.joinSpace.joined', { values: { name: info.space_name } }));
+        toast.success(t('base.joinSpace.joined', { values: { name: destinationOf(info) } }));
         this.#end(result.spaceId);
         break;
       case 'alreadyMember':
@@ -124,6 +124,7 @@ export class JoinDialogVM extends RequestVM {
 
 function verifyFailureText(failure: unknown): string {
   if (needsSpaceFirst(failure)) return t('app.invite.needSpace.title');
+  if (isWorthRetrying(failure)) return failureMessage(failure);
   return t(isFullSpace(failure) ? 'base.joinSpace.error.spaceFull' : 'base.joinSpace.error.invalidOrExpired');
 }
 

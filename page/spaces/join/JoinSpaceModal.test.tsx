@@ -78,6 +78,7 @@ it.each([
 
 it.each([
   [404, { msg: 'Gone' }, 'The invite code is invalid or expired.'],
+  [503, { msg: 'Restarting' }, 'Failed to join. Please try again.'],
   [400, { msg: 'SPACE_FULL' }, FULL],
   [200, { status: 'need_space' }, NEED_SPACE],
 ])('stays on the code when the look-up answers %i %o', async (status, body, text) => {
