@@ -128,10 +128,16 @@ test('a mail leaves the junk or the mailbox only when that succeeds, and the nex
   });
   const ann = await openMail(await newProfile({ user: 'ann' }));
   await folder(ann, 'Junk').click();
+  // Where the list has no room beside the mail, a way leads back to it although none is left.
+  const size = ann.viewportSize();
+  await ann.setViewportSize({ width: 480, height: 700 });
+  await mail(ann, 'You have won a mountain').click();
   await reader(ann, 'You have won a mountain').getByRole('button', { name: 'Not junk' }).click();
   await shows(ann, 'This message will return to Inbox and prizes@luckypeak.test will be trusted for this mailbox.');
   await ann.getByRole('dialog').getByRole('button', { name: 'Not junk' }).click();
+  await press(ann, 'Back to messages');
   await list(ann, 'Junk').getByText('No messages here').waitFor();
+  if (size) await ann.setViewportSize(size);
   await folder(ann, 'Inbox').click();
   await mail(ann, 'You have won a mountain').click();
 

@@ -21,7 +21,9 @@ export function storedDraft(message: MailMessage): StoredDraft {
   };
 }
 
-/** A mail opened from the drafts is one; elsewhere it is known by what an agent or a policy left in it. */
-export function isDraftMessage({ agentDraft, policy }: MailMessage, folderRole?: string): boolean {
-  return Boolean(agentDraft || policy) || folderRole === 'drafts';
+/**
+ * A mail opened from the drafts is one until it goes out; elsewhere it is known by what an agent or a policy left in it.
+ */
+export function isDraftMessage({ agentDraft, policy, delivery }: MailMessage, folderRole?: string): boolean {
+  return Boolean(agentDraft || policy) || (folderRole === 'drafts' && !delivery);
 }

@@ -29,11 +29,11 @@ export function openManagement(): void {
   ZERuv.mittBus.emit('mail-open-management');
 }
 
-/** In a narrow window the user can close the page, which covers the sidebar there. */
+/** In a narrow window the user can close the page, which covers the sidebar there. Without its code it hears nothing. */
 export function isMailPageOpen(): boolean {
-  return pane.isFilled;
+  return pane.isFilled && MailRecordsFeature.code.current !== undefined;
 }
 
 export function keepInStep(isMailMenu: boolean): void {
-  pane.keepInStep(isMailMenu, openRecords);
+  pane.keepInStep(isMailMenu, openInbox);
 }

@@ -10,6 +10,7 @@ import { SpaceService } from '@/im/spaces/spaceService';
 import { resolveBotDisplayName } from '../gateway/botNames';
 import { MailService } from '../gateway/mailService';
 import type { AgentAuthorization, AgentAuthorizationRequest, AgentMailbox, OutboundMode } from '../gateway/records';
+import { watchWindowReturn } from '../sidebar/windowReturn';
 import {
   type AuthorizationPhase,
   authorizationPhase,
@@ -73,6 +74,7 @@ export class AuthorizationVM extends ProviderListener {
   #pollTimer?: ReturnType<typeof setTimeout>;
   #failedPolls = 0;
   #isMounted = false;
+  #stopWatching?: () => void;
   #isResolved = false;
   #isRecovering = false;
 
@@ -111,10 +113,18 @@ export class AuthorizationVM extends ProviderListener {
     stripMailAuthorizeCodeFromUrl();
     void this.#loadSpaceNames();
     void this.#load();
+    this.#stopWatching = watchWindowReturn(() => this.renew());
+  }
+
+  /** Until there is a mailbox to choose, which the user may have made in another window. */
+  override renew(): void {
+    const isWaiting = this.phase === 'approval' && !this.selectedId && !this.#isResolved;
+    if (isWaiting && !this.loading) void this.#load();
   }
 
   override didUnMount(): void {
     this.#isMounted = false;
+    this.#stopWatching?.();
     this.#latestLoad.drop();
     clearTimeout(this.#pollTimer);
     // In development the page mounts twice, and the second time still needs the link.
@@ -144,11 +154,7 @@ export class AuthorizationVM extends ProviderListener {
         this.#end('mail.authorization.approvalMismatch');
       }
     } catch (error) {
-      if (!this.#recover(error)) {
-        // After a failure that may pass, the user can try again.
-        if (!isRetryable(error)) this.#resolve();
-        this.failure = { fallback: 'mail.authorization.approveFailed', error };
-      }
+      if (!this.#recover(error)) this.#end('mail.authorization.approveFailed', error);
     }
     this.approving = false;
     this.notifyListener();
@@ -160,7 +166,8 @@ export class AuthorizationVM extends ProviderListener {
     else {
       await this.#ask(
         (authorization) => this.#show(authorization),
-        (error) => this.#end('mail.authorization.loadFailed', error),
+        // What another look has found stays, though this one has failed.
+        (error) => (this.request && isRetryable(error)) || this.#end('mail.authorization.loadFailed', error),
       );
     }
   }
@@ -169,10 +176,12 @@ export class AuthorizationVM extends ProviderListener {
     const wanted = this.linkAddress.toLowerCase();
     this.mailboxes = mailboxes.filter(({ address }) => !wanted || address.toLowerCase() === wanted);
     this.selectedId = this.mailboxes[0]?.id ?? '';
-    this.botName = request.botId;
+    this.botName ||= request.botId;
     void this.#loadBotName(request);
-    this.#enter(authorizationPhase(request.status));
-    if (this.phase === 'approval' && wanted && !this.selectedId) this.#end('mail.authorization.targetNotFound');
+    const phase = authorizationPhase(request.status);
+    const isMissing = phase === 'approval' && wanted && !this.selectedId;
+    this.failure = isMissing ? { fallback: 'mail.authorization.targetNotFound' } : undefined;
+    this.#enter(phase);
   }
 
   /** Waits for the bot to pick up its access. */
@@ -237,11 +246,11 @@ export class AuthorizationVM extends ProviderListener {
     this.#end(fallback, error);
   }
 
-  /** Nothing will come of the link any more. */
+  /** Nothing will come of the link any more, unless the failure may pass: then the user, or a reload, tries again. */
   #end(fallback: TextKey, error?: unknown): void {
     this.failure = { fallback, error };
     this.loading = false;
-    this.#resolve();
+    if (error === undefined || !isRetryable(error)) this.#resolve();
     this.notifyListener();
   }
 

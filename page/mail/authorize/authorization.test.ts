@@ -98,14 +98,16 @@ it('connects the mailbox that the link names, and survives a reload until then',
 });
 
 it.each([
-  ['a request that has ended', [authorization('pending', { expiresAt: 'soon' })], 'failed', 'expired'],
-  ['a refusal', [authorization('denied')], 'failed', 'connectionFailed'],
-  ['a fourth lost poll', [authorization('approved'), { status: 504 }], 'failed', 'connectionFailed'],
-  ['an unknown request', [{ status: 404 }], 'approval', 'loadFailed'],
-])('ends with %s', async (_, answers, phase, text) => {
+  ['a request that has ended', [authorization('pending', { expiresAt: 'soon' })], 'failed', 'expired', 1],
+  ['a refusal', [authorization('denied')], 'failed', 'connectionFailed', 1],
+  ['an unknown request', [{ status: 404 }], 'approval', 'loadFailed', 1],
+  // A reload may find the service again, and still needs the link.
+  ['a fourth lost poll', [authorization('approved'), { status: 504 }], 'failed', 'connectionFailed', 0],
+  ['a lost connection', [{ status: 504 }], 'approval', 'loadFailed', 0],
+])('ends with %s', async (_, answers, phase, text, resolutions) => {
   const { vm, resolved } = await opened('?code=c1&space_id=acme', answers);
   await vi.advanceTimersByTimeAsync(10_000);
-  expect([state(vm), resolved.mock.calls.length]).toEqual([[phase, `mail.authorization.${text}`], 1]);
+  expect([state(vm), resolved.mock.calls.length]).toEqual([[phase, `mail.authorization.${text}`], resolutions]);
   // Nobody has approved a mailbox on this page.
   expect(vm.connectedAddress).toBeUndefined();
 });
@@ -124,6 +126,21 @@ it.each([
     measureTime,
   });
   expect(state(vm)).toEqual(expected);
+});
+
+it.each([LINK, '?code=c1&space_id=acme'])('%s finds a mailbox that was made in another window', async (link) => {
+  const without = { ...authorization('pending'), mailboxes: [] };
+  const { vm, getAgentAuthorization } = await opened(link, [without, { status: 504 }, authorization('pending')]);
+  const comeBack = async () => {
+    for (const event of ['blur', 'focus']) window.dispatchEvent(new Event(event));
+    await vi.advanceTimersByTimeAsync(0);
+    return [vm.canApprove, vm.failure?.fallback];
+  };
+  const missing = link === LINK ? 'mail.authorization.targetNotFound' : undefined;
+  expect([vm.canApprove, vm.failure?.fallback]).toEqual([false, missing]);
+  expect(await comeBack()).toEqual([false, missing]);
+  for (const _ of [1, 2]) expect(await comeBack()).toEqual([true, undefined]);
+  expect(getAgentAuthorization).toHaveBeenCalledTimes(3);
 });
 
 it('connects nothing when the gateway approves something else, and lets the user try again after a time-out', async () => {

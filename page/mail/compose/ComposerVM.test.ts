@@ -108,6 +108,22 @@ it('goes where the user has asked to go while the mail was on its way, unless th
   expect(events).not.toContain('mail-open-sent');
 });
 
+it.each<[string, (vm: ComposerVM) => unknown]>([
+  ['the button', (vm) => vm.saveAndClose()],
+  ['a question', (vm) => vm.ask(() => {}, 'leave')?.onOk?.()],
+])('goes where the user has asked to go while %s saved a draft, unless that failed', async (_, save) => {
+  const { vm, answers, onClose } = mounted('edit-draft', draft);
+  const goOn = vi.fn();
+  vm.edit({ body: 'Hello' });
+  for (const answer of [failure({ status: 500 }), async () => ({ id: 'd', draftVersion: 4 })]) {
+    answers.updateDraft = answer;
+    const saved = Promise.resolve(save(vm)).catch(() => undefined);
+    vm.ask(goOn, 'leave');
+    await saved;
+  }
+  expect([goOn, onClose].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+});
+
 it('asks for what is missing, and keeps the text when the mail does not go out', async () => {
   const { vm, calls, answers } = mounted('new');
   const failures: unknown[] = [];
@@ -196,6 +212,25 @@ it.each<[string, Partial<MailMessage>]>([
     expect(calls.filter(([name]) => name === 'updateDraft')).toMatchObject([['updateDraft', 'm', { text: 'Hi!' }]]);
   },
 );
+
+it('says before it replaces what the agent has written anew, and nothing of the kind once that has gone out', async () => {
+  let stored = testMessage('m', draft);
+  const updateDraft = async (_ctx: string, id: string, { draftVersion }: { draftVersion: number }) => {
+    if (draftVersion !== stored.agentDraft?.draftVersion) throw { status: 409, msg: 'Conflict' };
+    return { id, draftVersion: draftVersion + 1 };
+  };
+  const getMessage = async (_ctx: string, id: string) => (id === 'm' ? stored : Promise.reject({ status: 404 }));
+  const { vm } = mounted('edit-draft', draft, { updateDraft, getMessage });
+  vm.edit({ body: 'Hi!' });
+  stored = { ...stored, bodyText: 'Hi there', agentDraft: { ...agentDraft, draftVersion: 4 } };
+  await expect(vm.save()).rejects.toMatchObject({ msg: expect.stringContaining('replace that change') });
+  await vm.save();
+
+  stored = { ...stored, agentDraft: undefined, delivery: { status: 'sending', total: 1, delivered: 0 } };
+  for (const _ of [1, 2]) {
+    await expect(vm.save()).rejects.toMatchObject({ msg: expect.stringContaining('sent already') });
+  }
+});
 
 it('lets nothing out before the files of a draft are there', async () => {
   const { vm, calls } = mounted('edit-draft', { ...draft, attachments: [attachment] });

@@ -174,7 +174,6 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
     const lacksRecipient = hasRecipients(this.mode) && splitAddresses(to).length === 0;
     if (lacksRecipient) return this.#fail('mail.compose.validationRecipient');
     if (!body.trim()) return this.#fail('mail.compose.validationBody');
-    this.#goOn = undefined;
     // What refuses this try says nothing about an earlier one.
     const wasDoubtful = this.mayBeSent && !this.#edited;
     this.#begin('sending');
@@ -193,16 +192,12 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
     }
     this.#begin('sent');
     this.#keptTexts.forget();
-    const leave = () => {
-      this.drop();
-      this.#goOn?.();
-    };
-    if (this.#removals) this.#closeTimer = setTimeout(leave, SENT_NOTICE_MS);
+    if (this.#removals) this.#closeTimer = setTimeout(this.#closeAndGoOn, SENT_NOTICE_MS);
     ZERuv.mittBus.emit('mail-changed');
     if (isWholeMail(this.mode) && !this.#goOn) ZERuv.mittBus.emit('mail-open-sent');
   };
 
-  readonly saveAndClose = (): Promise<void> => this.save().then(this.drop, () => undefined);
+  readonly saveAndClose = (): Promise<void> => this.save().then(this.#closeAndGoOn, () => undefined);
 
   /** Rejects when it fails, which keeps a question open. The text says why. */
   async save(): Promise<void> {
@@ -240,22 +235,29 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
   }
 
   async #updateDraft(): Promise<void> {
-    const { id, version, content } = this.#draft;
-    const { mailboxContextId } = this.#props;
-    const getStored = async () => storedDraft(await this.#gateway.getMessage(mailboxContextId, id));
+    const { id, version } = this.#draft;
+    // Without a version, the gateway would write over what another window has saved.
+    if (version === undefined) await this.#requireUnchanged();
     try {
-      // Without a version, the gateway would write over what another window has saved.
-      if (version === undefined && (await getStored()).content !== content)
-        throw { status: DRAFT_CONFLICT, msg: t('mail.compose.draftChanged') };
       const draft = { ...this.#mail(), draftVersion: version };
-      const answer = await this.#gateway.updateDraft(mailboxContextId, id, draft);
+      const answer = await this.#gateway.updateDraft(this.#props.mailboxContextId, id, draft);
       this.#draft = { id: answer.id, version: answer.draftVersion };
       this.files.settle();
     } catch (error) {
-      // Told that the draft has changed, the user may decide that what is here is to be kept.
-      if (isDraftConflict(error)) this.#draft = await getStored().catch(() => this.#draft);
+      if (isDraftConflict(error)) await this.#requireUnchanged();
       throw error;
     }
+  }
+
+  /** Told that the draft has changed, the user may decide that what is here is to be kept, and try again. */
+  async #requireUnchanged(): Promise<void> {
+    const { id, content } = this.#draft;
+    // An agent's draft has an id of its own.
+    const mailId = this.#edited && id === storedDraft(this.#edited).id ? this.#edited.id : id;
+    const message = await this.#gateway.getMessage(this.#props.mailboxContextId, mailId);
+    if (message.delivery) throw { status: DRAFT_CONFLICT, msg: t('mail.compose.mayBeSent') };
+    this.#draft = storedDraft(message);
+    if (this.#draft.content !== content) throw { status: DRAFT_CONFLICT, msg: t('mail.compose.draftChanged') };
   }
 
   #mail(): OutgoingMail {
@@ -293,7 +295,8 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
   /** While a mail is on its way, whoever wants to go elsewhere waits for it, and stays when that fails. */
   ask(leave: () => void, way: WayOut): ConfirmOptions | undefined {
     const question = this.activity ? undefined : questionBeforeLeaving(this, way);
-    if (question) return wordsOf(question, this, leave);
+    // Somebody may ask to go elsewhere while the answer is being carried out.
+    if (question) return wordsOf(question, this, () => (this.#goOn ?? leave)());
     this.#goOn = leave;
     return undefined;
   }
@@ -313,6 +316,11 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
     else this.#keptTexts.forget();
   };
 
+  readonly #closeAndGoOn = (): void => {
+    this.drop();
+    this.#goOn?.();
+  };
+
   #begin(activity: ComposerVM['activity']): void {
     this.activity = activity;
     this.failure = undefined;
@@ -321,6 +329,7 @@ export class ComposerVM extends ProviderListener implements UnfinishedWork {
 
   #fail(fallback: TextKey, error?: unknown): void {
     this.activity = undefined;
+    this.#goOn = undefined;
     this.failure = { fallback, error };
     this.notifyListener();
   }

@@ -16,10 +16,17 @@ interface KeptMail {
   mayBeSent: boolean;
 }
 
+const kindOf = (mailboxId: string, ...mail: unknown[]) => ['mail', mailboxId, ...mail].join(':');
+
+/** A mail from that mailbox waits for a composer. */
+export function hasKeptMail(mailboxId: string): boolean {
+  return keptDraftKeys(ZERuv.loginInfo.uid).some((key) => key.startsWith(kindOf(mailboxId, '')));
+}
+
 /** What was typed and attached, for the next composer of the same mail. */
 export class KeptTexts extends KeptInput<KeptMail> {
   constructor({ mode, mailboxContextId, source }: ComposerProps) {
-    super(['mail', mailboxContextId, mode, source?.id].join(':'));
+    super(kindOf(mailboxContextId, mode, source?.id));
   }
 
   /** Another window may be writing one too. After the program was killed, both come back to the first window. */

@@ -95,7 +95,7 @@ export class MailboxesVM extends ProviderListener {
     await this.#attempt(async () => {
       const { localpart } = this;
       const mailbox = await this.#gateway.createAgentMailbox(localpart.trim());
-      this.mailboxes = [...this.mailboxes, mailbox];
+      this.mailboxes = [...this.mailboxes.filter(({ id }) => id !== mailbox.id), mailbox];
       if (this.localpart === localpart) this.localpart = '';
       this.connecting = mailbox;
     });

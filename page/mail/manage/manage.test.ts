@@ -4,7 +4,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { MailService } from '../gateway/mailService';
-import type { AgentMailboxRegistrationView } from '../gateway/records';
+import type { AgentMailbox, AgentMailboxRegistrationView } from '../gateway/records';
 import { awaitAgentMailboxContext, getAgentMailboxContext, replaceAgentMailboxContext } from '../mailboxContext';
 import { testAgentMailbox } from '../testing/testMail';
 import { isValidAgentMailboxLocalpart, localpartProblem } from './localpart';
@@ -117,6 +117,18 @@ it('keeps the typed name and the list when a deed fails, and a load drops what c
   await loads.answer(1, { ...view, mailboxes: [] });
   await loads.fail(2, new Error('Invalid'));
   expect([vm.mailboxes.length, vm.maxMailboxes, vm.loading, vm.localpart]).toEqual([2, undefined, false, 'orders']);
+});
+
+it('lists a new mailbox once, though another look at the list has found it first', async () => {
+  const three = testAgentMailbox('three');
+  const creation = heldRequests<AgentMailbox>();
+  const { vm, view, loads } = await mounted({ createAgentMailbox: creation.request });
+  vm.setLocalpart('three');
+  void vm.create();
+  vm.renew();
+  await loads.answer(1, { ...view, mailboxes: [two, three] });
+  await creation.answer(0, three);
+  expect(vm.mailboxes.map(({ id }) => id)).toEqual(['two', 'three']);
 });
 
 it('tells a user who has left the page that a deed has failed', async () => {

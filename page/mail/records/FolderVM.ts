@@ -92,6 +92,7 @@ export abstract class FolderVM extends ProviderListener {
   async #mark(id: string, mark: Mark): Promise<boolean> {
     const { mailbox } = this;
     if (!mailbox) return false;
+    if (this.loads.failure?.of === 'change') this.loads.failure = undefined;
     const saving = this.#changes.mark(id, mark, this.gateway.updateKeywords(mailbox.id, id, ...KEYWORD_CHANGES[mark]));
     this.notifyListener();
     try {

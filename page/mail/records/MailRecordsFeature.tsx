@@ -10,6 +10,7 @@ import { useViewModel } from '@/framework/viewModel/useViewModel';
 import type { ComposerProps } from '../composing';
 import { inferMailboxRole } from '../folderRoles';
 import { FLAGGED, hasKeyword } from '../format';
+import { EmptyReader } from '../thread/BackToRecords';
 import { MessageDetailFeature } from '../thread/MessageDetailFeature';
 import { ComposingVM } from './ComposingVM';
 import { MailRecordsView } from './MailRecordsView';
@@ -79,15 +80,18 @@ function Reader({ vm, composing, onBack }: { vm: WorkspaceVM; composing: Composi
   const { t } = useI18n();
   const { mailbox, selectedMessageId, messages, heading } = vm;
   if (!mailbox || !selectedMessageId) {
-    // The first mail is about to be selected.
-    if (vm.loading) return <div className="vz-mail-reader-empty" />;
     return (
-      <EmptyState
-        className="vz-mail-reader-empty"
-        icon={<MailOpen />}
-        title={t('mail.empty.readerTitle')}
-        description={t('mail.empty.readerDescription')}
-      />
+      <EmptyReader onBack={onBack}>
+        {/* While it loads, the first mail is about to be selected. */}
+        {!vm.loading && (
+          <EmptyState
+            className="vz-mail-reader-empty"
+            icon={<MailOpen />}
+            title={t('mail.empty.readerTitle')}
+            description={t('mail.empty.readerDescription')}
+          />
+        )}
+      </EmptyReader>
     );
   }
   const summary = messages.find(({ id }) => id === selectedMessageId);

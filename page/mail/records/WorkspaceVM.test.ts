@@ -154,9 +154,12 @@ it('shows a mark at once, keeps it against an older answer, and takes a refused 
   expect([refreshed.mock.calls.length, vm.failure?.of]).toEqual([1, 'change']);
   await answer(2, [{ ...unread, unread: false, keywords: ['\\Seen'] }]);
   expect([state(), vm.starringMessageIds.size]).toEqual([[[false, ['\\Seen']]], 0]);
+  void vm.toggleStar(unread);
+  expect(vm.failure).toBeUndefined();
+  await keywords.fail(2, new Error('Refused'));
 
   vm.reload();
-  await answer(3, [unread]);
+  await answer(4, [unread]);
   expect(state()).toEqual([[true, []]]);
 });
 
@@ -195,6 +198,20 @@ it('says that the mailboxes could not be listed, and has them listed again', asy
   ZERuv.mittBus.on('mail-refresh', awaitAgentMailboxContext);
   vm.refresh();
   expect([vm.failure, vm.loading]).toEqual([undefined, true]);
+});
+
+it('opens a mail that was just sent, though the folder is in view already', async () => {
+  const { vm, answer, asked, shown } = await opened();
+  await answer(0, ['a']);
+  ZERuv.mittBus.emit('mail-open-sent');
+  await answer(1, ['older'], 31);
+  vm.setSearch('hut');
+  vm.setPage(2);
+  const before = asked().length;
+  ZERuv.mittBus.emit('mail-open-sent');
+  expect(asked().slice(before)).toMatchObject([{ mailbox: 'Sent', search: '', offset: 0 }]);
+  await answer(before, ['new', 'older']);
+  expect([shown(), vm.selectedMessageId]).toEqual([['new', 'older'], 'new']);
 });
 
 it.each([

@@ -81,10 +81,13 @@ export class WorkspaceVM extends FolderVM {
     this.#load(!this.loads.loading);
   }
 
+  /** From its beginning, also if it is in view: a search, a filter or a later page would hide what has just come. */
   openFolder(requested: RequestedFolder): void {
     this.#requested = requested;
     const folder = findMailbox(this.mailboxes, requested.role, requested.name);
-    if (folder) this.#enterFolder(folder);
+    if (!folder) return;
+    this.showFolder(folder.name);
+    this.#enterFolder(folder);
   }
 
   /** Nothing happens to the list if it shows that folder already. */

@@ -1,5 +1,6 @@
 import { Plus, X } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
+import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { Checkbox } from '@/framework/controls/Checkbox';
 import { Field } from '@/framework/controls/Field';
 import { IconButton } from '@/framework/controls/IconButton';
@@ -10,7 +11,7 @@ import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useChanged, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { getErrorMessage } from '../gateway/failures';
 import type { MailRule, MailRuleCondition, MailRuleField } from '../gateway/records';
@@ -47,7 +48,16 @@ export function RuleEditor({ vm, address, rule, onClose }: RuleEditorProps) {
   const [draft, setDraft] = useState(() => draftOf(rule));
   const [hasFailed, setFailed] = useState(false);
   const edit = (changes: Partial<RuleDraft>) => setDraft({ ...draft, ...changes });
-  const leave = useUnfinishedForm(useChanged(ruleInputOf(draft)), onClose);
+  const fields = ruleInputOf(draft);
+  const leave = useKeptForm(
+    {
+      kind: `mail-rule:${address}:${rule?.id}`,
+      fields,
+      isChanged: useChanged(fields),
+      takeUp: (kept) => setDraft(draftOf({ ...kept, id: '' })),
+    },
+    onClose,
+  );
   const close = () => vm.saving || leave();
 
   async function save() {

@@ -107,9 +107,11 @@ export class RulesVM extends ProviderListener {
       this.actionFailure = failure;
       // Who has left the page would take it for done, though the rule still forwards mail.
       if (!this.#isOpen) complain(getErrorMessage(failure.error, ''));
-    } else if (this.loading) {
-      // A list that is on its way may be from before.
+    } else if (this.loading || this.loadFailure) {
       this.reload();
+    } else {
+      // A list that is on its way may be from before.
+      this.#latestLoad.drop();
     }
     this.notifyListener();
     return !failure;

@@ -83,6 +83,18 @@ it('sorts the list after a save only, and keeps it when a change fails', async (
   await expect.poll(ids).toBe('bc');
   await vm.setEnabled(testRule({ id: 'b' }), false);
   expect([ids(), vm.rules[0]?.enabled]).toEqual(['bc', false]);
+  // Nor does a list undo the change that was asked for before it.
+  let answerLate = (_rules: MailRule[]) => {};
+  listRules.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answerLate = resolve;
+    }),
+  );
+  vm.renew();
+  await vm.setEnabled(testRule({ id: 'b' }), false);
+  answerLate(stored);
+  await new Promise(setImmediate);
+  expect(vm.rules[0]?.enabled).toBe(false);
   const input: MailRuleInput = ruleInputOf(draftOf(testRule({ priority: 1 })));
   const saves = await Promise.all([vm.save(input), vm.save(input)]);
   expect([saves, ids()]).toEqual([[true, false], 'cab']);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest';
 import { heldRequests } from '@/bots/testing/heldRequests';
+import { keepDraft } from '@/conversation/drafts/keptDrafts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import type { AgentMailbox, Mailbox } from '../gateway/records';
@@ -38,6 +39,19 @@ it('chooses the mailbox that the user chose last, and keeps it with its new reco
   const connected = testAgentMailbox('two', { connectState: 'connected' });
   await agents.answer(1, [connected]);
   expect(getAgentMailboxContext()?.mailbox).toBe(connected);
+});
+
+it('chooses the mailbox of a mail that waits to be finished, unless the user has chosen another', async () => {
+  keepDraft('mail:two:new::ann:acme::', { draft: '{}', replaces: '' });
+  ZERuv.loginInfo.uid = 'ann';
+  const { agents, vm } = mounted();
+  await agents.answer(0, [one, two]);
+  expect(vm.selected?.id).toBe('two');
+  requestAgentMailboxSwitch({ spaceId: 'acme', mailbox: one });
+  enterSpace('lab');
+  enterSpace('acme');
+  await agents.answer(2, [two, one]);
+  expect(vm.selected?.id).toBe('one');
 });
 
 it('reports a failure only of a load that the user waits for, and keeps what is known', async () => {

@@ -3,6 +3,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { subscribePageActivation } from '@/framework/navigation/pageActivation';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
+import { hasKeptMail } from '../compose/keptTexts';
 import { resolveAgentMailboxBotNames } from '../gateway/botNames';
 import { MailService } from '../gateway/mailService';
 import type { AgentMailbox, Mailbox } from '../gateway/records';
@@ -107,11 +108,14 @@ export class NavigationVM extends ProviderListener {
     this.notifyListener();
   }
 
-  /** Keeps the selected mailbox with its new record, or takes the user's last choice, or the first. */
+  /** Keeps the selected mailbox with its new record, or takes the user's last choice, which an expired session loses. */
   #choose(): void {
     const find = (id: string | undefined) => this.agentMailboxes.find((mailbox) => mailbox.id === id);
     const mailbox =
-      find(this.selected?.id) ?? find(readRememberedAgentMailbox(this.#spaceId)) ?? this.agentMailboxes[0];
+      find(this.selected?.id) ??
+      find(readRememberedAgentMailbox(this.#spaceId)) ??
+      this.agentMailboxes.find(({ id }) => hasKeptMail(id)) ??
+      this.agentMailboxes[0];
     replaceAgentMailboxContext(mailbox ? { spaceId: this.#spaceId, mailbox } : null);
   }
 

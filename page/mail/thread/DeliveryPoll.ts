@@ -30,7 +30,7 @@ export class DeliveryPoll extends ProviderListener {
   follow(status: DeliveryStatus): void {
     const isNews = status !== this.#followed && status !== this.#known;
     this.#followed = status;
-    if (this.#run && !isNews) return;
+    if (this.#run && !isNews && !this.failure) return;
     this.#known = status;
     this.restart();
   }

@@ -1,4 +1,4 @@
-import { ArrowLeft, Download, FilePen, Forward, Inbox, Reply, ReplyAll, Send, Star, Trash2 } from 'lucide-react';
+import { Download, FilePen, Forward, Inbox, Reply, ReplyAll, Send, Star, Trash2 } from 'lucide-react';
 import { useEffect } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { EmptyState } from '@/framework/controls/EmptyState';
@@ -13,6 +13,7 @@ import { isDraftMessage } from '../drafts';
 import { FLAGGED, hasKeyword } from '../format';
 import { getErrorMessage } from '../gateway/failures';
 import type { MailMessage, PolicyReview } from '../gateway/records';
+import { BackToRecords, EmptyReader } from './BackToRecords';
 import { confirmDeletion, confirmNotJunk } from './confirmations';
 import { DeliveryPanel } from './DeliveryPanel';
 import { MessageCard } from './MessageCard';
@@ -50,9 +51,11 @@ export function MessageDetailFeature(props: MessageDetailFeatureProps) {
   const reason = vm.failure && getErrorMessage(vm.failure.error, t(vm.failure.fallback));
   if (!message) {
     const retry = <VZButton onClick={vm.reload}>{t('mail.actions.retry')}</VZButton>;
-    return reason ? (
-      <EmptyState error className="vz-mail-reader" title={t('mail.error.title')} description={reason} action={retry} />
-    ) : null;
+    return (
+      <EmptyReader onBack={props.onBack}>
+        {reason && <EmptyState error title={t('mail.error.title')} description={reason} action={retry} />}
+      </EmptyReader>
+    );
   }
   return (
     <section className="vz-mail-reader" aria-label={message.subject || t('mail.noSubject')}>
@@ -82,12 +85,7 @@ function Toolbar({ vm, message, mailboxRole, onCompose, onDeleted, onRestoredFro
   const compose = (mode: ComposerMode) => () => onCompose(mode, message);
   return (
     <div className={classNames('vz-mail-toolbar', isDraft && 'is-draft')} data-desktop-chrome="header">
-      <IconButton
-        className="vz-mail-toolbar__back"
-        icon={<ArrowLeft />}
-        label={t('mail.actions.backToRecords')}
-        onClick={onBack}
-      />
+      <BackToRecords onBack={onBack} />
       {isDraft ? (
         <>
           <Deed

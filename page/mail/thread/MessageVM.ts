@@ -136,11 +136,15 @@ export class MessageVM extends ProviderListener {
       const { id, version } = storedDraft(draft);
       // Without a version the gateway sends whatever another window has made of the draft, which nobody here has seen.
       const seen = version === undefined && this.current && storedDraft(this.current).content;
-      if (seen && storedDraft(await this.#fetch(draft.id)).content !== seen) {
-        this.renew();
-        return this.#fail(undefined, 'mail.error.draftChanged');
+      const stored = seen ? await this.#fetch(draft.id) : undefined;
+      // It may have gone out there, or here when only the answer was lost.
+      if (!stored?.delivery) {
+        if (stored && storedDraft(stored).content !== seen) {
+          this.renew();
+          return this.#fail(undefined, 'mail.error.draftChanged');
+        }
+        await this.#gateway.sendDraft(this.#mailboxContextId, id, version);
       }
-      await this.#gateway.sendDraft(this.#mailboxContextId, id, version);
       ZERuv.mittBus.emit('mail-changed');
       if (this.#unsubscribe) ZERuv.mittBus.emit('mail-open-sent');
     });

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { Notice } from '@/framework/controls/Notice';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { t } from '@/framework/text/i18n';
@@ -27,12 +28,14 @@ export function confirmNotJunk(vm: MessageVM, sender: string, onRestored: () => 
 /** The question stays open after a failure, and covers the page that reports it. */
 function Question({ vm, text }: { vm: MessageVM; text: string }) {
   useListener(vm);
+  const { failure } = vm;
+  const [earlierFailure] = useState(failure);
   return (
     <>
       <p className="vz-modal-confirm__text">{text}</p>
-      {vm.failure && (
+      {failure && failure !== earlierFailure && (
         <Notice tone="error" className="vz-mail-question__failure">
-          {getErrorMessage(vm.failure.error, t(vm.failure.fallback))}
+          {getErrorMessage(failure.error, t(failure.fallback))}
         </Notice>
       )}
     </>

@@ -3,6 +3,7 @@ import { heldRequests } from '@/bots/testing/heldRequests';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import { noteToldFailures } from '@/framework/testing/toldFailures';
+import { isDraftMessage } from '../drafts';
 import { MailService } from '../gateway/mailService';
 import type { DeliveryStatus, MailDelivery, MailMessage } from '../gateway/records';
 import { testMessage } from '../testing/testMail';
@@ -56,6 +57,19 @@ it.each([
   poll.restart();
   await vi.advanceTimersByTimeAsync(120_000);
   expect(polls.length).toBe(2 * seconds.length);
+});
+
+it('goes on after a failure once the mail itself comes again', async () => {
+  const ask = vi.fn(async () => delivery('delivered')).mockRejectedValueOnce({ status: 404 });
+  const poll = new DeliveryPoll(ask);
+  onTestFinished(() => poll.stop());
+  const failures: boolean[] = [];
+  for (const _ of [1, 2, 3]) {
+    poll.follow('sending');
+    await new Promise(setImmediate);
+    failures.push(poll.failure !== undefined);
+  }
+  expect([failures, ask.mock.calls.length]).toEqual([[true, false, false], 2]);
 });
 
 it('asks no more of a mail that lags behind its delivery', async () => {
@@ -134,6 +148,23 @@ it('does one thing at a time, and tells of a failure also after the mail was lef
   const told = noteToldFailures();
   await sending.fail(0, { msg: 'The draft has changed' });
   expect(told).toEqual(['The draft has changed']);
+});
+
+it('sends no draft a second time that has gone out, though nobody here has heard of it', async () => {
+  const sendDraft = vi.fn(() => Promise.reject({ code: 'ERR_NETWORK' }));
+  const { vm, messages } = opened({ sendDraft });
+  const events: string[] = [];
+  ZERuv.mittBus.on('*', (name) => void events.push(name));
+  const draft = testMessage('a');
+  const sent = { ...draft, receivedAt: '2026-03-01T10:05:00Z', delivery: delivery('sending') };
+  await messages.answer(0, draft);
+  void vm.sendDraft(draft);
+  await messages.answer(1, draft);
+  expect([vm.failure?.error, vm.busy]).toEqual([{ code: 'ERR_NETWORK' }, false]);
+  void vm.sendDraft(draft);
+  await messages.answer(2, sent);
+  expect([sendDraft.mock.calls.length, vm.failure, events]).toEqual([1, undefined, ['mail-changed', 'mail-open-sent']]);
+  expect([draft, sent].map((mail) => isDraftMessage(mail, 'drafts'))).toEqual([true, false]);
 });
 
 it.each<[string, (vm: MessageVM, mail: MailMessage) => Promise<void>]>([
