@@ -88,6 +88,7 @@ test('a form is sent whatever its data and patterns are, and disabled words lead
     { type: 'RichTextBlock', inlines: [skip] },
     { type: 'Input.Text', id: 'broken', value: 'a', regex: '(' },
     { type: 'Input.Text', id: 'code', label: 'Code', value: 'a', regex: '^\\d+$', errorMessage: 'Digits only' },
+    { type: 'Input.ChoiceSet', id: 'door', style: 'expanded', isRequired: true, choices: [{ title: 'A', value: 'a' }] },
   ];
   const actions = [{ type: 'Action.Submit', id: 'go', title: 'Go', data: 'approve' }];
   await pilotWrites(service, cardPayload('Odd', { body, actions }, 'zuno/v2'));
@@ -95,10 +96,15 @@ test('a form is sent whatever its data and patterns are, and disabled words lead
   const form = cardWith(page, 'Skip');
   await form.getByText('Skip').click({ force: true });
   await buttonIn(form, 'Go').click();
+  // It has no words for what is wrong.
+  const choice = form.locator('.ac-input-validation-failed', { has: page.getByRole('radio') });
+  expect(await choice.evaluate((element) => getComputedStyle(element).outlineStyle)).toBe('solid');
+  await form.getByRole('radio', { name: 'A' }).check();
+  await buttonIn(form, 'Go').click();
   await form.getByText('Digits only').waitFor();
   await form.getByRole('textbox', { name: 'Code' }).fill('7');
   await buttonIn(form, 'Go').click();
-  await expect.poll(() => submissions(service)).toMatchObject([{ inputs: { broken: 'a', code: '7' } }]);
+  await expect.poll(() => submissions(service)).toMatchObject([{ inputs: { broken: 'a', code: '7', door: 'a' } }]);
   expect(page.context().pages()).toHaveLength(1);
 });
 

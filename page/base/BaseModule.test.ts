@@ -3,11 +3,13 @@ import { getCurrentImConversationStore } from '@/chat/store/conversationStore';
 import { spaceUnreadStore } from '@/chat/store/spaceUnreadStore';
 import { group, infoOf, person, startFakeSession, thread } from '@/chat/testing/fakeSession';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { subscriberDisplayName } from '@/framework/people/displayName';
 import { resetApp } from '@/framework/testing/testApp';
 import { ConversationVM } from '@/im/conversation/ConversationVM';
 import { MessageWrap } from '@/im/message/messageWrap';
 import { TypingManager } from '@/im/services/typingManager';
 import { notifyImChannelInfoListeners, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import { getImChannelSubscribers, setImChannelSubscribersCache } from '@/imClient/cache/subscribers';
 import { UploadContent } from '@/imClient/contents';
 import type { CommandFrame, JsonObject, WireMessage } from '@/imClient/frames';
 import { MessageTask, TaskStatus } from '@/imClient/messageTask';
@@ -155,6 +157,20 @@ test('a change that is announced during a fetch is fetched after it', async () =
   expect(fetches).toHaveLength(2);
 });
 
+test('a renamed person has the new name among the members of open groups, too', async () => {
+  const { im, fetches, settle } = session;
+  await settle();
+  const members = ['bo', 'chen'].map((uid) => ({ uid, name: uid, channel: group('crew'), orgData: { name: uid } }));
+  setImChannelSubscribersCache(im, group('crew'), members);
+  const shown = vi.fn();
+  im.channelManager.watchSubscribers(group('crew'), shown);
+  command('channelUpdate', { channel_id: 'bo', channel_type: 1 });
+  await fetches[0]?.answer(infoOf(person('bo'), { title: 'Bo Berg' }));
+  await settle();
+  expect(getImChannelSubscribers(im, group('crew')).map(subscriberDisplayName)).toEqual(['Bo Berg', 'chen']);
+  expect(shown).toHaveBeenCalledOnce();
+});
+
 test('a message of an unknown group counts once its information has come, unless the space has changed', async () => {
   await session.settle();
   const answer = (index: number, id: string) =>
@@ -194,6 +210,10 @@ test('the login session follows the user’s own profile, and nobody else’s', 
   notifyImChannelInfoListeners(session.im, infoOf(person('ann'), { title: 'Ann Lee', orgData: { short_no: 'a1' } }));
   notifyImChannelInfoListeners(session.im, infoOf(group('ann'), { title: 'A group' }));
   expect(ZERuv.loginInfo).toMatchObject({ name: 'Ann Lee', shortNo: 'a1' });
+  const orgData = { realname_verified: 1, real_name: 'Ann Li' };
+  notifyImChannelInfoListeners(session.im, infoOf(person('ann'), { title: 'Ann Lee', orgData }));
+  notifyImChannelInfoListeners(session.im, infoOf(person('ann'), { title: 'Ann Lee' }));
+  expect(ZERuv.loginInfo.selfDisplayName()).toBe('Ann Li');
 });
 
 test('a failed upload is announced only while its message is still queued', async () => {

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import type { JsonObject } from '@/imClient/frames';
+import { SAMPLE_SPACES } from '../sample/sampleIds';
 import { serveSampleData } from '../testing/sampleService';
 import { text } from '../testing/testSocket';
 
@@ -50,6 +51,18 @@ it('lets the author revoke for a while and the owner always, and withholds the t
   ]);
   expect((await chen.history('design', 2)).at(-1)?.payload).toEqual({ type: 1 });
   expect((await bo.history('design', 2)).at(-1)).toMatchObject({ payload: text('oops'), message_extra: { revoke: 1 } });
+});
+
+it('leaves nothing of a revoked message in a quote or in the card of a thread that was begun from it', async () => {
+  const [bo, chen] = [await as('bo'), await as('chen')];
+  const source = await say('bo', text('the secret'));
+  const reply = { message_id: source, from_uid: 'bo', from_name: 'Bo', payload: text('the secret') };
+  await say('chen', text('Really?', { reply }));
+  await bo.post('groups/design/threads', { name: 'Next', source_message_id: source });
+  const read = async () => JSON.stringify(await chen.history('design', 2));
+  expect((await read()).match(/the secret/g)).toHaveLength(3);
+  await bo.post(`message/revoke?channel_id=design&channel_type=2&message_id=${source}`);
+  expect(await read()).not.toContain('the secret');
 });
 
 it('leaves a revoked direct message in the space where it was sent', async () => {
@@ -124,6 +137,23 @@ it('turns mentions into reminders, which only their owner can finish', async () 
 it('lists the files of a channel by category and page', async () => {
   const files = await (await as('ann')).post('message/channel/files', { ...design, category: 'image', limit: 2 });
   expect(files).toMatchObject({ total: 3, has_more: true, files: [{ name: 'cover-dusk.png', from_name: '陈晨' }, {}] });
+});
+
+it('lists no file that burns after reading or was sent in another space', async () => {
+  const bo = { channel_id: 'bo', channel_type: 1 };
+  const spaceId = SAMPLE_SPACES.acme;
+  const file = { type: 8, url: 'f' };
+  const payloads = [
+    { ...file, name: 'here', space_id: spaceId },
+    { ...file, name: 'elsewhere', space_id: 'other' },
+    { ...file, name: 'burning', space_id: spaceId, flame: 1 },
+  ];
+  for (const payload of payloads) await service().message({ from: 'ann', ...bo, payload });
+  const { files } = await (await as('ann', spaceId)).post<{ files: JsonObject[] }>('message/channel/files', {
+    ...bo,
+    limit: 3,
+  });
+  expect(files.map(({ name }) => name).filter((name) => payloads.some((sent) => sent.name === name))).toEqual(['here']);
 });
 
 it('takes no reaction from one who is blocked', async () => {

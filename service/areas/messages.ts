@@ -37,7 +37,7 @@ export function messageRoutes(api: Api): void {
     const { service, uid, body } = call;
     const category = body.optionalText('category');
     const matches = keywordIn(body);
-    const files = filesIn(service, roomIn(call), uid).filter(
+    const files = filesIn(service, roomIn(call), uid, call.spaceId).filter(
       (file) => matches(file.name) && (!category || category === 'all' || file.category === category),
     );
     const { list, ...paging } = pageOf(files, body, 20);

@@ -17,7 +17,7 @@ import {
   spaceOfMessage,
   unreadMessages,
 } from './reading';
-import { ChannelType, channelFields, peerOf, type Room, roomsOf, spaceOfRoom, standsInSpace } from './rooms';
+import { ChannelType, channelFields, groupRoom, peerOf, type Room, roomsOf, spaceOfRoom, standsInSpace } from './rooms';
 import { spacesOf } from './spaces';
 import { getUser } from './users';
 
@@ -114,10 +114,12 @@ function directChatInSpace(service: Service, room: Room, uid: string, spaceId: s
   return { space_unread };
 }
 
-/** Muted conversations don't count, nor do messages that belong to no space in particular. */
+/** Muted conversations and the threads of muted groups don't count, nor do messages that belong to no space in particular. */
 function unreadBySpace(service: Service, rooms: Room[], uid: string): Record<string, number> {
   const counts = new Map(spacesOf(service, uid).map((space) => [space.id, 0]));
-  for (const room of rooms.filter((room) => !preferencesOf(service, room, uid).mute)) {
+  const isMuted = (room: Room) => preferencesOf(service, room, uid).mute === 1;
+  for (const room of rooms) {
+    if (isMuted(room) || (room.kind === 'thread' && isMuted(groupRoom(room.group)))) continue;
     const roomSpace = spaceOfRoom(room, uid);
     for (const message of unreadMessages(service, room, uid)) {
       const spaceId = roomSpace || spaceOfMessage(room, message);

@@ -2,10 +2,10 @@ import { PullMode } from '@/imClient/frames';
 import { ContentType, numberOf, textOf } from '../im/protocol';
 import type { Service } from '../service';
 import type { StoredMessage } from '../store/MessageLog';
-import { extraRecord, messageRecord, reactionRecord } from './messageRecords';
-import { changeMarks, lastSeqOf, marksOf, newestFirst } from './reading';
+import { extraRecord, messageRecord, reactionRecord, senderNameOf } from './messageRecords';
+import { changeMarks, lastSeqOf, marksOf, newestFirst, showsInSpace } from './reading';
 import { channelFields, type Room } from './rooms';
-import { nameOf } from './users';
+import { burnsAfterReading } from './search/searchedTexts';
 
 export interface PageRequest {
   startSeq: number;
@@ -44,7 +44,7 @@ export function syncExtras(service: Service, room: Room, uid: string, sinceVersi
     .filter((message) => versionOf(message) > sinceVersion)
     .sort((a, b) => versionOf(a) - versionOf(b))
     .slice(0, limit)
-    .map((message) => extraRecord(room, message, uid));
+    .map((message) => extraRecord(service, room, message, uid));
 }
 
 export function syncReactions(service: Service, room: Room, uid: string, sinceSeq: number, limit: number) {
@@ -62,19 +62,23 @@ const FILE_CATEGORIES = new Map<unknown, string>([
   [ContentType.file, 'file'],
 ]);
 
-/** The images, videos and files of a room, newest first. */
-export function filesIn(service: Service, room: Room, uid: string) {
+/** The images, videos and files of a room, as far as they belong to the space, newest first. */
+export function filesIn(service: Service, room: Room, uid: string, spaceId: string) {
   return [...newestFirst(service, room, uid)]
     .filter((message) => FILE_CATEGORIES.has(message.payload.type) && !message.extra?.revoker)
-    .map(({ id, seq, fromUid, timestamp, payload }) => ({
-      message_id: id,
-      message_seq: seq,
-      name: textOf(payload.name),
-      url: textOf(payload.url),
-      size: numberOf(payload.size) || 0,
-      from_uid: fromUid,
-      from_name: nameOf(service, fromUid),
-      timestamp,
-      category: FILE_CATEGORIES.get(payload.type),
-    }));
+    .filter((message) => !burnsAfterReading(message.payload) && showsInSpace(room, message, spaceId))
+    .map((message) => {
+      const { id, seq, fromUid, timestamp, payload } = message;
+      return {
+        message_id: id,
+        message_seq: seq,
+        name: textOf(payload.name),
+        url: textOf(payload.url),
+        size: numberOf(payload.size) || 0,
+        from_uid: fromUid,
+        from_name: senderNameOf(service, message),
+        timestamp,
+        category: FILE_CATEGORIES.get(payload.type),
+      };
+    });
 }

@@ -1,7 +1,7 @@
 import type { Service } from '../service';
 import { isSwitchedOn } from './appConfig';
 import { canManage, findMember, type Group, type GroupMember, GroupRole, presentMembers, readersOf } from './groups';
-import { previewOf } from './messageRecords';
+import { previewOf, senderNameOf } from './messageRecords';
 import { noteRecord } from './notes';
 import { preferencesOf } from './preferences';
 import { unreadMessages } from './reading';
@@ -168,7 +168,7 @@ export function threadRecord(service: Service, group: Group, thread: Thread, vie
     unread_count: unreadMessages(service, room, viewer).length,
     last_message_at: last && isoTime(last.timestamp),
     last_message_content: previewOf(last),
-    last_message_sender_name: last ? nameOf(service, last.fromUid) : '',
+    last_message_sender_name: last ? senderNameOf(service, last) : '',
     has_thread_md: Boolean(thread.note?.content),
     thread_md_version: noteRecord(thread.note).version,
     can_edit_thread_md: viewer === thread.creatorUid || canManage(group, viewer),

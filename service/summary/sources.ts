@@ -1,5 +1,5 @@
 import { getDocument, mayRead, openDocument } from '../domain/documents';
-import { previewOf } from '../domain/messageRecords';
+import { previewOf, senderNameOf } from '../domain/messageRecords';
 import { newestFirst, showsInSpace } from '../domain/reading';
 import {
   type Channel,
@@ -146,7 +146,7 @@ function messagesIn(service: Service, room: Room, reader: string, spaceId: strin
     if (!text) continue;
     passages.push({
       text,
-      sender: nameOf(service, message.fromUid),
+      sender: senderNameOf(service, message),
       senderUid: message.fromUid,
       sentAt: isoTime(message.timestamp),
       seq: message.seq,

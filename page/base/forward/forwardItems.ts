@@ -61,9 +61,14 @@ export function nestThreads(chats: readonly ForwardItem[], threads: readonly For
   return [...nested, ...[...byParent.values()].flat(), ...orphans];
 }
 
-/** The first item of each channel id, whatever its type. */
+/** The first item of each channel id, whatever its type. One that has only its id for a name takes a later one's. */
 export function mergeForwardSources(...lists: (readonly ForwardItem[])[]): ForwardItem[] {
   const merged = new Map<string, ForwardItem>();
-  for (const list of lists) for (const item of list) if (!merged.has(item.channelID)) merged.set(item.channelID, item);
+  for (const item of lists.flat()) {
+    const { channelID, channelType, displayName } = item;
+    const known = merged.get(channelID);
+    const isNameless = known?.displayName === channelID && known.channelType === channelType;
+    if (!known || isNameless) merged.set(channelID, known ? { ...known, displayName } : item);
+  }
   return [...merged.values()];
 }

@@ -22,7 +22,9 @@ test('threads follow their group, and a match brings its group but not its sibli
   const nested = nestThreads([item('launch', 2), item('design', 2)], threads);
   expect(ids(nested)).toEqual(['launch', 'Press', 'notes', 'design', 'stray', 'orphan']);
   expect(ids(filterByKeyword(nested, ' pRESS '))).toEqual(['launch', 'Press']);
-  expect(mergeForwardSources(nested, [item('design', 1)])).toEqual(nested);
+  expect(mergeForwardSources(nested, [item('design', 1, { displayName: 'A person' })])).toEqual(nested);
+  const named = [{ ...thread('notes'), displayName: 'Notes' }];
+  expect(mergeForwardSources(nested, named)[2]).toEqual({ ...thread('notes', 'launch'), displayName: 'Notes' });
 });
 
 test('the sidebar decides who is followed or recent, and either kind of pin comes before any time', () => {

@@ -2,11 +2,16 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import {
   fetchCurrentImChannelInfo,
   getPendingCurrentImChannelInfoFetch,
+  notifyCurrentImSubscriberChangeListeners,
+  setCurrentImChannelSubscribersCache,
   syncCurrentImChannelSubscribers,
 } from '@/framework/im/currentImChannels';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { insist } from '@/im/services/insist';
+import { getImSubscribeCacheMap } from '@/imClient/cache/subscribers';
+import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { systemClock } from '@/imClient/clock';
-import type { Channel } from '@/imClient/records';
+import type { Channel, ChannelInfo } from '@/imClient/records';
 import { SerialRuns } from '@/imClient/serialRuns';
 
 const catchUps = new SerialRuns();
@@ -32,8 +37,23 @@ export function refetchChannelInfo(channel: Channel): void {
   catchUp(`channel information fetch ${channel.getChannelKey()}`, async () => {
     const pending = getPendingCurrentImChannelInfoFetch(channel);
     if (pending) await pending;
-    await fetchCurrentImChannelInfo(channel, true);
+    const info = await fetchCurrentImChannelInfo(channel, true);
+    if (info?.channel.channelType === CHANNEL_TYPE_PERSON) renameMember(info);
   });
+}
+
+/** Of a renamed person, the service announces only the person's own record. Groups have been read with the old name. */
+function renameMember({ channel: { channelID }, title: name }: ChannelInfo): void {
+  for (const members of getImSubscribeCacheMap(currentImRuntime()).values()) {
+    const member = members.find(({ uid }) => uid === channelID);
+    if (!member?.channel || member.name === name) continue;
+    const renamed = { ...member, name, orgData: { ...member.orgData, name } };
+    setCurrentImChannelSubscribersCache(
+      member.channel,
+      members.map((each) => (each === member ? renamed : each)),
+    );
+    notifyCurrentImSubscriberChangeListeners(member.channel);
+  }
 }
 
 export function resyncMembers(channel: Channel): void {

@@ -2,6 +2,7 @@ import { composeRecoveryKey } from '@/conversation/recovery/composeKey';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { isRealnameVerified } from '@/framework/people/displayName';
 import { t } from '@/framework/text/i18n';
 import { sendQueueOf } from '@/im/conversation/sending/sendQueue';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
@@ -19,11 +20,13 @@ import { inBackground, refetchChannelInfo, resyncMembers } from './backgroundWor
 export function onMessage(message: Message, session: MessageAttentionSession): void {
   const { channel, contentType } = message;
   inBackground('count for another space', recordIncomingSpaceUnread(message));
-  if (TypingManager.shared.hasTyping(channel)) TypingManager.shared.removeTyping(channel);
+  if (!message.send && TypingManager.shared.hasTyping(channel)) TypingManager.shared.removeTyping(channel);
 
   const { channelUpdate, addMembers, removeMembers } = MessageContentTypeConst;
-  if (contentType === channelUpdate) refetchChannelInfo(channel);
-  if (contentType === addMembers || contentType === removeMembers) resyncMembers(channel);
+  const changesMembers = contentType === addMembers || contentType === removeMembers;
+  if (changesMembers) resyncMembers(channel);
+  // Whether a group is external depends on who is in it.
+  if (contentType === channelUpdate || changesMembers) refetchChannelInfo(channel);
   scheduleMessageAttention(message, session);
 }
 
@@ -35,6 +38,11 @@ export function onChannelInfo({ channel, title, orgData }: ChannelInfo): void {
   // A record without the field says nothing about it.
   if (orgData.short_no !== undefined) loginInfo.shortNo = textOf(orgData.short_no);
   if (typeof orgData.sex === 'number') loginInfo.sex = orgData.sex;
+  const { realname_verified } = orgData;
+  if (realname_verified !== undefined) {
+    loginInfo.realnameVerified = isRealnameVerified({ realname_verified });
+    loginInfo.realName = (loginInfo.realnameVerified && textOf(orgData.real_name)) || undefined;
+  }
   loginInfo.save();
 }
 

@@ -1,25 +1,25 @@
 import { useRef, useState } from 'react';
+import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 
 const MAX_NAME_LENGTH = 100;
 
 interface TopicDialogProps {
+  messageId: string;
   proposal: string;
   onCreate(name: string): Promise<void>;
   onClose(): void;
 }
 
 /** Asks for the name of a new thread. It stays, with what was typed, until the thread exists or the user gives up. */
-export function TopicDialog({ proposal, onCreate, onClose }: TopicDialogProps) {
+export function TopicDialog({ messageId, proposal, onCreate, onClose }: TopicDialogProps) {
   const { t } = useI18n();
-  const [text, setText] = useState(proposal);
+  const [text, setText, leave, untilSaved] = useKeptText(`thread-from:${messageId}`, proposal);
   const [busy, setBusy] = useState(false);
-  const close = useUnfinishedForm(!busy && text !== proposal, onClose);
   const input = useRef<HTMLInputElement>(null);
 
   function create() {
@@ -33,7 +33,7 @@ export function TopicDialog({ proposal, onCreate, onClose }: TopicDialogProps) {
     if (!name) return complain(t('base.module.createThread.nameRequired'));
     if (name.length > MAX_NAME_LENGTH) return complain(t('base.threadCreate.nameMaxLength'), { tone: 'warning' });
     setBusy(true);
-    onCreate(name).then(onClose, (error) => {
+    untilSaved(() => onCreate(name)).then(onClose, (error) => {
       setBusy(false);
       complain(error);
     });
@@ -44,7 +44,7 @@ export function TopicDialog({ proposal, onCreate, onClose }: TopicDialogProps) {
       visible
       title={t('base.module.createThread.title')}
       options={{ closable: false, maskClosable: false }}
-      onCancel={busy ? undefined : close}
+      onCancel={busy ? undefined : () => leave(onClose)}
       footerConfig={{
         onOk: create,
         onCancel: onClose,

@@ -55,7 +55,12 @@ function askForTopic(message: Message): void {
   const proposal = [...messageDigest(message).replace(/\s+/g, ' ')].slice(0, PROPOSED_NAME_LENGTH).join('');
   const overlay = createOverlay();
   overlay.show(
-    <TopicDialog proposal={proposal} onCreate={(name) => createThread(message, name)} onClose={overlay.close} />,
+    <TopicDialog
+      messageId={message.messageID}
+      proposal={proposal}
+      onCreate={(name) => createThread(message, name)}
+      onClose={overlay.close}
+    />,
   );
 }
 

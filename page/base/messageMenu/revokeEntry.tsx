@@ -10,6 +10,7 @@ import {
 } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { t } from '@/framework/text/i18n';
+import { isIncomingWebhookSender } from '@/im/channels/incomingWebhook';
 import { GroupRole } from '@/im/model/roles';
 import { isConversationClosed } from '@/imClient/cache/groupDisband';
 import { CHANNEL_TYPE_PERSON, owningGroupOf } from '@/imClient/channelIds';
@@ -53,6 +54,8 @@ function rolesOf({ channel, fromUID }: Message): Pick<RevokeFacts, 'myRole' | 't
   if (!group) return {};
   const members = getCurrentImChannelSubscribers(group);
   const myRole = members.find(({ uid }) => uid === ZERuv.loginInfo.uid)?.role;
+  // A webhook is nobody's equal or superior.
+  if (isIncomingWebhookSender(fromUID)) return { myRole, targetRole: GroupRole.normal };
   const target = members.find(({ uid }) => uid === fromUID);
   if (myRole === GroupRole.manager && !target) {
     void warmRevokeTargetRole(new Channel(group.channelID, group.channelType), fromUID);

@@ -8,6 +8,7 @@ import { resolveExternalForViewer } from '@/framework/people/external';
 import { Row, SectionRecord } from '@/framework/registry/sectionManager';
 import { t } from '@/framework/text/i18n';
 import type { RouteContext } from '@/framework/viewQueue/routeContext';
+import { getImChannelDisplayName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { UserRelation } from '@/im/model/roles';
 import type { AlertOptions } from '@/im/services/overlayHost';
@@ -56,7 +57,7 @@ const remarkRows: RowsOf = ({ uid, channelInfo, fromChannel, fromSubscriberOfUse
 
 function JoinMethod({ date, inviterUid }: { date: string; inviterUid: string }) {
   const { info } = useChannelInfo(inviterUid ? { channelID: inviterUid, channelType: CHANNEL_TYPE_PERSON } : undefined);
-  const invited = info ? t('base.module.userInfo.invitedBy', { values: { name: info.title } }) : '';
+  const invited = info ? t('base.module.userInfo.invitedBy', { values: { name: getImChannelDisplayName(info) } }) : '';
   const method = inviterUid ? invited : t('base.module.userInfo.joinedGroup');
   return <ListItem title={t('base.module.userInfo.joinMethod')} subTitle={`${date} ${method}`} />;
 }

@@ -38,6 +38,10 @@ export class ClawInfoVM extends ProviderListener {
     this.#latestFile.drop();
   }
 
+  override renew(): void {
+    if (this.failure) this.load();
+  }
+
   readonly load = (): void => {
     this.#set({ card: undefined, failure: undefined });
     void this.#latestCard.run(

@@ -1,12 +1,11 @@
 import { classNames } from '@/framework/controls/classNames';
 import { linkedText } from '@/framework/markdown/linkedText';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { isAgentProgressCard, resolveEffectiveCardContent } from '@/im/conversation/changes/progressCard';
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { classifyCardSender } from '@/messages/cards/cardSender';
 import type { InteractiveCardContent } from '@/messages/cards/interactiveCardContent';
 import type { CellProps } from '@/messages/contracts';
+import { useSender } from '@/messages/sender';
 import { TextRow } from '@/messages/text/textCells';
 import { CardMount } from './CardMount';
 import { cardBodyOf } from './decideCardBody';
@@ -16,7 +15,8 @@ import './InteractiveCardCell.css';
 export function InteractiveCardCell({ message, context }: CellProps) {
   const { t } = useI18n();
   const sender = classifyCardSender(message.fromUID);
-  useChannelInfo(sender === 'webhook' ? undefined : { channelID: message.fromUID, channelType: CHANNEL_TYPE_PERSON });
+  // Whether it is a bot may be known only once the members have come.
+  useSender(message);
 
   const content = resolveEffectiveCardContent(message) as InteractiveCardContent;
   const body = cardBodyOf(content, sender);

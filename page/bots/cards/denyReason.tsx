@@ -1,9 +1,9 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
-import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { t } from '@/framework/text/i18n';
 import { optionalTextOf, recordOf } from '@/messages/payload';
@@ -67,8 +67,9 @@ function DenyReasonBody({ request, given, onChange }: DenyReasonBodyProps) {
   const { t } = useI18n();
   const { requestNo, actorName: actor, docTitle: title } = request;
   const field = useRef<HTMLTextAreaElement>(null);
-  const [text, setText] = useState(given);
-  useUnfinishedForm(text !== given);
+  const [text, setText] = useKeptText(`deny:${requestNo}`, given);
+  const tell = useEffectEvent(onChange);
+  useEffect(() => tell(text), [text]);
   // Later than the dialog, which gives the focus to its Cancel.
   useEffect(() => field.current?.focus(), []);
 
@@ -97,10 +98,7 @@ function DenyReasonBody({ request, given, onChange }: DenyReasonBodyProps) {
           maxLength={MAX_REASON}
           placeholder={t('base.message.interactiveCard.denyDialog.placeholder')}
           value={text}
-          onChange={(typed) => {
-            setText(typed);
-            onChange(typed);
-          }}
+          onChange={setText}
         />
       </Field>
     </div>

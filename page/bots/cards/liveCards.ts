@@ -2,10 +2,13 @@
 // here for its row's return, with what was typed and the submission under way.
 import { ZERuv } from '@/framework/app/ZERuv';
 import { wholePage } from '@/framework/leaving/places';
+import { resolveEffectiveCardContent } from '@/im/conversation/changes/progressCard';
 import { messageKeyOf } from '@/im/conversation/list/messageOrder';
 import type { MessageWrap } from '@/im/message/messageWrap';
+import { classifyCardSender } from '@/messages/cards/cardSender';
+import type { InteractiveCardContent } from '@/messages/cards/interactiveCardContent';
 import { CardSubmitVM } from './CardSubmitVM';
-import type { CardToDraw } from './decideCardBody';
+import { type CardToDraw, cardBodyOf } from './decideCardBody';
 import type { CardAction, CardDrawing, renderZunoCard } from './drawing/renderZunoCard';
 
 const MAX_WAITING = 100;
@@ -49,7 +52,7 @@ export class LiveCard {
       this.#letGo ??= wholePage.hold({
         name: 'base.leaving.form',
         outlives: 'place',
-        isUnfinished: () => !this.form.isSent && this.drawing.hasNewInputs(),
+        isUnfinished: () => !this.form.isSent && this.drawing.hasNewInputs() && this.#isDrawnIn(message),
       });
     });
   }
@@ -83,6 +86,14 @@ export class LiveCard {
     this.#letGo?.();
     this.form.dispose();
     this.drawing.end();
+  }
+
+  /** It may have been recalled, or been answered elsewhere, while its row was out of sight. */
+  #isDrawnIn(message: MessageWrap): boolean {
+    if (message.revoke || message.isDeleted) return false;
+    const content = resolveEffectiveCardContent(message) as InteractiveCardContent;
+    const body = cardBodyOf(content, classifyCardSender(message.fromUID));
+    return body.kind === 'card' && body.drawingKey === this.#drawingKey;
   }
 
   get #messageBody(): HTMLElement | null {

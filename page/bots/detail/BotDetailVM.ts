@@ -8,7 +8,8 @@ import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { cutText } from '@/framework/format/cutText';
 import { type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
-import { fetchCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { debounce } from '@/framework/timing/debounce';
@@ -57,6 +58,7 @@ export class BotDetailVM extends ProviderListener {
 
   readonly #latestLoad = new LatestAnswer();
   readonly #checkFriendshipSoon = debounce(() => void this.#checkFriendship(), ACCEPT_WITHIN_MS);
+  #stopFollowing?: () => void;
   #mounted = false;
 
   constructor(uid: string) {
@@ -75,11 +77,17 @@ export class BotDetailVM extends ProviderListener {
 
   override didMount(): void {
     this.#mounted = true;
+    // It may accept an application at any time.
+    this.#stopFollowing = currentImRuntime().channelManager.watchChannelInfo(this.channel, () => {
+      const follow = getCurrentImChannelInfo(this.channel)?.orgData.follow;
+      if (follow !== undefined) this.#patch({ profile: this.#profileWith({ isFriend: follow === 1 }) });
+    });
     void this.#load();
   }
 
   override didUnMount(): void {
     this.#mounted = false;
+    this.#stopFollowing?.();
     this.#latestLoad.drop();
     this.#checkFriendshipSoon.cancel();
   }

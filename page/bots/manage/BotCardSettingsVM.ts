@@ -52,7 +52,7 @@ export class BotCardSettingsVM extends ProviderListener {
   }
 
   override renew(): void {
-    if (this.hasData && !this.loading) void this.#load();
+    if ((this.hasData || this.loadError) && !this.loading) void this.#load();
   }
 
   readonly reload = (): void => {

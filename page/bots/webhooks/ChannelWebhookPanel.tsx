@@ -60,7 +60,7 @@ function Panel({ scope }: { scope: WebhookScope }) {
             key={item.webhook_id}
             item={item}
             creatorName={vm.creatorNameOf(item)}
-            manageable={canManageIncomingWebhook(item, { isManager: scope.isManager, myUid: vm.myUid })}
+            manageable={canManageIncomingWebhook(item, { isManager: vm.isManager, myUid: vm.myUid })}
             toggling={vm.togglingId === item.webhook_id}
             testable={vm.canTest(item)}
             onToggle={(enabled) => void vm.toggle(item, enabled)}
@@ -83,7 +83,7 @@ function Panel({ scope }: { scope: WebhookScope }) {
       {body()}
       {form && (
         <WebhookEditModal
-          scope={scope}
+          scope={{ ...scope, isManager: vm.isManager }}
           webhook={form.webhook}
           onClose={() => setForm(undefined)}
           onSaved={(created) => {

@@ -1,11 +1,13 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
-import { getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
+import { getCurrentImChannelSubscriberOfMe, getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { subscriberDisplayName } from '@/framework/people/displayName';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { isGroupManagerOrOwner } from '@/im/model/roles';
 import {
   type IncomingWebhook,
   IncomingWebhookService,
@@ -31,6 +33,7 @@ export class WebhookListVM extends ProviderListener {
   readonly #scope: WebhookScope;
   readonly #service: IncomingWebhookService;
   readonly #loads = new LatestAnswer();
+  #stopFollowing?: () => void;
   #mounted = false;
   #cooldown?: ReturnType<typeof setTimeout>;
 
@@ -40,13 +43,23 @@ export class WebhookListVM extends ProviderListener {
     this.#service = service;
   }
 
+  /** By the members at hand, since the role may change while the page is open. */
+  get isManager(): boolean {
+    const { channel, isManager } = this.#scope;
+    const me = getCurrentImChannelSubscriberOfMe(channel);
+    return me ? isGroupManagerOrOwner(me.role) : isManager;
+  }
+
   override didMount(): void {
     this.#mounted = true;
+    const { channelManager } = currentImRuntime();
+    this.#stopFollowing = channelManager.watchSubscribers(this.#scope.channel, () => this.notifyListener());
     void this.#load();
   }
 
   override didUnMount(): void {
     this.#mounted = false;
+    this.#stopFollowing?.();
     this.#loads.drop();
     clearTimeout(this.#cooldown);
   }
@@ -129,7 +142,8 @@ export class WebhookListVM extends ProviderListener {
       () => this.#service.list(this.#scope.channel.channelID, this.#scope.threadShortId),
       (items) => this.#change({ items, loading: false, failed: false }),
       (error) => {
-        this.#change({ loading: false, failed: !silent });
+        // A quiet reading may have taken the place of one that somebody waits for.
+        this.#change({ loading: false, failed: !silent || this.failed || this.loading });
         if (!silent) complain(error);
       },
     );

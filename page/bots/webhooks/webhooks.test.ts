@@ -105,6 +105,14 @@ function startList() {
   return { vm, service, a, b };
 }
 
+it('says that it failed, also when a quiet reading has taken the place of the first one', async () => {
+  const service = Object.assign(new IncomingWebhookService(), { list: () => Promise.reject(new Error('away')) });
+  const vm = new WebhookListVM({ channel: new Channel('ops', 2), isManager: true }, service);
+  vm.didMount();
+  vm.renew();
+  await vi.waitFor(() => expect(vm).toMatchObject({ loading: false, failed: true }));
+});
+
 it('runs one test at a time, and rests its webhook for three seconds even after a failure', async () => {
   const { vm, service, a, b } = startList();
   await Promise.all([vm.test(a), vm.test(b)]);

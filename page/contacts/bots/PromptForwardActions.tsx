@@ -7,7 +7,9 @@ import { beginDeed } from '@/framework/controls/deed';
 import { IconButton } from '@/framework/controls/IconButton';
 import { Notice } from '@/framework/controls/Notice';
 import { VZButton } from '@/framework/controls/VZButton';
+import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { PromptForwardVM } from './PromptForwardVM';
 import '@/framework/controls/choices.css';
@@ -66,7 +68,7 @@ export function PromptForwardActions({ prompt, disabled, copyTrackEvent, ...targ
           {t(editing ? 'base.promptForward.doneEdit' : 'base.promptForward.editPrompt')}
         </VZButton>
       </div>
-      <Target key={target.spaceId} {...target} prompt={text} disabled={!usable} />
+      <Target key={target.spaceId} {...target} prompt={text} isEdited={text !== prompt} disabled={!usable} />
     </div>
   );
 }
@@ -103,10 +105,15 @@ function CopyButton({ text, disabled, trackEvent }: { text: string; disabled: bo
   );
 }
 
-function Target(props: PromptForwardActionsProps) {
+function Target(props: PromptForwardActionsProps & { isEdited: boolean }) {
   const { prompt, spaceId, kind = 'install', disabled, prerequisiteHint, onForwarded } = props;
   const { t } = useI18n();
   const vm = useViewModel(() => new PromptForwardVM(spaceId));
+  const latest = useLatest(props);
+  useUnfinishedWork({
+    name: 'base.leaving.form',
+    isUnfinished: () => latest().isEdited && latest().prompt !== vm.forwarded,
+  });
 
   async function forward() {
     const uid = await vm.forward(prompt);

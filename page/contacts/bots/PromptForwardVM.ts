@@ -11,6 +11,8 @@ import { type BotEntry, fetchOwnedBots } from './botLists';
 /** The user's own bots, and the sending of a prompt to one of them. */
 export class PromptForwardVM extends SpaceDataVM<BotEntry[]> {
   forwarding = false;
+  /** The text that is on its way. */
+  forwarded?: string;
 
   readonly #givenSpaceId: string | undefined;
   readonly #send: typeof forwardPlainText;
@@ -59,6 +61,7 @@ export class PromptForwardVM extends SpaceDataVM<BotEntry[]> {
       complain();
       return undefined;
     }
+    this.forwarded = text;
     toast.success(t('base.promptForward.forwardSuccess', { values: { name: bot.name || bot.uid } }));
     ZERuv.endpoints.showConversation(channel);
     return bot.uid;

@@ -52,7 +52,6 @@ export class ChannelSettingVM extends ProviderListener implements ChannelSetting
       channelManager.watchSubscribers(parentChannel ?? channel, () => this.#onMembersChanged()),
       ...(parentChannel ? [channelManager.watchChannelInfo(parentChannel, this.refresh)] : []),
     ];
-    if (parentChannel) fetchCurrentImChannelInfo(parentChannel).catch(() => undefined);
     void this.#load(false);
   }
 
@@ -86,6 +85,7 @@ export class ChannelSettingVM extends ProviderListener implements ChannelSetting
   #load(insist: boolean): Promise<void> {
     this.loadFailure = undefined;
     this.refresh();
+    if (this.parentChannel) fetchCurrentImChannelInfo(this.parentChannel, insist).catch(() => undefined);
     return this.#fetch.run(
       () => fetchCurrentImChannelInfo(this.channel, insist),
       this.refresh,

@@ -32,6 +32,10 @@ export class ChannelQRCodeVM extends ProviderListener {
     this.#latest.drop();
   }
 
+  override renew(): void {
+    if (this.loadFailure !== undefined) void this.load();
+  }
+
   readonly load = async (): Promise<void> => {
     this.loadFailure = undefined;
     this.notifyListener();

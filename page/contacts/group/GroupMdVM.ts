@@ -129,7 +129,7 @@ export class GroupMdVM extends ProviderListener implements UnfinishedWork {
     this.#set({ saving: true });
     try {
       const { originalContent } = await storedIn(this.#channel);
-      if (![this.originalContent, content].includes(originalContent)) {
+      if (![this.originalContent, content].map(normalizeGroupMdContent).includes(originalContent)) {
         // Whoever saves once more has decided whose text counts.
         this.#set({ originalContent, saving: false });
         return complain(t('contacts.groupMd.changedElsewhere'));

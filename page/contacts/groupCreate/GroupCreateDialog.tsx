@@ -1,10 +1,11 @@
 import { Pencil } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { Field } from '@/framework/controls/Field';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useChanged, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
@@ -21,8 +22,16 @@ const PREVIEW_SIZE = 48;
 export function GroupCreateDialog(options: GroupCreateOptions) {
   const { t } = useI18n();
   const vm = useViewModel(() => new GroupCreateVM(options));
-  const isChanged = useChanged([vm.groupName, vm.avatar, [...vm.selected.keys()]]);
-  const close = useUnfinishedForm(isChanged && !vm.isSubmitting, vm.cancel);
+  const close = useKeptForm(
+    {
+      kind: `${options.action}:${options.channel?.getChannelKey()}`,
+      fields: vm.fields,
+      isChanged: useChanged([vm.groupName, vm.avatar, [...vm.selected.keys()]]),
+      isSaving: vm.isSubmitting,
+      takeUp: vm.takeUp,
+    },
+    vm.cancel,
+  );
   const creates = options.action === 'createGroup';
   const addTitle = options.channel?.channelType === CHANNEL_TYPE_PERSON ? 'createGroup' : 'selectContacts';
   const nameField = useRef<HTMLInputElement>(null);

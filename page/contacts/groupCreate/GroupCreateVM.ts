@@ -19,6 +19,14 @@ export interface GroupCreateOptions extends OrganizationalLayerOptions {
   onClose(): void;
 }
 
+interface GroupFields {
+  groupName: string;
+  avatar: GroupAvatarDraft;
+  selected: GroupCreateCandidate[];
+}
+
+const NO_AVATAR: GroupAvatarDraft = { type: 'generated', avatarText: '' };
+
 /** One opening of the dialog that starts a group or adds people to a chat. */
 export class GroupCreateVM extends ProviderListener {
   status: 'loading' | 'ready' | 'failed' = 'loading';
@@ -28,7 +36,7 @@ export class GroupCreateVM extends ProviderListener {
   /** By uid, in the order of picking. */
   readonly selected = new Map<string, GroupCreateCandidate>();
   groupName = '';
-  avatar: GroupAvatarDraft = { type: 'generated', avatarText: '' };
+  avatar: GroupAvatarDraft = NO_AVATAR;
   isSubmitting = false;
 
   readonly #options: GroupCreateOptions;
@@ -53,6 +61,10 @@ export class GroupCreateVM extends ProviderListener {
     this.#load.drop();
   }
 
+  override renew(): void {
+    if (this.status === 'failed') this.load();
+  }
+
   readonly load = (): void => {
     this.#patch({ status: 'loading' });
     void this.#load.run(
@@ -71,6 +83,17 @@ export class GroupCreateVM extends ProviderListener {
   readonly setGroupName = (groupName: string): void => this.#patch({ groupName });
 
   readonly setAvatar = (avatar: GroupAvatarDraft): void => this.#patch({ avatar });
+
+  /** A chosen picture is a file, which can't be kept. */
+  get fields(): GroupFields {
+    const { groupName, avatar, selected } = this;
+    return { groupName, avatar: avatar.type === 'uploaded' ? NO_AVATAR : avatar, selected: [...selected.values()] };
+  }
+
+  readonly takeUp = ({ selected, ...fields }: GroupFields): void => {
+    for (const candidate of selected) this.selected.set(candidate.uid, candidate);
+    this.#patch(fields);
+  };
 
   readonly toggleMember = (candidate: GroupCreateCandidate): void => {
     if (this.isSubmitting) return;

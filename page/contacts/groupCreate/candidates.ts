@@ -1,7 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { defaultPinyinConverter } from '@/framework/format/chinese/pinyin';
 import {
-  getCurrentImChannelInfo,
   getCurrentImChannelLocallyRemovedSubscriberUids,
   getCurrentImChannelSubscribers,
   syncCurrentImChannelSubscribers,
@@ -9,9 +8,9 @@ import {
 import { SpaceService } from '@/im/spaces/spaceService';
 import { CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imClient/channelIds';
 import type { Channel } from '@/imClient/records';
+import { isSuperGroup } from '../members/memberFacts';
 
 const GROUP_CREATE_SYSTEM_UIDS = ['botfather', 'fileHelper'];
-const SUPER_GROUP = 1;
 const SUPER_GROUP_PAGE = { limit: 5000, page: 1 };
 
 export interface GroupCreateCandidate {
@@ -56,8 +55,7 @@ async function everybody(): Promise<{ uid: string; name: string; avatar?: string
 /** Without those who were just removed, whom the service may still list. */
 async function membersOf(channel: Channel): Promise<string[]> {
   if (channel.channelType === CHANNEL_TYPE_PERSON) return [stripSpacePrefix(channel.channelID)];
-  const isSuperGroup = getCurrentImChannelInfo(channel)?.orgData?.group_type === SUPER_GROUP;
-  const members = isSuperGroup
+  const members = isSuperGroup(channel)
     ? await ZERuv.dataSource.channelDataSource.subscribers(channel, SUPER_GROUP_PAGE)
     : await syncCurrentImChannelSubscribers(channel).then(() => getCurrentImChannelSubscribers(channel));
   const removed = new Set(getCurrentImChannelLocallyRemovedSubscriberUids(channel));

@@ -1,5 +1,6 @@
 import { getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
 import type { Channel, Subscriber } from '@/imClient/records';
+import { isSuperGroup } from './memberFacts';
 import {
   buildMemberRemovalGroups,
   canRemoveChannelSettingSubscriber,
@@ -63,7 +64,8 @@ export class MemberRemovalVM extends SubscriberListVM {
     const before = this.#removableInCache;
     const now = this.#removableOf(getCurrentImChannelSubscribers(this.channel));
     this.#removableInCache = now;
-    this.#deselect((uid) => before.has(uid) && !now.has(uid));
+    // Of a very large group, the cache holds one page, and now and then somebody more.
+    if (!isSuperGroup(this.channel)) this.#deselect((uid) => before.has(uid) && !now.has(uid));
     super.refreshCurrentSearch();
   }
 

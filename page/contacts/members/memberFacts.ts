@@ -7,6 +7,13 @@ import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { Subscriber } from '@/imClient/records';
 
+const SUPER_GROUP = 1;
+
+/** Its members come in pages, and the cache holds only the first ones. */
+export function isSuperGroup(group: ChannelRef): boolean {
+  return getCurrentImChannelInfo(group)?.orgData.group_type === SUPER_GROUP;
+}
+
 export function personOf({ uid }: Subscriber): ChannelRef {
   return { channelID: uid, channelType: CHANNEL_TYPE_PERSON };
 }

@@ -139,4 +139,10 @@ test('a ticked member stays ticked while on a later page, and not once gone', as
   stored.splice(80, 1);
   await im.channelManager.syncSubscribers(crew);
   expect(onSelectionChange).toHaveBeenLastCalledWith([member(80), member(3)]);
+
+  // Of a very large group the cache holds one page.
+  setImChannelInfoCache(im, infoOf(crew, { orgData: { group_type: 1 } }));
+  setImChannelSubscribersCache(im, crew, stored.slice(0, 10));
+  vm.refreshCurrentSearch();
+  expect(vm.isSelected(member(80))).toBe(true);
 });

@@ -20,6 +20,8 @@ export async function clearChannelSettingMessages(channel: Channel): Promise<voi
   await toldToOwnWindows(Promise.resolve(clearing), { cleared });
   Zoz.shared.track('conversation_cleared', trackedChannel(channel));
   forgetHistory(cleared, pageScope);
+  const mentions = currentImRuntime().reminderManager.doneUpTo(channel, upToSeq);
+  mentions.catch((failure) => console.warn('[ChannelSetting] finishing cleared reminders failed:', failure));
 }
 
 /**

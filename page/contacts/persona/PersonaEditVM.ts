@@ -37,6 +37,10 @@ export class PersonaEditVM extends PersonaVM {
     void this.loadScopes();
   }
 
+  override renew(): void {
+    if (this.loadError) void this.loadScopes();
+  }
+
   loadScopes(): Promise<void> {
     return this.load(
       () => listOboGrantScopes(this.grant.id),

@@ -1,3 +1,5 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { InputEdit } from '@/framework/controls/InputEdit';
@@ -32,7 +34,7 @@ export function pushFriendApply(route: RouteContext, vm: UserInfoVM, onSent: () 
 
   route.push(
     <Field className="vz-user-info__apply" label={t('base.friendApply.sendRequest')}>
-      <InputEdit autoFocus allowWrap defaultValue={greeting} onChange={onChange} />
+      <Greeting uid={vm.channel.channelID} proposal={greeting} onChange={onChange} />
     </Field>,
     {
       title: t(isBot ? 'base.userInfo.applyAddFriendBot' : 'base.userInfo.applyAddFriend'),
@@ -41,4 +43,11 @@ export function pushFriendApply(route: RouteContext, vm: UserInfoVM, onSent: () 
       onFinish: () => void send(),
     },
   );
+}
+
+function Greeting({ uid, proposal, onChange }: { uid: string; proposal: string; onChange(text: string): void }) {
+  const [text, setText] = useKeptText(`friend-request:${uid}`, proposal);
+  const tell = useEffectEvent(onChange);
+  useEffect(() => tell(text), [text]);
+  return <InputEdit autoFocus allowWrap defaultValue={text} onChange={setText} />;
 }

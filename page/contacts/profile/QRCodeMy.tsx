@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
+import { loadUntilDone } from '@/framework/im/loadUntilDone';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { QRCodeCard } from './QRCodeCard';
 
@@ -25,11 +26,17 @@ function useOwnQrText(): string | undefined {
   const [text, setText] = useState<string>();
   useEffect(() => {
     let isShown = true;
-    const complain = beginDeed('base.groupManagement.loadFailed');
-    ZERuv.dataSource.commonDataSource
-      .qrcodeMy()
-      .then(({ data }) => isShown && setText(data))
-      .catch((failure) => isShown && complain(failure));
+    async function load() {
+      const complain = beginDeed('base.groupManagement.loadFailed');
+      try {
+        const { data } = await ZERuv.dataSource.commonDataSource.qrcodeMy();
+        if (isShown) setText(data);
+      } catch (failure) {
+        if (isShown) complain(failure);
+        throw failure;
+      }
+    }
+    void loadUntilDone('own QR code', load, () => isShown);
     return () => {
       isShown = false;
     };

@@ -93,7 +93,7 @@ export class UserInfoVM extends ProviderListener {
 
   get displayName(): string {
     const { orgData, title = '' } = this.channelInfo ?? {};
-    return this.remark || this.groupNickname || displayName(orgData) || title;
+    return this.remark || this.groupNickname || displayName({ ...orgData, name: title });
   }
 
   get footer() {

@@ -1,10 +1,12 @@
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { displayName } from '@/framework/people/displayName';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { Channel, type ChannelInfo } from '@/imClient/records';
 import { patchSavedChannelInfo } from '../operations/savedChannelInfo';
 
 export function withRemark(info: ChannelInfo, remark: string): ChannelInfo {
-  return { ...info, orgData: { ...info.orgData, remark, displayName: remark || info.title } };
+  const { orgData, title } = info;
+  return { ...info, orgData: { ...orgData, remark, displayName: displayName({ ...orgData, remark, name: title }) } };
 }
 
 /**

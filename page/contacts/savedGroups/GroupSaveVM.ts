@@ -9,6 +9,8 @@ export class GroupSaveVM extends SpaceDataVM<ChannelInfo[]> {
   }
 
   protected override follow() {
+    // For the page on which a new group's members are picked.
+    ZERuv.dataSource.contactsSync().catch(() => undefined);
     const reloadIfListed = (changed: ChannelInfo) => {
       if (this.data?.some(({ channel }) => channel.isEqual(changed.channel))) void this.load();
     };

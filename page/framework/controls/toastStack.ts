@@ -27,9 +27,9 @@ export const toastStack = {
   show(tone: Tone, content: ReactNode, options: ToastOptions = {}): ToastHandle {
     const overlay = createOverlay();
     const { description } = options;
-    // Whatever is told to stay may hold the only way to something, and no other notice is its twin.
+    // Whatever is told to stay or can be acted on may hold the only way to something, and no other notice is its twin.
     const twin =
-      options.duration === 0
+      options.duration === 0 || options.action
         ? undefined
         : [...shown].find((old) => old.tone === tone && old.content === content && old.description === description);
     const holders = twin?.holders ?? new Set();

@@ -45,8 +45,9 @@ export class DataSource {
       else if (!this.#inSpace) this.#blacklisted.delete(uid);
     }
     const changedUids = new Set(changed.map(({ uid }) => uid));
+    // Of a space everybody is answered, and whoever is missing has left it.
     this.contactsList = [
-      ...this.contactsList.filter(({ uid }) => !changedUids.has(uid)),
+      ...this.contactsList.filter(({ uid }) => !this.#inSpace && !changedUids.has(uid)),
       ...changed.map((each) =>
         this.#blacklisted.has(each.uid) ? { ...each, status: ContactsStatus.Blacklist } : each,
       ),

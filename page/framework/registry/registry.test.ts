@@ -65,7 +65,7 @@ it('finds a cell of its own, else the fallback, else that of unknown content', (
   expect([1, 2, 3].map((type) => cells.getCell(type))).toEqual(['p', 'b', 'i']);
 });
 
-it('merges contacts by uid, and a member list does not lift a blacklisting', async () => {
+it('merges contacts by uid, while a member list replaces them, but does not lift a blacklisting', async () => {
   const source = new DataSource();
   const versions: string[] = [];
   async function sync(...reply: Omit<Contacts, 'name'>[]) {
@@ -83,6 +83,6 @@ it('merges contacts by uid, and a member list does not lift a blacklisting', asy
   source.enterSpace('s1');
   expect(await sync({ uid: 'b', status: 1 }, { uid: 'c', status: 1 })).toEqual(['b2', 'c1']);
   source.setBlacklisted('b', false);
-  expect(await sync({ uid: 'b', status: 1 })).toEqual(['c1', 'b1']);
+  expect(await sync({ uid: 'b', status: 1 })).toEqual(['b1']);
   expect(versions).toEqual(['', '2', '', '']);
 });

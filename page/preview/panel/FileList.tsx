@@ -8,6 +8,7 @@ import { formatFileSize } from '@/framework/format/files';
 import { Picture } from '@/framework/pictures/Picture';
 import type { PagedList } from '@/framework/requests/pagedList';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { personName } from '@/im/channels/channelName';
 import { FileTypeIcon } from '@/messages/files/FileTypeIcon';
 import { type ConversationFile, formatTime, isImageType } from './conversationFiles';
 import './FileList.css';
@@ -107,7 +108,9 @@ const Entry = memo(function Entry({ file, current, detailed, onSelect }: EntryPr
           <CutText>{file.name}</CutText>
           {detailed && (
             <CutText className="vz-file-entry__note">
-              {[file.senderName, size, formatTime(file.timestamp, format)].filter(Boolean).join(' · ')}
+              {[personName(file.senderUid, file.senderName), size, formatTime(file.timestamp, format)]
+                .filter(Boolean)
+                .join(' · ')}
             </CutText>
           )}
         </span>

@@ -24,17 +24,17 @@ export class FilePaneVM extends ProviderListener {
       const items = reply.files.map(conversationFileOf).filter(({ url }) => url);
       return { items: items.sort((a, b) => b.timestamp - a.timestamp), next: reply.has_more ? page + 1 : undefined };
     };
-    const load = () => void this.files.start(pages);
-    load();
+    void this.files.start(pages);
+    const renew = () => void this.files.renew();
     const stops = [
-      // Anew, since the pages behind a file that is gone have shifted, and one that is on its way may still hold it.
+      // The pages behind a file that is gone have shifted, and one that is on its way may still hold it.
       onMessageGone((messageId) => {
         const { items, status } = this.files.getSnapshot();
-        if (status === 'loading' || items.some(({ id }) => id === messageId)) load();
+        if (status === 'loading' || items.some(({ id }) => id === messageId)) renew();
       }),
       // Who has gone on to further pages keeps their place instead.
-      onFileStored({ channelID, channelType }, () => this.files.getSnapshot().items.length <= PAGE_SIZE && load()),
-      onReconnected(load),
+      onFileStored({ channelID, channelType }, () => this.files.getSnapshot().items.length <= PAGE_SIZE && renew()),
+      onReconnected(renew),
     ];
     return () => {
       for (const stop of stops) stop();

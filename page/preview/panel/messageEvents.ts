@@ -1,12 +1,13 @@
 // What a page that shows something of a message, outside of its chat, has to hear of it.
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { sendQueueOf } from '@/im/conversation/sending/sendQueue';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { SyncMessageOptions } from '@/im/model/messagePaging';
-import type { ChannelRef } from '@/imClient/channelIds';
+import { type ChannelRef, channelKeyOf } from '@/imClient/channelIds';
 import { ConnectStatus } from '@/imClient/connectManager';
 import { textOf } from '@/imClient/contents';
-import { PullMode } from '@/imClient/frames';
+import { MessageReasonCode, PullMode } from '@/imClient/frames';
 import type { Unsubscribe } from '@/imClient/listeners';
 import type { PreviewFile } from '@/messages/files/previewFile';
 
@@ -44,14 +45,25 @@ export function onReconnected(listener: () => void): Unsubscribe {
 
 /** Tells of each file, picture or video that is stored in a conversation, whoever has sent it. */
 export function onFileStored(channel: ChannelRef, listener: () => void): Unsubscribe {
-  const { conversationManager } = currentImRuntime();
-  let newest = conversationManager.findConversation(channel)?.lastMessage?.messageID;
-  return conversationManager.addConversationListener((conversation) => {
-    const { lastMessage } = conversation;
-    if (!lastMessage?.messageSeq || lastMessage.messageID === newest || !conversation.channel.isEqual(channel)) return;
-    newest = lastMessage.messageID;
-    if (LISTED_AS_FILES.includes(lastMessage.contentType)) listener();
-  });
+  const im = currentImRuntime();
+  const isListed = ({ contentType }: { contentType: number }) => LISTED_AS_FILES.includes(contentType);
+  // By client message number. The user's own are stored only once that is acknowledged.
+  const sent = new Set(
+    (sendQueueOf(im).get(channelKeyOf(channel)) ?? []).filter(isListed).map(({ clientMsgNo }) => clientMsgNo),
+  );
+  const stops = [
+    im.chatManager.addMessageListener((message) => {
+      if (!message.channel.isEqual(channel) || !isListed(message)) return;
+      if (message.messageSeq > 0) listener();
+      else sent.add(message.clientMsgNo);
+    }),
+    im.chatManager.addMessageStatusListener(({ clientMsgNo, reasonCode }) => {
+      if (reasonCode === MessageReasonCode.reasonSuccess && sent.delete(clientMsgNo)) listener();
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }
 
 /** Calls back once the message of a file no longer exists, also when that happened without a connection. */

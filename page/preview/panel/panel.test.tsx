@@ -6,7 +6,8 @@ import { replaceImRuntime } from '@/framework/im/currentImRuntime';
 import { resetApp } from '@/framework/testing/testApp';
 import { t } from '@/framework/text/i18n';
 import { createLocaleFormatter } from '@/framework/text/localeFormatter';
-import type { Message } from '@/imClient/records';
+import { PlainTextContent } from '@/imClient/contents';
+import { Channel, type Message } from '@/imClient/records';
 import { createFakeIm } from '@/imClient/testing/fakeIm';
 import { FileContent } from '@/messages/files/fileContent';
 import { fileRendererRegistry } from '../registry';
@@ -72,6 +73,14 @@ it('hears of its chat while it is open: of new files, deletions, and a recall th
   expect(channelFiles).toHaveBeenCalledTimes(1);
   await act(async () => socket.deliver({ message_seq: 9, payload: { type: 8, name: 'b.zip' } }));
   expect(channelFiles).toHaveBeenCalledTimes(2);
+  // One's own, and the text that went out with it, which is the chat's last message by then.
+  const group = new Channel('g1', 2);
+  const picture = new PlainTextContent('a.zip');
+  vi.spyOn(picture, 'contentType', 'get').mockReturnValue(8);
+  const own = await im.chatManager.send(picture, group);
+  await im.chatManager.send(new PlainTextContent('Here'), group);
+  await act(async () => socket.acknowledge(own, 10));
+  expect(channelFiles).toHaveBeenCalledTimes(3);
 
   ZERuv.shared.notifyMessageDeleteListener({ messageID: 'id6' } as Message);
   expect(onClose).not.toHaveBeenCalled();
@@ -81,7 +90,7 @@ it('hears of its chat while it is open: of new files, deletions, and a recall th
   socket.drop();
   clock.advance(1000);
   await act(async () => latestSocket().accept());
-  expect([onClose.mock.calls.length, channelFiles.mock.calls.length]).toEqual([2, 3]);
+  expect([onClose.mock.calls.length, channelFiles.mock.calls.length]).toEqual([2, 4]);
 });
 
 it('draws the next file although its renderer has crashed on the one before', () => {

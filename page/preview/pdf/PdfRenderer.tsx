@@ -1,5 +1,6 @@
-import { type KeyboardEvent, useState } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react';
 import { Document, pdfjs } from 'react-pdf';
+import { whenBack } from '@/framework/im/whenBack';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import type { PreviewFile } from '@/messages/files/previewFile';
@@ -67,6 +68,9 @@ function OpenPdf({ file, sidebar, onSidebarChange, onRetry }: OpenPdfProps) {
   const { t } = useI18n();
   const vm = useViewModel(() => new PdfVM(new PdfDrawer({ url: file.url, viewer: VIEWER, options: OPTIONS })));
   const [oversize, setOversize] = useState(0);
+  const mayRecover = vm.failure !== undefined && !vm.failure.isLocked;
+  const retry = useEffectEvent(onRetry);
+  useEffect(() => (mayRecover ? whenBack(() => retry()) : undefined), [mayRecover]);
 
   function turnPage(event: KeyboardEvent) {
     const step = PAGE_KEYS[event.key];

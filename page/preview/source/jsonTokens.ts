@@ -1,5 +1,7 @@
 // JSON is shown from its own tokens. Parsed and printed again, a long id would come out as another number.
 
+import { withoutPiles } from '@/imClient/foreignJson';
+
 const WHITE_SPACE = ' \t\r\n';
 const PUNCTUATION = '{}[]:,';
 const SCALAR_END = WHITE_SPACE + PUNCTUATION;
@@ -36,6 +38,11 @@ export function* tokensOf(json: string): Generator<string> {
   }
 }
 
+/** Many writers escape all that isn't ASCII, which nobody can read. Also what is cut out by its number may be a pile. */
+export function legible(token: string): string {
+  return token.includes('\\') ? withoutPiles(JSON.stringify(JSON.parse(token))) : token;
+}
+
 /** Indented by two spaces. What isn't JSON stays as it is. */
 export function indentJson(
   text: string,
@@ -48,7 +55,7 @@ export function indentJson(
   for (const token of tokensOf(text)) {
     if (closes(token)) depth--;
     if (previous === ',' || opens(previous) !== closes(token)) indented += `\n${INDENT.repeat(depth)}`;
-    indented += token === ':' ? ': ' : token;
+    indented += token === ':' ? ': ' : legible(token);
     if (indented.length > maxLength) return text;
     if (opens(token)) depth++;
     previous = token;

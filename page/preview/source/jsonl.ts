@@ -1,5 +1,5 @@
 import { type Cell, packRow, packTable, TABLE_LIMIT, type Table } from '../table/table';
-import { closes, indentJson, isJson, opens, tokensOf } from './jsonTokens';
+import { closes, indentJson, isJson, legible, opens, tokensOf } from './jsonTokens';
 
 const SEPARATOR = '\n\n// ---\n\n';
 /** The column of the lines that hold no object. */
@@ -66,6 +66,5 @@ function cellOf(tokens: string[]): string {
   const [first = ''] = tokens;
   if (first === 'null') return '';
   if (first.startsWith('"')) return JSON.parse(first);
-  // Many writers escape all that isn't ASCII, which nobody can read.
-  return tokens.map((token) => (token.includes('\\') ? JSON.stringify(JSON.parse(token)) : token)).join('');
+  return tokens.map(legible).join('');
 }

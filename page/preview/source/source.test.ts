@@ -8,6 +8,9 @@ import { indentJson } from './jsonTokens';
 it('indents JSON as the platform does, but keeps the numbers that the file holds', () => {
   const value = { a: [1, {}, [], { 'b"\\': 'c: {d}, \\' }], e: null, f: [[true]] };
   expect(indentJson(` ${JSON.stringify(value, null, '\t')}\r\n`)).toBe(JSON.stringify(value, null, 2));
+  expect(indentJson('["\\u5f20\\u4e09", "e\\u0301\\u0301\\u0301\\n", "\\ud83d"]'.replaceAll(' ', ''))).toBe(
+    '[\n  "张三",\n  "e\u0301\u0301\u0301\\n",\n  "\\ud83d"\n]',
+  );
   expect(indentJson('[9223372036854775807,1e999,1.10]')).toBe('[\n  9223372036854775807,\n  1e999,\n  1.10\n]');
 });
 

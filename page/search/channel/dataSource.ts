@@ -1,5 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { getImChannelDisplayName, remarkOr } from '@/im/channels/channelName';
 import { CHANNEL_TYPE_PERSON, type ChannelRef, owningGroupOf, stripSpacePrefix } from '@/imClient/channelIds';
 import type { ChannelSearchDataSource } from '../service/dataSources';
 import type { SearchSender } from '../service/searchRecords';
@@ -36,11 +37,19 @@ export function createChannelSearchApiDataSource(channel: ChannelRef): ChannelSe
 function peerOf(chat: ChannelRef): SearchSender {
   // The chat's id may name its space too, which a sender's never does.
   const uid = stripSpacePrefix(chat.channelID);
-  return { uid, name: getCurrentImChannelInfo(chat)?.title || uid, avatarUrl: ZERuv.shared.avatarUser(uid) };
+  return {
+    uid,
+    name: getImChannelDisplayName(getCurrentImChannelInfo(chat)) || uid,
+    avatarUrl: ZERuv.shared.avatarUser(uid),
+  };
 }
 
 async function membersOf(group: ChannelRef, query: string): Promise<SearchSender[]> {
   const wanted = { keyword: query.trim(), page: 1, limit: PAGE_SIZE_SENDERS };
   const members = await ZERuv.dataSource.channelDataSource.subscribers(group, wanted);
-  return members.map(({ uid, remark, name, avatar }) => ({ uid, name: remark || name || uid, avatarUrl: avatar }));
+  return members.map(({ uid, remark, name, avatar }) => ({
+    uid,
+    name: remarkOr(uid, remark || name) || uid,
+    avatarUrl: avatar,
+  }));
 }

@@ -30,6 +30,11 @@ export class GlobalChatSearchVM extends ProviderListener {
     return this.selected && (loading || failed) ? this.selected.preview : items;
   }
 
+  /** The hits on the right renew themselves. */
+  override renew(): void {
+    this.overview.renew();
+  }
+
   search(query: ChatQuery | undefined): void {
     this.#query = query;
     this.overview.search(query);

@@ -26,7 +26,6 @@ export class DrivePager extends SearchPager<DriveSearchHit> {
     this.#request?.abort();
     this.#request = new AbortController();
     const { signal } = this.#request;
-    let received = 0;
     this.start(async (cursor = '0') => {
       const index = Number(cursor);
       const { items, total, truncated } = await dataSource.searchDrive(
@@ -34,8 +33,8 @@ export class DrivePager extends SearchPager<DriveSearchHit> {
         signal,
       );
       if (!signal.aborted) this.truncated = truncated;
-      received += items.length;
-      return { items, hasMore: items.length > 0 && received < total, nextCursor: String(index + 1) };
+      const hasMore = items.length > 0 && (index + 1) * SEARCH_PAGE_SIZE < total;
+      return { items, hasMore, nextCursor: String(index + 1) };
     });
   }
 

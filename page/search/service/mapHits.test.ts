@@ -47,6 +47,12 @@ test.each([
       forward: { title: '', childCount: 9, innerMessages: [{ type: 2, timestamp: undefined }] },
     },
   ],
+  ['message', { snippet: 'a_b_ **c**', rich_text: { plain: 'a_b_ **c** d' } }, { text: 'a_b_ **c**' }],
+  [
+    'message',
+    { message_kind: 'forward', inner_messages: [{ type: 1, search_text: '**<mark>Rel</mark>ease**' }] },
+    { forward: { innerMessages: [{ text: '<mark>Rel</mark>ease' }] } },
+  ],
   [
     'message',
     { message_kind: 'video', thumb_url: '/a.png', duration_ms: 1500 },

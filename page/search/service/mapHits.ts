@@ -1,5 +1,6 @@
 // Hits as the service sends them, to `SearchItem`s. Senders wrote much of them, so a field of the wrong kind is missing.
 import { ZERuv } from '@/framework/app/ZERuv';
+import { remarkOr } from '@/im/channels/channelName';
 import { decodeMention, finiteNumberOf, textOf } from '@/imClient/contents';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 import { withLinkWords } from '@/messages/clipboard/writtenLinks';
@@ -34,7 +35,9 @@ const serviceAssets: SearchAssetResolver = {
 
 export function mapMessageHit(hit: JsonObject, context: MappingContext, assets = serviceAssets): SearchItem {
   const common = commonFields(hit, context, assets);
-  const snippet = filledText(readFound(withLinkWords(textOf(hit.snippet))));
+  // The blocks of a rich text hold no Markdown.
+  const found = textOf(hit.snippet);
+  const snippet = filledText(hit.rich_text ? found : readFound(withLinkWords(found)));
   const kind = hit.message_kind;
   if (kind === 'image' || kind === 'video') {
     const media = mediaFields(hit, assets);
@@ -110,7 +113,11 @@ function commonFields(hit: JsonObject, context: MappingContext, assets: SearchAs
     channelId: textOf(hit.channel_id) || context.channelId,
     channelType: finiteNumberOf(hit.channel_type) ?? context.channelType,
     senderUid: uid,
-    sender: { uid, name: textOf(hit.sender_name) || uid, avatarUrl: addressOf(hit.sender_avatar_url, assets.image) },
+    sender: {
+      uid,
+      name: remarkOr(uid, textOf(hit.sender_name)) || uid,
+      avatarUrl: addressOf(hit.sender_avatar_url, assets.image),
+    },
     timestamp: sentAtToSeconds(hit.sent_at),
   };
 }
@@ -139,9 +146,9 @@ function mapForwardInnerMessage(inner: JsonObject): ForwardInnerMessage {
   return {
     messageId: idOf(inner.message_id),
     type: numberOf(inner.type),
-    text: textOf(inner.search_text),
+    text: readFound(textOf(inner.search_text)),
     senderUid: filledText(inner.sender_id),
-    senderName: filledText(inner.sender_name),
+    senderName: filledText(remarkOr(textOf(inner.sender_id), textOf(inner.sender_name))),
     timestamp: optionalSentAtToSeconds(inner.sent_at),
   };
 }

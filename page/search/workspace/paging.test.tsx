@@ -3,7 +3,8 @@ import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '@/framework/app/bus';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import type { SearchItem, SearchPage } from '../service/searchRecords';
+import { DrivePager } from '../documents/DrivePager';
+import type { DriveSearchHit, DriveSearchQuery, SearchItem, SearchPage } from '../service/searchRecords';
 import { MessagePager } from './MessagePager';
 import { PagedResults } from './PagedResults';
 import { ResultList } from './ResultList';
@@ -91,6 +92,28 @@ test('a change elsewhere is no search of the user’s, and reads no further than
   bus.emit('vz:outdated');
   await settle();
   expect([pager.items, search.mock.calls.length, onFirstPage.mock.calls.length]).toEqual([['a'], 3, 1]);
+  pager.stop();
+});
+
+test('the drive’s list goes on after it was read anew, and ends with the last of its hits', async () => {
+  const hitOf = (number: number) => Object.assign({} as DriveSearchHit, { space_id: 's', file_id: String(number) });
+  const searchDrive = async ({ page_index = 0, page_size = 0 }: DriveSearchQuery) => {
+    const items = Array.from({ length: 50 }, (_, index) => hitOf(index));
+    return { items: items.slice(page_index * page_size, (page_index + 1) * page_size), total: 50, truncated: false };
+  };
+  const pager = new DrivePager();
+  pager.find('plan', { searchDrive });
+  await settle(300);
+  for (let outage = 0; outage < 3; outage++) {
+    bus.emit('vz:outdated');
+    await settle();
+  }
+  expect([pager.items.length, pager.hasMore]).toEqual([20, true]);
+  for (let page = 0; page < 4; page++) {
+    pager.loadNextPage();
+    await settle();
+  }
+  expect([pager.items.length, pager.hasMore]).toEqual([50, false]);
   pager.stop();
 });
 

@@ -3,10 +3,11 @@ import { useMemo } from 'react';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { remarkOr } from '@/im/channels/channelName';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { ChatSelectorModal } from '../selectors/ChatSelectorModal';
 import { DocumentSelectorModal } from '../selectors/documents/DocumentSelectorModal';
-import { knownChatName, knownMemberName } from '../selectors/knownNames';
+import { knownChatName } from '../selectors/knownNames';
 import { channelOfChat } from '../service/sources';
 import { ChipLine } from './ChipLine';
 import type { SourceChoice } from './SourceChoice';
@@ -104,7 +105,7 @@ function MemberChips({ choice: { members, removeMember } }: { choice: SourceChoi
     () =>
       members.map(({ uid, name }) => ({
         id: uid,
-        name: knownMemberName(uid, name),
+        name: remarkOr(uid, name),
         icon: <VZAvatar channel={{ channelID: uid, channelType: CHANNEL_TYPE_PERSON }} size={FACE} />,
       })),
     [members],

@@ -58,7 +58,6 @@ function OpenModal({
       kind: `schedule-of:${taskId}`,
       fields: rhythm,
       isChanged: useChanged([scheduleToParams(config), config.generationInstruction]),
-      isSaving: saving,
       takeUp: setRhythm,
     },
     onCancel,

@@ -1,5 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
+import { rightPane } from '@/framework/leaving/places';
 import type { ScheduleItem } from '../service/records';
 import { ScheduleConfigModal } from './ScheduleConfigModal';
 import { ScheduleForm } from './ScheduleForm';
@@ -60,6 +61,15 @@ it('a press beside the dialog closes it, but doesn’t cost a change', () => {
   choose('Every', '1');
   pressBeside();
   expect(onCancel).toHaveBeenCalledTimes(2);
+});
+
+it('whoever leaves while a schedule is being saved is asked, since that may fail', () => {
+  const { rerender, choose } = openDialog();
+  choose('Every', '3');
+  rerender(<ScheduleConfigModal taskId={1} visible saving onConfirm={vi.fn()} onCancel={vi.fn()} />);
+  const leave = vi.fn();
+  rightPane.leave(leave);
+  expect(leave).not.toHaveBeenCalled();
 });
 
 it('a schedule whose fields are all as they were isn’t unfinished', () => {

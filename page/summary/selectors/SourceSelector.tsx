@@ -7,6 +7,7 @@ import { VZInput } from '@/framework/controls/VZInput';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { getSourceTypeLabel, getSourceTypeOptions } from '../service/labels';
 import { SourceType, type SummarySource } from '../service/records';
+import { knownSourceName } from './knownNames';
 import './SourceSelector.css';
 
 const MAX_SOURCES = 10;
@@ -39,7 +40,7 @@ export function SourceSelector({ value, onChange }: SourceSelectorProps) {
     <div className="vz-summary-sources">
       <ul>
         {value.map((source, index) => {
-          const label = source.source_name || source.source_id;
+          const label = knownSourceName(source);
           return (
             <li key={`${source.source_type}:${source.source_id}`}>
               {`[${getSourceTypeLabel(source.source_type)}] ${label}`}

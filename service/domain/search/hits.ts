@@ -1,5 +1,6 @@
 import { ContentType, numberOf, textOf } from '../../im/protocol';
 import type { Payload } from '../../store/MessageLog';
+import { senderNameOf } from '../messageRecords';
 import { downloadUrl, keyOfAddress, objects } from '../objects';
 import { channelFields } from '../rooms';
 import { isoTime } from '../time';
@@ -30,7 +31,7 @@ function commonFields({ service, uid, origin }: Searcher, { room, message }: Mat
     message_seq: message.seq,
     ...channelFields(room, uid),
     sender_id: message.fromUid,
-    sender_name: nameOf(service, message.fromUid),
+    sender_name: senderNameOf(service, message),
     sender_avatar_url: `${origin}/v1/users/${message.fromUid}/avatar`,
     sent_at: isoTime(message.timestamp),
   };

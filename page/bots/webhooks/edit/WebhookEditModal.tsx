@@ -1,11 +1,12 @@
 import { useId } from 'react';
+import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { Field } from '@/framework/controls/Field';
 import { Notice } from '@/framework/controls/Notice';
 import { Switch } from '@/framework/controls/Switch';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useChanged, useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -22,7 +23,15 @@ export function WebhookEditModal(editing: WebhookEditing) {
   const vm = useViewModel(() => new WebhookEditorVM(latest));
   const { scope, webhook, onClose } = editing;
   const { form } = vm;
-  const close = useUnfinishedForm(useChanged({ ...form, mentionUids: form.mentionUids.toSorted() }), onClose);
+  const close = useKeptForm(
+    {
+      kind: `webhook:${scope.channel.channelID}:${scope.threadShortId}:${webhook?.webhook_id}`,
+      fields: form,
+      isChanged: useChanged({ ...form, mentionUids: form.mentionUids.toSorted() }),
+      takeUp: (fields) => vm.change(fields),
+    },
+    onClose,
+  );
 
   const footer = (
     <>

@@ -6,6 +6,7 @@ import { Notice } from '@/framework/controls/Notice';
 import { Tabs } from '@/framework/controls/Tabs';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { resolveWebOrigin } from '@/framework/rest/webOrigin';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { t } from '@/framework/text/i18n';
@@ -16,7 +17,7 @@ import { CopyButton, SecretValue } from './SecretValue';
 import { type Secrets, useSecrets } from './useSecrets';
 import './WebhookUrlModal.css';
 
-/** A webhook's addresses. They can't be asked for again, so only a deliberate click closes it. */
+/** A webhook's addresses, which only a deliberate click closes. */
 export function WebhookUrlModal({ response, onClose }: { response: WebhookPushUrls; onClose(): void }) {
   const { t } = useI18n();
   const secrets = useSecrets(response.token);
@@ -26,6 +27,8 @@ export function WebhookUrlModal({ response, onClose }: { response: WebhookPushUr
   const [selectedKey, select] = useState('native');
   const selected = tabs.find(({ key }) => key === selectedKey);
   const examples = t('base.channelWebhook.url.example.title');
+  // They can't be asked for again, so whatever else takes them away asks first.
+  useUnfinishedWork({ name: 'base.leaving.form', isUnfinished: () => native !== undefined });
 
   return (
     <VZModal

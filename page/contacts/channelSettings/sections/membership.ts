@@ -3,6 +3,7 @@
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { succeeds } from '@/framework/controls/deed';
+import { isShutOutOfCurrentImChannel } from '@/framework/im/currentImChannels';
 import type { Row } from '@/framework/registry/sectionManager';
 import { t } from '@/framework/text/i18n';
 import { GroupRole } from '@/im/model/roles';
@@ -50,9 +51,11 @@ export function dangerRows(data: ChannelSettingRouteData): Row[] {
   if (!isLiveGroup(data)) return [];
   const clear = { title: t('base.module.channelSettings.clearMessages'), onClick: () => askToClear(data) };
   const leave = { title: t('base.module.channelSettings.deleteAndExit'), onClick: () => askToLeave(data) };
+  const leaveRow = row('leave', ChannelSettingActionRow, { ...leave, danger: true });
+  if (isShutOutOfCurrentImChannel(data.channel)) return [leaveRow];
   return [
     row('clear', ChannelSettingActionRow, { ...clear, danger: true }, 'conversation_clear_dialog_opened'),
-    row('leave', ChannelSettingActionRow, { ...leave, danger: true }),
+    leaveRow,
   ];
 }
 

@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { isShutOutOfCurrentImChannel } from '@/framework/im/currentImChannels';
 import { type Row, SectionRecord } from '@/framework/registry/sectionManager';
 import { groupInfoRows } from '../../group/infoRows';
 import { memberRows } from '../../members/memberSection';
@@ -19,12 +20,13 @@ const SECTIONS: [sid: string, rowsOf: RowsOf, sort: number][] = [
   ['thread.actions', threadActionRows, 90_000],
 ];
 
-/** A section without rows is left out. */
+/** A section without rows is left out. Whoever was removed from the group can only be rid of it. */
 export function registerChannelSettingSections(): void {
   for (const [sid, rowsOf, sort] of SECTIONS) {
     const build = (route: SettingsRoute) => {
       const data = route.routeData();
-      const rows = data ? rowsOf(data, route) : [];
+      const isOffered = data && (rowsOf === dangerRows || !isShutOutOfCurrentImChannel(data.channel));
+      const rows = isOffered ? rowsOf(data, route) : [];
       return rows.length > 0 ? new SectionRecord({ key: sid, rows }) : undefined;
     };
     ZERuv.shared.channelSettingRegister(sid, build, sort);

@@ -1,7 +1,8 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import type { ReactNode } from 'react';
 import { Checkbox } from '@/framework/controls/Checkbox';
 import { Chip } from '@/framework/controls/Chip';
 import { VZInput } from '@/framework/controls/VZInput';
+import { useOutcome } from '@/framework/requests/useOutcome';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { MessageContentTypeConst as Type } from '@/im/model/contentTypes';
 import { BuiltInContentType } from '@/imClient/contents';
@@ -11,7 +12,7 @@ import { NO_DATES, toggled } from '../../filters/filterRules';
 import type { GlobalSearchDataSource } from '../../service/dataSources';
 import { BROWSE_ONLY_TYPES } from '../../service/requestBodies';
 import { cnDatePresetRange } from '../../service/searchDates';
-import type { FileTypeCategory, GlobalSearchFilters, GlobalSearchTab } from '../../service/searchRecords';
+import type { GlobalSearchFilters, GlobalSearchTab } from '../../service/searchRecords';
 import { ChannelSelect, MemberSelect, SenderSelect } from './FilterSelects';
 import {
   bytesOfKilobytes,
@@ -111,20 +112,7 @@ export function FilterFields(props: FilterFieldsProps) {
 
 function FileTypes({ choice, dataSource, mode, onChange }: FilterFieldsProps) {
   const { t } = useI18n();
-  const [answer, setAnswer] = useState<FileTypeCategory[] | 'loading' | 'failed'>('loading');
-
-  useEffect(() => {
-    let isShown = true;
-    dataSource.getFileTypeCategories().then(
-      (categories) => isShown && setAnswer(categories),
-      () => isShown && setAnswer('failed'),
-    );
-    return () => {
-      isShown = false;
-    };
-  }, [dataSource]);
-
-  const categories = Array.isArray(answer) ? answer : [];
+  const { value: categories = [], failure, loading } = useOutcome(dataSource.getFileTypeCategories);
   const options = categories.map(({ key, label }) => ({
     label,
     active: choice.fileTypeCategoryKeys.includes(key),
@@ -132,8 +120,8 @@ function FileTypes({ choice, dataSource, mode, onChange }: FilterFieldsProps) {
   }));
   return (
     <Choices title={t('base.globalSearch.filter.fileTypes')} mode={mode} options={options}>
-      {answer === 'loading' && <p role="status">{t('base.channelSearch.loading')}</p>}
-      {answer === 'failed' && <p role="alert">{t('base.globalSearch.searchFailedRetry')}</p>}
+      {loading && <p role="status">{t('base.channelSearch.loading')}</p>}
+      {failure !== undefined && <p role="alert">{t('base.globalSearch.searchFailedRetry')}</p>}
     </Choices>
   );
 }

@@ -76,6 +76,8 @@ export class SummaryListVM extends ProviderListener {
   /** The running load is to say so when it fails. */
   #isAwaited = false;
   #nextMoreAt = 0;
+  /** The list's end is in view, but a load has overtaken the next page or held it up. */
+  #needsMore = false;
   /** The menu's number as the newest answer of this space has told it. */
   #attentionCount?: number;
   #stops: (() => void)[] = [];
@@ -183,6 +185,7 @@ export class SummaryListVM extends ProviderListener {
     // A quiet load that overtakes another one answers for it too.
     this.#isAwaited ||= !quietly;
     this.#nextMoreAt = 0;
+    this.#needsMore ||= this.isLoadingMore;
     const cleared = { isLoadingMore: false, hasFailedMore: false, ...(!quietly && { error: undefined }) };
     this.#update({ isLoading: true, ...cleared });
     try {
@@ -209,10 +212,12 @@ export class SummaryListVM extends ProviderListener {
   #endLoad(error: string | undefined): void {
     this.#isAwaited = false;
     this.#update({ isLoading: false, error });
+    if (this.#needsMore && !this.isOutdated) void this.loadMore();
   }
 
   /** Safe to call whenever the list's end is near the view. */
   readonly loadMore = async (): Promise<void> => {
+    this.#needsMore = this.isLoading;
     if (this.isLoading || this.isLoadingMore || !this.hasMore || Date.now() < this.#nextMoreAt) return;
     const isCurrent = this.#beginLoad();
     const query = this.#query();

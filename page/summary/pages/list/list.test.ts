@@ -149,6 +149,18 @@ describe('the list', () => {
     expect([ids().length, vm.total, requests.length - before]).toEqual([40, 49, 1]);
   });
 
+  it('goes on with the next page that a change elsewhere has overtaken or held up', async () => {
+    await openList(70);
+    void vm.loadMore();
+    commitSummaryAttentionBadge(4, Date.now());
+    await settle();
+    expect(ids()).toHaveLength(40);
+    vm.renew();
+    void vm.loadMore();
+    await settle();
+    expect(ids()).toHaveLength(60);
+  });
+
   it('shows no row of another space, even when the new one’s list fails', async () => {
     await openList(3);
     answer = () => envelope(null, 50000, 'Try later');

@@ -1,6 +1,6 @@
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
+import { remarkOr } from '@/im/channels/channelName';
 import type { ChatCandidate } from '../../service/records';
-import { knownMemberName } from '../knownNames';
 import { ChoiceVM } from './ChoiceVM';
 import { type ChoiceRow, listMembers, type MemberTab } from './chatRows';
 import { type MemberCandidate, memberToChat, type People } from './members';
@@ -55,7 +55,7 @@ export class MemberChoiceVM extends ChoiceVM<MemberTab> {
   }
 
   override nameOf({ chat_id, name }: ChatCandidate): string {
-    return knownMemberName(chat_id, name);
+    return remarkOr(chat_id, name);
   }
 
   #show(status: MemberChoiceVM['status'], people = this.#people): void {

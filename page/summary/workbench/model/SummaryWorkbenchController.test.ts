@@ -182,6 +182,20 @@ describe('an earlier conversation', () => {
     expect([texts(), opened.texts()]).toEqual([['Summarize this week'], ['Summarize this week', 'Here it is']]);
   });
 
+  it('shows that answer also to whoever has asked something else meanwhile', async () => {
+    const { controller, service, texts } = open('s1');
+    const { messages } = history();
+    const unanswered = history({ state: stateWith({}), messages: messages.slice(0, 1) });
+    service.loadSession.mockResolvedValueOnce(adaptSummaryWorkspaceHistory(unanswered));
+    await controller.start();
+    const next = turn({ message_id: 4, result_type: 'explanation', reply: 'Because', state: stateWith({}) });
+    service.sendMessage.mockResolvedValue(adaptSummaryWorkspaceTurn(next));
+    await controller.send('Why?', typed);
+    expect(texts()).not.toContain('Here it is');
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(texts()).toContain('Here it is');
+  });
+
   it('that the service has forgotten is forgotten here, too', async () => {
     const { controller, service, onSessionIdChange } = open('s1');
     service.loadSession.mockResolvedValueOnce(undefined);

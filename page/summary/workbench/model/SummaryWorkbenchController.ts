@@ -150,7 +150,6 @@ export class SummaryWorkbenchController extends ProviderListener {
       this.#lostMessage = { text, messageId: `local-user:${requestId}`, identity, requestId };
     }
     const { messageId, requestId } = this.#lostMessage;
-    this.#unansweredSince = undefined;
 
     this.model = addMessage(this.model, { id: messageId, role: 'user', content: text, scopeVersion });
     // Remembered before there is an answer, so that one which a reload cuts off is found again.

@@ -1,6 +1,6 @@
 // Turns the service's answers into the page's records. An answer whose parts contradict each other is refused whole.
 
-import { knownMemberName } from '../../selectors/knownNames';
+import { remarkOr } from '@/im/channels/channelName';
 import { decodeSummaryWorkspaceHistory, decodeSummaryWorkspaceTurn } from './decode';
 import { protocolError } from './errors';
 import type {
@@ -113,9 +113,7 @@ function toProposal(proposal: SummaryWorkspaceProposal): SummaryWorkbenchProposa
     scopeVersion: proposal.scope_version,
     proposalVersion: proposal.proposal_version,
     proposalToken: proposal.proposal_token,
-    participantNames: proposal.participants.map(({ user_id, user_name }) =>
-      knownMemberName(user_id, user_name ?? user_id),
-    ),
+    participantNames: proposal.participants.map(({ user_id, user_name }) => remarkOr(user_id, user_name ?? user_id)),
     requirement: proposal.requirement,
     templateLabel: proposal.template_label,
     timeRangeLabel: proposal.time_range_label,

@@ -1,6 +1,7 @@
 // The scope of a summary in the service's form and in the page's, and as chips.
 
-import { knownChatName, knownMemberName } from '../../selectors/knownNames';
+import { remarkOr } from '@/im/channels/channelName';
+import { knownChatName } from '../../selectors/knownNames';
 import type { SummaryWorkbenchContextItem, SummaryWorkbenchScope } from './records';
 import type { SummaryWorkspaceContext } from './wireRecords';
 
@@ -87,7 +88,7 @@ export function contextItemsFromScope(scope: SummaryWorkbenchScope): SummaryWork
     ...scope.participants.map(({ userId, userName }) => ({
       id: userId,
       kind: 'participant' as const,
-      label: knownMemberName(userId, userName || userId),
+      label: remarkOr(userId, userName || userId),
     })),
     template && { id: template.templateId, kind: 'template', label: template.label },
     timeRange && { id: `${timeRange.start}:${timeRange.end}`, kind: 'time_range', label: timeRange.label },
