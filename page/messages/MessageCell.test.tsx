@@ -78,6 +78,10 @@ describe('the sender', () => {
     const hook = draw(said({ content: 'green', from }, { fromUID: 'iwh_1' })).row;
     expect(hook).toHaveTextContent(/^BuildsPush/);
     expect(within(hook).queryByRole('button')).toBeNull();
+    const renamed = said({ from: { ...from, name: 'Deploys' } }, { fromUID: 'iwh_1' });
+    expect(draw(Object.assign(renamed, { preMessage: said({ from }, { fromUID: 'iwh_1' }) })).row).toHaveTextContent(
+      /^Deploys/,
+    );
     const revoked = said({ from }, { fromUID: 'iwh_1' });
     Object.assign(revoked.remoteExtra, { revoke: true, revoker: 'sam' });
     expect(draw(revoked).row).toHaveTextContent(/^You recalled a message from .Builds.$/);
@@ -217,10 +221,10 @@ describe('a text', () => {
   });
 
   it('knows mentions and emoji whatever marks they hold', async () => {
-    const mention = { entities: [{ uid: 'li', offset: 3, length: 5 }] };
-    const { context } = draw(said({ content: 'hi @_li_ *and* [有品位](bye)', mention }));
-    expect(screen.getByAltText('[有品位]').parentElement).toHaveTextContent('hi @_li_ and (bye)');
-    screen.getByRole('button', { name: '@_li_' }).focus();
+    const mention = { entities: [{ uid: 'li', offset: 3, length: 11 }] };
+    const { context } = draw(said({ content: 'hi @_a_li@a.io *and* [有品位](bye)', mention }));
+    expect(screen.getByAltText('[有品位]').parentElement).toHaveTextContent('hi @_a_li@a.io and (bye)');
+    screen.getByRole('button', { name: '@_a_li@a.io' }).focus();
     await userEvent.keyboard('{Enter}[Space]');
     expect(vi.mocked(context.showUser).mock.calls).toEqual([['li'], ['li']]);
   });

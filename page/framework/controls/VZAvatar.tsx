@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useMemo, useReducer } from 'react';
+import { type CSSProperties, useEffect, useReducer } from 'react';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { type BusEvents, subscribeBus } from '../app/bus';
 import { ZERuv } from '../app/ZERuv';
@@ -50,7 +50,7 @@ export function VZAvatar({ channel, src, random, lazy = false, size, className, 
 /** The channel's avatar address, looked up again when a feature has replaced the picture. */
 function useChannelAvatar(channel: ChannelRef | undefined): string {
   const { channelID, channelType = 0 } = channel ?? {};
-  const [revision, renew] = useReducer((count: number) => count + 1, 0);
+  const [, renew] = useReducer((count: number) => count + 1, 0);
 
   useEffect(() => {
     const onChanged = (changed: BusEvents['channel-avatar-changed']) => {
@@ -59,11 +59,8 @@ function useChannelAvatar(channel: ChannelRef | undefined): string {
     return subscribeBus('channel-avatar-changed', onChanged);
   }, [channelID, channelType]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the revision stands for the renewed tag in the address
-  return useMemo(
-    () => (channelID ? ZERuv.shared.avatarChannel({ channelID, channelType }) : ''),
-    [channelID, channelType, revision],
-  );
+  // Never kept: what is known of the channel decides it, too.
+  return channelID ? ZERuv.shared.avatarChannel({ channelID, channelType }) : '';
 }
 
 function getAvatarClass({ channelID, channelType }: ChannelRef): string | undefined {

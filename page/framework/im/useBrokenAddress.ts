@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useReducer, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import type { Absence } from '../pictures/awayHost';
 import { whenBack } from './whenBack';
 
@@ -8,16 +8,18 @@ import { whenBack } from './whenBack';
  */
 export function useBrokenAddress() {
   const [broken, setBroken] = useState<{ address: string; why: Absence }>();
-  const [tries, countTry] = useReducer((count: number) => count + 1, 0);
+  const [{ tries, before }, setLast] = useState<{ tries: number; before?: Absence }>({ tries: 0 });
   useEffect(() => {
     if (!broken) return;
+    const { why } = broken;
     const retry = () => {
       setBroken(undefined);
-      countTry();
+      setLast({ tries: tries + 1, before: why });
     };
-    const isHopeful = broken.why === 'away' || (broken.why === 'unclear' && tries === 0);
+    // A host that comes back between the failure and the question why makes it unclear, too.
+    const isHopeful = why === 'away' || (why === 'unclear' && before !== 'unclear');
     return whenBack(retry, isHopeful ? tries : undefined);
-  }, [broken, tries]);
+  }, [broken, tries, before]);
   const noteBroken = useCallback((address: string, why: Absence) => setBroken({ address, why }), []);
   return [broken?.address, noteBroken, tries] as const;
 }

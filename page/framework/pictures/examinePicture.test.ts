@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 /** Of the pictures asked for, in their order. */
 let requests: { address: string; cache?: RequestCache; signal?: AbortSignal | null }[] = [];
 let answer: (init: RequestInit) => Promise<Response>;
-let { examinePicture, followPicture, noteFailure }: typeof import('./examinePicture') = {} as never;
+let { examinePicture, followPicture, lookAgain, noteFailure }: typeof import('./examinePicture') = {} as never;
 let revoked: string[] = [];
 
 class LoadedImage {
@@ -29,7 +29,7 @@ beforeEach(async () => {
   vi.spyOn(URL, 'revokeObjectURL').mockImplementation((address) => revoked.push(address));
   // Whether pictures are drawn is found out once.
   vi.resetModules();
-  ({ examinePicture, followPicture, noteFailure } = await import('./examinePicture'));
+  ({ examinePicture, followPicture, lookAgain, noteFailure } = await import('./examinePicture'));
 });
 
 afterEach(() => vi.resetModules());
@@ -92,6 +92,16 @@ it.each([
   await vi.advanceTimersByTimeAsync(0);
   expect(found).toEqual([kind, 'bitmap']);
   showing.abort();
+});
+
+it('looks again at once for who asks, and tells nobody meanwhile what was found before', async () => {
+  const address = 'https://a.test/a.png';
+  const { signal } = new AbortController();
+  answer = gone;
+  await examinePicture(address, signal);
+  answer = async () => new Response('bitmap');
+  lookAgain(address);
+  expect(await examinePicture(address, signal)).toMatchObject({ kind: 'bitmap' });
 });
 
 it('asks a host that stays away less and less often, and no longer than somebody shows its picture', async () => {

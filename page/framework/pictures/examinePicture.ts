@@ -59,6 +59,15 @@ export function noteFailure(address: string, examined: Examined, kind: 'away' | 
   settle(address, entry, { kind: isBroken ? 'broken' : kind });
 }
 
+/** For "Retry". All who show the picture wait for what this look finds. */
+export function lookAgain(address: string): void {
+  const entry = known.get(address);
+  if (!entry?.examined || !mayChange(entry.examined)) return;
+  entry.stopWaiting?.();
+  entry.examined = undefined;
+  look(address, entry);
+}
+
 /** Whether another look may find more. */
 const mayChange = ({ kind }: Examined) => kind === 'away' || kind === 'broken' || kind === 'hidden';
 

@@ -9,7 +9,7 @@ const letters = (text: string, size: string) => `<text font-size="${size}">${tex
 it.each([
   [
     'avatars of groups',
-    [56, 136].flatMap((size) => ['<b>', '🚀👩‍💻', ''].map((text) => drawGroupAvatar({ avatarText: text }, size))),
+    [48, 56, 136].flatMap((size) => ['<b>', '🚀👩‍💻', ''].map((text) => drawGroupAvatar({ avatarText: text }, size))),
   ],
   [
     'what drawing programs write',

@@ -3,8 +3,9 @@
 
 const PARTS =
   /^(?:g|defs|title|desc|style|text|tspan|path|rect|circle|ellipse|line|polyline|polygon|stop|(?:linear|radial)Gradient)$/;
-/** In the avatar of a group, at its two sizes. Any other drawing within a drawing could be enlarged. */
-const FIGURES = `[viewBox="0 0 56 56"] > g > svg[width="35"][viewBox="0 0 24 24"],
+/** In the avatar of a group, at its three sizes. Any other drawing within a drawing could be enlarged. */
+const FIGURES = `[viewBox="0 0 48 48"] > g > svg[width="30"][viewBox="0 0 24 24"],
+  [viewBox="0 0 56 56"] > g > svg[width="35"][viewBox="0 0 24 24"],
   [viewBox="0 0 136 136"] > g > svg[width="84"][viewBox="0 0 24 24"]`;
 
 type Kind = readonly [names: RegExp, values: RegExp];

@@ -4,7 +4,9 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { t } from '@/framework/text/i18n';
 import { InteractiveCardForwardBlockedError } from '@/im/conversation/sending/mergeforward';
 import { isSummaryTipContent } from '@/im/services/messageClasses';
+import { threadChannel } from '@/im/threads/archiveState';
 import { PlainTextContent } from '@/imClient/contents';
+import { textReader } from '../digest/textReader';
 import { Card } from '../invitations/cardContent';
 import { CardCell, JoinOrganizationCell } from '../invitations/cells';
 import { JoinOrganizationContent } from '../invitations/joinOrganizationContent';
@@ -13,7 +15,7 @@ import { SummaryCardCell } from '../summary/SummaryCardCell';
 import { SummaryCardContent } from '../summary/summaryCardContent';
 import { SummaryNotifyContent } from '../summary/summaryNotifyContent';
 import { SummaryTipContent } from '../summary/summaryTipContent';
-import { decoded, learnPerson, startCellPage } from '../testing/cellPage';
+import { decoded, learnChannel, learnPerson, startCellPage } from '../testing/cellPage';
 import { fakeContext, fakeMessage } from '../testing/fakeContext';
 import { ThreadCreatedCell } from '../threads/ThreadCreatedCell';
 import { ThreadCreatedContent } from '../threads/threadCreatedContent';
@@ -147,6 +149,15 @@ it.each([
   press(/Plan/);
   if (warning) await screen.findByText(warning);
   await vi.waitFor(() => expect(openThreadPanel.mock.calls).toEqual(warning ? [] : [['g1____t9', 'Plan']]));
+});
+
+it('shows the new name of a thread of which nothing was known when its notice was drawn', async () => {
+  startCellPage();
+  await textReader.whenLoaded();
+  const content = decoded(new ThreadCreatedContent(), { channel_id: 'g1____t9', thread_name: 'Plan' });
+  render(<ThreadCreatedCell message={fakeMessage(content)} context={fakeContext()} />);
+  learnChannel({ channel: threadChannel('g1____t9'), title: 'Launch', orgData: {} });
+  screen.getByText('Launch');
 });
 
 it('opens the thread that was asked for last, whichever answer comes first', async () => {

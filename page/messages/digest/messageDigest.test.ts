@@ -18,6 +18,7 @@ it.each([
   ['>_<', '>_<'],
   ['See [the plan](https://a.io), *Li*\n- a\n- **b**', 'See the plan, Li\n- a\n- b'],
   ['- [x] done\n- [ ] open', '- [x] done\n- [ ] open'],
+  ['**Notes 2\\.0 \\(new\\)**\n[https://a.io](<https://a.io>)', 'Notes 2.0 (new)\nhttps://a.io'],
   ['We are ~~not~~ shipping', 'We are ~~not~~ shipping'],
   ['sum(*), avg(*) in __init__.py', 'sum(*), avg(*) in __init__.py'],
   ['> ', '> '],

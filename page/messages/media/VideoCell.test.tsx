@@ -34,3 +34,22 @@ it.each([
   draw();
   expect(screen.getByLabelText('[Short video]')).toHaveAttribute('preload', preload);
 });
+
+const [gone, there] = [() => Promise.reject(new TypeError()), async () => new Response()];
+
+it.each([
+  ['comes back in the moment between the failure and the question why', [gone, there, there, there], 2],
+  ['is there, but has no such file', [there, there, there], 1],
+])('a video whose host %s gets one more try', async (name, answers, tries) => {
+  vi.useFakeTimers();
+  const message = fakeMessage(decoded(new VideoContent(), { url: `https://a.test/${name}` }));
+  render(<VideoCell message={message} context={fakeContext()} />);
+  const video = screen.getByLabelText('[Short video]');
+  const reset = vi.spyOn(video, 'setAttribute');
+  for (const answer of answers) {
+    vi.stubGlobal('fetch', answer);
+    await act(async () => fireEvent.error(video));
+    await act(() => vi.advanceTimersByTimeAsync(60_000));
+  }
+  expect(reset.mock.calls.filter(([name]) => name === 'src')).toHaveLength(tries);
+});

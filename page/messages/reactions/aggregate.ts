@@ -1,4 +1,5 @@
 import { t } from '@/framework/text/i18n';
+import { personName } from '@/im/channels/channelName';
 import type { MessageReactionRecord } from '@/imClient/records';
 
 /** Everybody who reacted with one emoji. */
@@ -26,7 +27,7 @@ export function aggregateReactions(list: readonly MessageReactionRecord[] = [], 
       names: records
         .filter((record) => records.find(({ uid }) => uid === record.uid) === record)
         .sort((a, b) => seqOf(a) - seqOf(b) || timeOf(a) - timeOf(b))
-        .map(({ name }) => name),
+        .map(({ uid, name }) => personName(uid, name)),
       hasMine: records.some(({ uid }) => uid === ownUid),
     }));
 }

@@ -4,6 +4,7 @@ import type { MessageWrap } from '@/im/message/messageWrap';
 import { TypingContent } from '@/im/services/typingManager';
 import type { MessageConversationContext } from '../contracts';
 import { isSaidBySender } from '../digest/messageDigest';
+import { resolveWebhookRowDisplay, webhookFromOfMessage } from '../webhook/webhookSender';
 
 export interface RowDescription {
   /** It follows a message of the same sender, and goes without picture and head line. */
@@ -36,6 +37,14 @@ export function getMessageRow(message: MessageWrap, context: MessageConversation
 }
 
 /** A notice has a sender too, but shows none that the next message could go on from. */
-export function continuesRun({ isContinueFromPrevious, preMessage }: MessageWrap): boolean {
-  return isContinueFromPrevious && preMessage !== undefined && isSaidBySender(preMessage.message);
+export function continuesRun(message: MessageWrap): boolean {
+  const { isContinueFromPrevious, preMessage } = message;
+  if (!isContinueFromPrevious || !preMessage || !isSaidBySender(preMessage.message)) return false;
+  return webhookLooksOf(message) === webhookLooksOf(preMessage);
+}
+
+/** Each message of a webhook brings the name and the picture that it had then. */
+function webhookLooksOf(message: MessageWrap): string | undefined {
+  const webhook = webhookFromOfMessage(message);
+  return webhook && Object.values(resolveWebhookRowDisplay(webhook)).join('\n');
 }

@@ -110,10 +110,11 @@ function Preview({ sticker, tile, onHide }: Hovered & { onHide(): void }) {
     whileElementsMounted: autoUpdate,
   });
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it waits anew on each tile
   useEffect(() => {
     const timer = setTimeout(() => setDue(true), STICKER_PREVIEW_DELAY);
     return () => clearTimeout(timer);
-  }, []);
+  }, [tile]);
 
   useEffect(() => {
     const listening = new AbortController();

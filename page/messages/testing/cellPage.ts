@@ -6,7 +6,7 @@ import { connectApp, resetApp, signInApp } from '@/framework/testing/testApp';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
 import type { MessageContent } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
-import { Channel, type OrgData } from '@/imClient/records';
+import { Channel, type ChannelInfo, type OrgData } from '@/imClient/records';
 
 /** The page of "sam", whose service answers what `routes` holds for a path, and 404 for any other. */
 export function startCellPage(routes: Record<string, () => Response> = {}) {
@@ -34,7 +34,10 @@ export function decoded<Content extends MessageContent>(content: Content, payloa
 
 /** A person's information arrives in the cache. */
 export function learnPerson(uid: string, title: string, orgData: OrgData = {}): void {
-  const info = { channel: new Channel(uid, 1), title, orgData };
+  learnChannel({ channel: new Channel(uid, 1), title, orgData });
+}
+
+export function learnChannel(info: ChannelInfo): void {
   act(() => {
     setCurrentImChannelInfoCache(info);
     notifyCurrentImChannelInfoListeners(info);

@@ -68,10 +68,13 @@ export function MessageText({
   );
 }
 
-/** Names and emoji are no markup: "_li_" would lose its ends, and "[有品位](!)" be a link; neither would be known again. */
+/**
+ * Names and emoji are no markup: "_li_" would lose its ends, "li@a.io" and "[有品位](!)" be links; none would be known
+ * again. Blanks and dashes do no harm, and leave a plain text plain.
+ */
 function toMarkdown({ type, text }: Part): string {
   const isWhole = type === PartType.mention || type === PartType.emoji;
-  return isWhole ? asLetters(text) : text;
+  return isWhole ? asLetters(text, /[^\s-]/g) : text;
 }
 
 function streamedText(message: MessageWrap): string {

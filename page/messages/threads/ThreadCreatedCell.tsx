@@ -1,16 +1,21 @@
 import { MessageSquareText } from 'lucide-react';
-import { useEffect, useRef } from 'react';
+import { useEffect, useReducer, useRef } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
-import { fetchCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { useLateCode } from '@/framework/late/useLateCode';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { personName } from '@/im/channels/channelName';
+import { getImChannelDisplayName, personName } from '@/im/channels/channelName';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { threadChannel } from '@/im/threads/archiveState';
+import { watchImChannel } from '@/imClient/cache/watch';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { Channel } from '@/imClient/records';
 import { CardOpener, MessageCard } from '../cards/MessageCard';
 import type { CellProps } from '../contracts';
+import { textReader } from '../digest/textReader';
 import { MessageRow } from '../row/MessageRow';
 import { whyThreadIsShut } from './threadCheck';
 import type { ThreadCreatedContent } from './threadCreatedContent';
@@ -25,6 +30,13 @@ export function ThreadCreatedCell({ message, context }: CellProps) {
   const { t } = useI18n();
   const thread = message.content as ThreadCreatedContent;
   const uid = thread.from_uid || message.fromUID;
+  // It may have been renamed since. Nobody is asked for that as long as it is only drawn.
+  const channel = threadChannel(thread.channel_id);
+  const { info } = useChannelInfo(getCurrentImChannelInfo(channel) && channel);
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => watchImChannel(currentImRuntime(), threadChannel(thread.channel_id), redraw), [thread.channel_id]);
+  const readText = useLateCode(textReader);
+  const preview = readText?.(thread.content) ?? thread.content;
   const creator = { uid, name: personName(uid, thread.from_name) || t('base.threadCreated.user') };
 
   const opening = useRef<AbortController>(undefined);
@@ -45,14 +57,14 @@ export function ThreadCreatedCell({ message, context }: CellProps) {
   return (
     <MessageRow message={message} context={context} author={creator}>
       <MessageCard className="vz-thread-card" aria-label={thread.conversationDigest}>
-        <p className="vz-thread-card__preview">{thread.content || t('base.threadCreated.created')}</p>
+        <p className="vz-thread-card__preview">{preview || t('base.threadCreated.created')}</p>
         <CardOpener
           className="vz-thread-card__link"
-          onPointerEnter={() => fetchCurrentImChannelInfo(threadChannel(thread.channel_id)).catch(() => undefined)}
+          onPointerEnter={() => fetchCurrentImChannelInfo(channel).catch(() => undefined)}
           onClick={open}
         >
           <MessageSquareText size={16} />
-          <span className="vz-thread-card__name">{thread.thread_name}</span>
+          <span className="vz-thread-card__name">{getImChannelDisplayName(info) || thread.thread_name}</span>
           <span className="vz-thread-card__count">
             {t('base.threadCreated.replyCount', { values: { count: thread.message_count } })}
           </span>

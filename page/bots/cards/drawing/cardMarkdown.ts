@@ -15,6 +15,7 @@ import { isTooCostlyToParse } from '@/messages/markdown/parseCost';
 import { holdsWords, trimText } from '@/messages/markdown/plainLine';
 import { chatSteps } from '@/messages/markdown/reading/chatSteps';
 import { asMeant } from '@/messages/markdown/reading/chatText';
+import { textIn } from '@/messages/markdown/textIn';
 import { recordsIn } from './recordsIn';
 
 const CARD_MARKDOWN_TAGS = ['p', 'strong', 'em', 'ul', 'ol', 'li', 'a', 'br'];
@@ -25,8 +26,16 @@ const CODE = /((?<!\w)`[^`]+`)/;
 const FORMATTING =
   /<\/?(?:a|b|big|center|code|del|div|em|font|h[1-6]|i|ins|p|s|small|span|strong|sub|sup|u)(?:\s[^<>]*)?>|<!--[\s\S]*?-->/gi;
 
-const withoutHtml = (part: string, place: number) =>
-  place % 2 === 1 ? part : part.replace(/<br\s*\/?>/gi, '\n').replace(FORMATTING, '');
+/** "__please read__" and "__注意__", but not "__init__" or a part of an address */
+const UNDERLINED = /(?<![\w/=&?#.-])__(?=\S)(?=(?:(?!__)\w)*\W)((?:(?!__).)+)(?<!\s)__(?!\w)/g;
+
+const asMarkdown = (part: string, place: number) =>
+  place % 2 === 1
+    ? part
+    : part
+        .replace(/<br\s*\/?>/gi, '\n')
+        .replace(FORMATTING, '')
+        .replace(UNDERLINED, '**$1**');
 
 /** Whoever types "&lt;" into a chat wants to show it. A program has but escaped a sign. */
 const escapedSignsPlugin = () => {
@@ -36,9 +45,13 @@ const escapedSignsPlugin = () => {
     return reader.value;
   };
   return (tree: Root) =>
-    replaceNodes<Nodes>(tree, (node) => {
+    replaceNodes<Nodes>(tree, (node, parent) => {
       // A card's text has no room for pictures, but for their names.
       if ('alt' in node) return [{ type: 'text', value: node.alt?.trim() || t('base.message.digest.image') }];
+      // In a list without blank lines it would stand in the line of its item.
+      if (node.type === 'code' && parent.type === 'listItem') parent.spread = true;
+      if (node.type === 'code') return [textIn(parent, node.value)];
+      if (node.type === 'heading') Object.assign(node, { type: 'paragraph' });
       if (node.type === 'text') node.value = node.value.replace(/&#?\w+;/g, read);
       return undefined;
     });
@@ -63,7 +76,9 @@ const processor = unified()
 /** Nothing for a text that shows as typed. */
 export function cardMarkdownToSafeHtml(text: string): string | undefined {
   if (!MARKUP.test(text) || !holdsWords(text) || isTooCostlyToParse(text)) return undefined;
-  const meant = asMeant(trimText(text.split(CODE).map(withoutHtml).join('')));
+  const written = trimText(text.split(CODE).map(asMarkdown).join(''));
+  // What a card begins with is its title, not a comment, unless others follow.
+  const meant = asMeant(written.replace(/^# .*\n(?!(?:[\s\S]*\n)?# )/, '$&\n'));
   return `<div class="vz-interactive-card-md">${toHtml(processor.runSync(processor.parse(meant), meant))}</div>`;
 }
 

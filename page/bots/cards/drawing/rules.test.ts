@@ -53,7 +53,7 @@ it('makes texts of numbers, where the renderer wants texts', () => {
 it('keeps of Markdown only emphasis, lists and web links', () => {
   const html = cardMarkdownToSafeHtml('# Head\n\n*a* `b` <u>c</u> [d](mailto:d@a.test) [e](/e) [f](https://a.test)');
   expect(html).toContain(
-    'Head\n<p><em>a</em> b c <span>d</span> [e](/e) <a href="https://a.test" target="_blank" rel="noopener noreferrer">f</a></p>',
+    '<p>Head</p>\n<p><em>a</em> b c <span>d</span> [e](/e) <a href="https://a.test" target="_blank" rel="noopener noreferrer">f</a></p>',
   );
   const asTyped = ['1.9.0 - live', '*a'.repeat(9000), '-', '>', '---'];
   expect([...asTyped, '1. a', '- a', 'a &amp; b'].filter((text) => !cardMarkdownToSafeHtml(text))).toEqual(asTyped);
@@ -69,7 +69,8 @@ it.each([
   ['[FIRING]: disk', '[FIRING]: disk'],
   ['30*20*10 `3*4` <https://a.test/1*2>', '30*20*10 3*4 https://a.test/1*2'],
   ['![Plan](https://a.test/1.png) ![](https://a.test/2.png)', 'Plan [Image]'],
-  ['```npm i\nls\n```', 'npm i\nls'],
+  ['```npm i\nls\n```', 'npm i⏎\nls'],
+  ['# Daily report\n__good so far__, a/__b-c__ and __d__', 'Daily report\ngood so far, a/__b-c__ and __d__'],
   ['[log][1]\n\n[1]: https://a.test', 'log'],
   ['count(*), sum(*): expected <string>', 'count(*), sum(*): expected <string>'],
   [String.raw`C:\Users\_a_ &lt; <font color="red">**5**</font>`, String.raw`C:\Users\_a_ < 5`],

@@ -33,6 +33,8 @@ describe('in a chat', () => {
     ['$$\na/b\n$$', '⟦a/b⟧'],
     ['> so $$ much\n> $$\n> a+b\n> $$', 'so $$ much\n⟦a+b⟧'],
     ['- so\n\n  $$\n  a+b\n  $$', 'so\n⟦a+b⟧'],
+    ['> $$\n> a\n> - b\n> $$\n\n- c', '⟦a\n- b⟧\n\n\nc'],
+    [tex`$$ \| a_1 \| $$`, tex`⟦\| a_1 \|⟧`],
     [tex`$$\{a\} \\ b\%$$`, tex`⟦\{a\} \\ b\%⟧`],
     [tex`$\sin \{x\}$ but \{ \\ \* ¡`, tex`«\sin \{x\}» but \{ \\ \* ¡`],
     [tex`\$x^2\$ &#36;x^2&dollar; $y^2$`, '$x^2$ $x^2$ «y^2»'],

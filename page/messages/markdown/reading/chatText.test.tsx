@@ -50,8 +50,10 @@ it.each([
   ['[a\nb](HTTPS://a.io "c") <https://a.io>', '<a>a<br>b</a> <a>https://a.io</a>'],
   ['[a][b] [b]\n\n[b]: https://a.io', '<a>a</a> <a>b</a>'],
   [String.raw`\*a\*, a\_b 5 \* 3`, '*a*, a_b 5 * 3'],
+  ['`grep "a\\| b"` [`&a`](https://a.io)', '<code>grep "a\\| b"</code> <a><code>&amp;a</code></a>'],
   // As the composer writes the words of a pasted link.
   [String.raw`[Q&amp;A&#58; \[x\_\]](https://a.io)`, '<a>Q&amp;A: [x_]</a>'],
+  [String.raw`wow\![a](https://a.io) (b)\![c\_](https://a.io)`, 'wow!<a>a</a> (b)!<a>c_</a>'],
   ['a\\\nb', 'a<br>b'],
 ])('reads the marks of %j', (content, html) => {
   expect(htmlOf(content)).toBe(`<p>${html}</p>`);

@@ -1,14 +1,22 @@
 // What a chat reads differently from a document. People paste commands, paths and patterns between their sentences, so a
 // sign is a mark of Markdown only where its writer must have meant one. All others are hidden from the parser, which
 // does the rest: where either could be meant, the text shows as typed.
-import { isCode, readRow, readWords } from './chatWords';
+import { isCode, readEscaped, readRow, readWords } from './chatWords';
 import { asLetters } from './standIns';
+
+/** "**Notes 2\.0**" above its address */
+const DOCUMENT = /^\*\*.+\*\*\n\[.+\]\(<?https?:\S+\)$/;
+/** A formula that has its lines to itself */
+const FORMULA = /^([ \t>]*)\$\$[ \t]*\n(?:\1.+\n)+?\1\$\$[ \t]*$/gm;
 
 /** A text as the parser is to read it. */
 export function asMeant(text: string): string {
   // "~~See you~~" is said softly. Nobody sends what is struck as a whole.
   if (/^~~[^~]+~~$/.test(text)) return asLetters(text);
-  return readBlocks(withoutLooseNotes(text).split(/\r\n?|\n/));
+  const words = DOCUMENT.test(text) ? readEscaped(text) : text;
+  // "- b" is no item there.
+  const written = words.replace(FORMULA, (formula) => asLetters(formula, /[-*](?<=^[ \t>]*.)(?=\s)/gm));
+  return readBlocks(withoutLooseNotes(written).split(/\r\n?|\n/));
 }
 
 const FENCE = /^([ \t]*(?:(?:[-*]|\d+[.)])[ \t]+)?)(`{3,}(?=[^`]*$)|~{3,}(?=[^~]*$))[ \t]*(.*)/s;

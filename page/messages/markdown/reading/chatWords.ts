@@ -72,23 +72,34 @@ const CODE =
   /(?<!\\)(?:(?<!´[^\s`]{0,9}|(?<!\p{sc=Han}\w{0,20})[\p{LC}\d\ufdef])(`+)(?!`|[^\s`']+'[\s:,.])(?=(.+?)(?<!`)\1(?!`))\2\1(?![\p{LC}\d\ufdee]|-- )|`+)/gsu;
 const FORMULA = /\$\$[^$]+\$\$|(?<!\\)\$(?! )(?=[^$\n]*[\\^_])[^$\n]+\$(?!\w)/g;
 /** The words of a link, where its writer escaped some of them */
-const LABEL = /(?<=\[)(?=[^[\]]*[\\&])(?:\\.|[^\\[\]])+(?=\]\(https?:)/g;
+const LABEL = /(?<=\[)(?=[^[\]]*[\\&])(?:\\.|[^\\[\]`])+(?=\]\(https?:)/g;
+/** "wow\![a](https://a.io)" would be a picture without the backslash. */
+const NO_PICTURE = /\\!(?=\[[^[\]]*\]\(<?https?:)/g;
+
+/** Words that a program has escaped, so that each sign shows. What stands there unescaped is a mark, but for a dollar. */
+export const readEscaped = (words: string) =>
+  asLetters(
+    words.replace(/\\[^\p{L}\p{N}\s]|&(?:amp|#58);/gu, (sign) => asLetters(labelOf(sign), /./)),
+    /\$/g,
+  );
 
 /** A paragraph, as the parser is to read it. */
 export function readWords(text: string): string {
-  const words = hideCode(text.replace(LABEL, (label) => asLetters(labelOf(label))));
-  return readMarks(words.split('\n').map(readLine).join('\n'));
+  return readMarks(hideSigns(text).split('\n').map(readLine).join('\n'));
 }
 
 /** In the row of a table, "<br>" and "\|" are marks too. */
 export const readRow = (row: string) =>
   row
     .split(/(<br\s*\/?>)/i)
-    .map((part, place) => (place % 2 === 1 ? part : readMarks(hideCode(part))))
+    .map((part, place) => (place % 2 === 1 ? part : readMarks(hideSigns(part, /^`+$|[*_~[\]<&]|\\(?!\|)/g))))
     .join('');
 
-const hideCode = (text: string) =>
-  [CODE, FORMULA].reduce((all, code) => all.replace(code, (own) => asLetters(own, /^`+$|[*_~[\]<&]|\\(?!\|)/g)), text);
+/** Those of code, formulas and links. */
+const hideSigns = (text: string, signsOfCode = /^`+$|[*_~[\]<&\\]/g) =>
+  [CODE, FORMULA]
+    .reduce((all, code) => all.replace(code, (own) => asLetters(own, signsOfCode)), text.replace(LABEL, readEscaped))
+    .replace(NO_PICTURE, asLetters('!', /!/));
 
 function readLine(line: string): string {
   // A mark that begins a block, where none is meant
@@ -105,7 +116,7 @@ function readMarks(words: string): string {
     // A link without words would show nothing.
     .replace(/(?<!!)\[[\s\p{DI}]*\]\(<?/gu, (link) => asLetters(link))
     // Brackets make a link only around an address that can be opened, and a picture also around a path of the service.
-    .replace(/(!\[[^[\]]*)?\](\(\s*<?)([^\s)\]]*)/g, (_, picture = '', opening, url) => {
+    .replace(/(!\[[^[\]]*)?\](\(\s*<?)([^\s)\]>]*)/g, (_, picture = '', opening, url) => {
       const isMeant = picture ? /^(?:https?:|data:|[^:]*\/)/i.test(url) : leavesPage(url);
       return picture + (isMeant ? ']' : asLetters(']')) + opening + withPlainScheme(url);
     })

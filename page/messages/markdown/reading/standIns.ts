@@ -2,7 +2,7 @@ import type { Nodes, Root } from 'mdast';
 import { type Run, replaceNodes } from '@/framework/markdown/steps';
 
 /** What the parser could take for a mark. */
-const SIGNS = '\\*_~`[]<>&$#|=+-.) \t';
+const SIGNS = '\\*_~`[]<>&$#|=+-.) \t!';
 /**
  * Each has a stand-in: one of the codes that no character has, which the parser takes for a letter. A backslash before the
  * sign would show in code, and change a formula.
