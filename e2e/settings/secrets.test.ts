@@ -61,6 +61,8 @@ test('a key that was pasted into a chat lands in the form, once', async ({ newPr
   expect(await value.evaluate((input) => getComputedStyle(input).getPropertyValue('-webkit-text-security'))).toBe(
     'disc',
   );
+  // Beside the form, which stays: the key stands nowhere else.
+  await page.mouse.click(5, 5);
   await press(page, 'Cancel');
   await closeSettings(page);
 

@@ -1,4 +1,5 @@
 import { effectiveUnreadCounts } from '@/base/unread/unreadObserver';
+import { MuteLookup } from '@/chat/sidebar/badges';
 import { getCurrentImConversationStore } from '@/chat/store/conversationStore';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
@@ -28,14 +29,27 @@ export function createZunoDocumentTitleController(): DocumentTitleController {
     subscribeActiveMenu: (onChange) => subscribeBus('vz:active-menu-changed', onChange),
     subscribeAuthChanges: (onChange) => subscribeBus('vz:auth-state-changed', onChange),
     subscribeLocaleChanges: i18n.subscribe,
-    subscribeUnreadChanges,
+    subscribeUnreadChanges(onChange) {
+      const stops = [subscribeUnreadChanges(onChange), subscribeBus('conversation-list-refreshed', askForMutes)];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
     restoreUnreadState,
   });
 }
 
+function showsChat(): boolean {
+  const menuId = titleMenuId();
+  return menuId ? menuId === 'chat' : ZERuv.route.addressPath() === '/';
+}
+
 /** The chat page loads the conversations itself. Under any other page somebody has to, or the count stays 0. */
 async function restoreUnreadState(): Promise<void> {
-  const menuId = titleMenuId();
-  const showsChat = menuId ? menuId === 'chat' : ZERuv.route.addressPath() === '/';
-  if (ZERuv.loginInfo.isLogined() && !showsChat) await getCurrentImConversationStore().ensureSnapshot();
+  if (ZERuv.loginInfo.isLogined() && !showsChat()) await getCurrentImConversationStore().ensureSnapshot();
+}
+
+/** That page also asks which threads are muted, since the list of conversations doesn't say so. */
+function askForMutes(): void {
+  if (!showsChat()) new MuteLookup().requestFor(getCurrentImConversationStore().conversations);
 }

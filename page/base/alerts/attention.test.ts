@@ -92,6 +92,17 @@ test.each<[string, Channel, Partial<ChannelInfo>, unknown[]]>([
   expect(alerts).toEqual(expected);
 });
 
+test('a tab that nobody has touched, which may not sound, leaves the others time to alert', async () => {
+  Object.assign(navigator, { userActivation: { hasBeenActive: false } });
+  onTestFinished(() => void Reflect.deleteProperty(navigator, 'userActivation'));
+  const alerts = noteAlerts();
+  scheduleMessageAttention(messageOf({ messageID: 'untouched' }), captureAttentionSession());
+  await vi.advanceTimersByTimeAsync(2600);
+  const early = [...alerts];
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([early, alerts]).toEqual([[], ['Bo: hi', 'tone']]);
+});
+
 test('a window that is hidden just as a message arrives in its open chat does not wait for a frame', async () => {
   const area = document.body.appendChild(document.createElement('div'));
   onTestFinished(() => area.remove());

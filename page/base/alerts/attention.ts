@@ -11,9 +11,11 @@ import { getBrowserSingleAlertCoordinator } from './claims/coordinator';
 import { getNotifyDecision, isSilentMessage } from './decision';
 import { FloodGate } from './floodGate';
 import { isIncomingMessageVisible, subscribeMessageAttentionChanges, whenDrawn } from './inView';
-import { tipsAudio } from './tone';
+import { isToneRefused, tipsAudio } from './tone';
 
 const ALERTS_AT_ONCE_IN_A_CHAT = 8;
+/** A hidden window needs three timers, and its browser runs them once a second. */
+const HEAD_START_OF_SOUND_MS = 2500;
 const gate = new FloodGate(ALERTS_AT_ONCE_IN_A_CHAT);
 
 /** Alerts the user to a message, unless they see it or don't want to know. `session` is the one that saw it arrive. */
@@ -50,6 +52,7 @@ export async function processMessageAttention(
     if (sender) void loadChannelInfo(new Channel(sender.channelID, sender.channelType));
     await coordinator.runOnce({
       ...claim,
+      headStartMs: isToneRefused() ? HEAD_START_OF_SOUND_MS : 0,
       shouldSuppress: isSeen,
       subscribeSuppressionChanges: subscribeMessageAttentionChanges,
       isStillEligible: isWanted,

@@ -1,14 +1,19 @@
+import { isDesktopPowered } from '@/framework/desktop/desktopBridge';
 import { quickMuteStore } from '../quickMute/quickMuteStore';
 import { allowedDuring, isDocumentFocusScene } from './decision';
 import toneUrl from './msg-tip.mp3';
 
 let messageTone: HTMLAudioElement | undefined;
 
+/** A browser plays nothing until the user has touched the page. */
+export function isToneRefused(): boolean {
+  return !isDesktopPowered() && navigator.userActivation?.hasBeenActive === false;
+}
+
 /** Whether it may sound is the caller's question. */
 export function tipsAudio(): void {
   messageTone ??= new Audio(toneUrl);
   messageTone.currentTime = 0;
-  // The browser refuses until the user has touched the page.
   messageTone.play().catch(() => {});
 }
 

@@ -48,6 +48,7 @@ export function SecretEditModal(host: SecretEditHost) {
       width={480}
       title={t(secret ? 'base.secrets.edit.title' : 'base.secrets.create.title')}
       footer={footer}
+      options={{ maskClosable: false }}
       onCancel={cancel}
     >
       <div className="vz-secret-form">

@@ -11,6 +11,8 @@ import type { SecretEditorState } from './SecretEditVM';
 import type { SecretListItem } from './secretRules';
 import { SecretsService } from './secretsService';
 
+const LOAD_FAILED = 'base.secrets.error.loadFailed';
+
 export class SecretsVM extends ProviderListener {
   /** A list that is read again stays in view meanwhile, and the focus with it. */
   secrets: SecretListItem[] | undefined;
@@ -36,15 +38,20 @@ export class SecretsVM extends ProviderListener {
   }
 
   override renew(): void {
-    if (this.secrets) void this.#answers.run(SecretsService.list, this.#show, () => {});
+    if (!this.secrets && !this.hasFailed) return;
+    const show = (secrets: SecretListItem[]) => {
+      // Withdraws the notice of an earlier failure.
+      beginDeed(LOAD_FAILED);
+      this.#show(secrets);
+    };
+    void this.#answers.run(SecretsService.list, show, () => {});
   }
 
   async load(): Promise<void> {
     this.hasFailed = false;
-    const complain = beginDeed('base.secrets.error.loadFailed');
+    const complain = beginDeed(LOAD_FAILED);
     this.notifyListener();
     await this.#answers.run(SecretsService.list, this.#show, (failure) => {
-      this.hasFailed = true;
       this.#show(undefined);
       complain(failure);
     });
@@ -52,6 +59,7 @@ export class SecretsVM extends ProviderListener {
 
   readonly #show = (secrets: SecretListItem[] | undefined): void => {
     this.secrets = secrets;
+    this.hasFailed = !secrets;
     this.notifyListener();
   };
 

@@ -14,6 +14,7 @@ export function MicrophoneSection({ environment }: EnvironmentProps) {
   const text = useSettingsT();
   const vm = useViewModel(() => new MicrophoneVM());
   const { microphoneDeviceId } = useVoiceSettings();
+  const isUnlisted = microphoneDeviceId !== '' && vm.devices.every(({ deviceId }) => deviceId !== microphoneDeviceId);
   const isWeb = environment.target === 'web';
   const client = isWeb ? 'Web' : 'Desktop';
   const system = getVoiceOs(environment.os) === 'macos' ? 'Macos' : 'Windows';
@@ -36,6 +37,7 @@ export function MicrophoneSection({ environment }: EnvironmentProps) {
           options={[
             { value: '', label: text('value.systemDefaultMicrophone') },
             ...vm.devices.map(({ deviceId, label }) => ({ value: deviceId, label: label || text('value.microphone') })),
+            ...(isUnlisted ? [{ value: microphoneDeviceId, label: text('value.microphone'), hidden: true }] : []),
           ]}
           value={microphoneDeviceId}
           onChange={(id) => saveVoiceSettings({ microphoneDeviceId: id })}

@@ -70,7 +70,10 @@ async function queryPermission(): Promise<PermissionStatus | undefined> {
   return navigator.permissions?.query({ name: 'microphone' }).catch(() => undefined);
 }
 
+/** Nothing while the browser hides the ids. Firefox does so until the page has used a microphone, allowed or not. */
 async function listInputs(): Promise<MediaDeviceInfo[] | undefined> {
   const devices = await navigator.mediaDevices.enumerateDevices().catch(() => undefined);
-  return devices?.filter(({ kind, deviceId }) => kind === 'audioinput' && deviceId && deviceId !== 'default');
+  const inputs = devices?.filter(({ kind }) => kind === 'audioinput');
+  if (inputs?.some(({ deviceId }) => !deviceId)) return undefined;
+  return inputs?.filter(({ deviceId }) => deviceId !== 'default');
 }

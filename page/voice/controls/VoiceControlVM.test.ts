@@ -86,15 +86,16 @@ async function setUp(
     },
   };
   const runtime = new VoiceRuntime(new VoiceService(), new LocalModelService(), new VoiceFeedback());
+  const onStarting = vi.fn();
   const vm = new VoiceControlVM(
-    () => ({ place, field: () => field, getChatContext: () => Promise.reject(new Error()) }),
+    () => ({ place, field: () => field, getChatContext: () => Promise.reject(new Error()), onStarting }),
     runtime,
   );
   vm.didMount();
   onTestFinished(() => vm.didUnMount());
   await pass(0);
   const sent = () => post.mock.calls.map(([, form]) => (form as FormData).get('context_text'));
-  return { vm, input, microphone, getUserMedia, sent, said };
+  return { vm, input, microphone, getUserMedia, sent, said, onStarting };
 }
 
 it.each<[string, Partial<VoiceSettings>, (vm: VoiceControlVM) => unknown]>([
@@ -189,12 +190,13 @@ it.each<[string, number, () => unknown, number]>([
   ['leaving the window before the grant', 550, leaveWindow, 0],
   ['an input method’s key', 100, () => key('keydown', { key: 'Process' }), 1],
 ])('a held key with %s after %i ms', async (_, after, happen, recordings) => {
-  const { vm, sent } = await setUp(HOLD);
+  const { vm, sent, getUserMedia, onStarting } = await setUp(HOLD);
   key('keydown');
   await pass(after);
   happen();
   await pass(70_000);
   expect([sent().length, vm.isPreparing]).toEqual([recordings, false]);
+  expect(onStarting).toHaveBeenCalledTimes(getUserMedia.mock.calls.length);
 });
 
 it('starts by key only with the focus, and never by AltGr or in a chord', async () => {
@@ -252,9 +254,12 @@ it('falls back to the default microphone, and sends no recording that is too lar
 
 it('goes on when the space that it began in is announced again', async () => {
   const { vm, input } = await setUp(TAP);
+  // A start takes up the last space without a word.
+  ZERuv.shared.currentSpaceId = 'a';
+  ZERuv.mittBus.emit('space-ready', { space_id: 'a', name: 'Acme', member_count: 1, max_users: 0, role: 0 });
   vm.press();
   await pass(2000);
-  enterSpace(ZERuv.shared.currentSpaceId);
+  enterSpace('a');
   vm.press();
   await pass(1000);
   expect(input.value).toBe('keep NEWthis');
@@ -277,4 +282,19 @@ it('asks again only after a failure or in another space, and applies no space’
   for (let chat = 0; chat < 50; chat++) vm.runtime.attach()();
   await pass(0);
   expect([vm.runtime.allowsFeedback, get.mock.calls.length]).toEqual([true, 4]);
+});
+
+it.each<[string, (vm: VoiceControlVM) => unknown]>([
+  ['another chat opens', (vm) => vm.runtime.attach()()],
+  ['the next dictation begins', (vm) => vm.press()],
+])('hears that consent was taken back elsewhere when %s', async (_, happen) => {
+  const { vm } = await setUp(TAP);
+  const get = vi.mocked(ZERuv.apiClient.get).mockResolvedValue({ voice_input_enabled: 1, voice_feedback_on: 1 });
+  enterSpace('a');
+  await pass(300_000);
+  get.mockImplementation(() => later(100, { voice_input_enabled: 1, voice_feedback_on: 0 }));
+  happen(vm);
+  const isAllowed = [vm.runtime.allowsFeedback];
+  await pass(100);
+  expect([...isAllowed, vm.runtime.allowsFeedback]).toEqual([true, false]);
 });

@@ -15,7 +15,7 @@ export interface VoiceControlHost extends Pick<DictationRequest, 'getChatContext
   place: 'composer' | 'form';
   /** None while it isn't drawn. */
   field(): DictationField | undefined;
-  /** Before the microphone is asked for, unless a held key starts the recording. */
+  /** Before the microphone is asked for. */
   onStarting?(): void;
 }
 
@@ -82,8 +82,7 @@ export class VoiceControlVM extends DictationVM implements Talker {
   }
 
   startByKey(): void {
-    if (this.speakingMode === 'toggle') this.choose('append_only');
-    else if (this.#mayStart()) this.#begin('append_only');
+    this.choose('append_only');
   }
 
   showPreparing(isPreparing: boolean): void {

@@ -68,6 +68,8 @@ export class DictationVM extends ProviderListener {
     this.#attempt = attempt;
     const complain = beginDeed(DICTATION_FAILED);
     this.mode = request.mode;
+    // Whether the recording may serve as feedback is known by its end.
+    this.runtime.follow();
     this.#enter('opening');
     void this.#dictate(request, attempt.signal, complain).finally(() => this.#attempt === attempt && this.cancel());
   }

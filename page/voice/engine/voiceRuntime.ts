@@ -2,6 +2,7 @@ import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { isRecent } from '@/imClient/clock';
 import { ConnectStatus } from '@/imClient/connectManager';
 import { LocalModelService } from '../clients/localModelService';
 import { getSpaceSetting, type SpaceVoiceSetting, updateSpaceSetting } from '../clients/spaceVoiceSetting';
@@ -13,23 +14,29 @@ import { voiceSettingsStore } from '../settings/voiceSettingsStore';
 
 const PROBE_INTERVAL_MS = 5000;
 
+/** The user may change their mind on another device, and the service its offer. */
+const ANSWERS_HOLD_MS = 300_000;
+
 // A new login or space gets a new record, so a late answer finds that its own is no longer the current one.
 
 interface Login {
   token?: string;
   config?: VoiceConfig;
-  loading?: Promise<void>;
+  /** None after a failure. */
+  askedAt?: number;
 }
 
 interface Space {
   id: string;
   setting?: SpaceVoiceSetting;
-  loading?: Promise<void>;
+  askedAt?: number;
 }
+
+const isDue = ({ askedAt = 0 }: Login | Space) => !isRecent(askedAt, ANSWERS_HOLD_MS);
 
 /**
  * What all voice controls of the page share: the service's configuration, the setting of the current space, and the
- * state of the local server. Each is asked for once, and again only after a failure or for another login or space.
+ * state of the local server. What the service answers holds for some minutes, and then until it has answered anew.
  */
 export class VoiceRuntime extends ProviderListener {
   /** The local server has answered its probe. */
@@ -72,15 +79,30 @@ export class VoiceRuntime extends ProviderListener {
   attach(): () => void {
     if (!this.#isStarted) this.#start();
     if (this.#users++ === 0) this.#stopWatching = this.#watchLocalServer();
-    this.#follow();
+    this.follow();
     return () => {
       if (--this.#users === 0) this.#stopWatching?.();
     };
   }
 
+  /** Asks for what isn't known of the present login and space, or for too long. */
+  follow(): void {
+    const token = ZERuv.loginInfo.isLogined() ? ZERuv.loginInfo.token : undefined;
+    const spaceId = token ? ZERuv.shared.currentSpaceId : '';
+    if (token !== this.#login.token || spaceId !== this.#space.id) {
+      if (token !== this.#login.token) this.#login = { token };
+      this.#space = { id: spaceId };
+      this.service.clearVoiceContextCache();
+      this.feedback.disable();
+      this.notifyListener();
+    }
+    if (token && isDue(this.#login)) void this.#loadConfig(this.#login);
+    if (spaceId && isDue(this.#space)) void this.#loadSetting(this.#space);
+  }
+
   /** Records the user's consent in the current space. Rejects when that fails. */
   async acceptVoiceInput(allowFeedback: boolean): Promise<void> {
-    this.#follow();
+    this.follow();
     const space = this.#space;
     if (!space.id) throw new Error('There is no current space');
     const setting = {
@@ -91,7 +113,7 @@ export class VoiceRuntime extends ProviderListener {
     await updateSpaceSetting(space.id, setting);
     if (space !== this.#space) return;
     // A new record, since a read that is still on its way knows only what held before.
-    this.#space = { id: space.id, setting, loading: Promise.resolve() };
+    this.#space = { id: space.id, setting, askedAt: Date.now() };
     this.#switchFeedback();
   }
 
@@ -99,30 +121,17 @@ export class VoiceRuntime extends ProviderListener {
   #start(): void {
     this.#isStarted = true;
     this.local.loadConfig();
-    for (const event of ['space-changed', 'vz:auth-state-changed'] as const) subscribeBus(event, () => this.#follow());
+    for (const event of ['space-changed', 'vz:auth-state-changed'] as const) subscribeBus(event, () => this.follow());
     // What failed for want of a service is asked for again, or the open chat would stay without its microphone.
     currentImRuntime().connectManager.addConnectStatusListener((status) => {
-      if (status === ConnectStatus.connected) this.#follow();
+      if (status === ConnectStatus.connected) this.follow();
     });
   }
 
-  #follow(): void {
-    const token = ZERuv.loginInfo.isLogined() ? ZERuv.loginInfo.token : undefined;
-    const spaceId = token ? ZERuv.shared.currentSpaceId : '';
-    if (token !== this.#login.token || spaceId !== this.#space.id) {
-      if (token !== this.#login.token) this.#login = { token };
-      this.#space = { id: spaceId };
-      this.service.clearVoiceContextCache();
-      this.feedback.disable();
-      this.notifyListener();
-    }
-    if (token) this.#login.loading ??= this.#loadConfig(this.#login);
-    if (spaceId) this.#space.loading ??= this.#loadSetting(this.#space);
-  }
-
   async #loadConfig(login: Login): Promise<void> {
+    login.askedAt = Date.now();
     try {
-      login.config ??= await this.service.getConfig();
+      login.config = await this.service.getConfig();
       if (login !== this.#login) return;
       this.#switchFeedback();
       this.notifyListener();
@@ -130,18 +139,19 @@ export class VoiceRuntime extends ProviderListener {
       const legacy = await this.service.getLocalConfig();
       if (login === this.#login) migrateServerConfig(legacy || undefined);
     } catch {
-      login.loading = undefined;
+      login.askedAt = undefined;
     }
   }
 
   async #loadSetting(space: Space): Promise<void> {
+    space.askedAt = Date.now();
     try {
       space.setting = await getSpaceSetting(space.id);
       if (space !== this.#space) return;
       migrateLegacySpaceSetting(space.setting.voice_input_enabled, space.id);
       this.#switchFeedback();
     } catch {
-      space.loading = undefined;
+      space.askedAt = undefined;
     }
   }
 

@@ -63,6 +63,15 @@ test('of several windows exactly one alerts, and one that no longer wants to lea
   expect([results[0], results.filter(Boolean).length, alert.mock.calls.length]).toEqual([false, 1, 1]);
 });
 
+test('a window without sound goes last, and alerts when no other does', async () => {
+  const alert = vi.fn(async () => {});
+  const run = (window: SingleAlertCoordinator, headStartMs: number, messageId = '1') =>
+    window.runOnce({ ...MESSAGE, messageId, headStartMs, alert });
+  const [mute, clicked] = openWindows(2, 20) as [SingleAlertCoordinator, SingleAlertCoordinator];
+  const results = await Promise.all([run(mute, 100), run(clicked, 0)]);
+  expect([results, await run(mute, 100, '2'), alert.mock.calls.length]).toEqual([[false, true], true, 2]);
+});
+
 test('a message that comes into view in one window ends the wait of all, without an alert', async () => {
   const alert = vi.fn(async () => {});
   const watchers = new Set<() => void>();

@@ -16,6 +16,8 @@ interface ClaimInput {
 }
 
 interface ClaimRequest extends ClaimInput {
+  /** For the other windows, which may alert better than this one. */
+  headStartMs?: number;
   /** Whether this window has the message in view. */
   shouldSuppress?(): Promise<boolean>;
   /** Calls back whenever that may have changed. */
@@ -102,7 +104,7 @@ export class SingleAlertCoordinator {
     try {
       if (await check()) return false;
       this.#announce({ type: 'candidate', key });
-      if (!(await this.#staysPending(key, claim, claim.readyAt))) return false;
+      if (!(await this.#staysPending(key, claim, claim.readyAt + (request.headStartMs ?? 0)))) return false;
       // A row may have been drawn unannounced. Found only by the last check, it would race the other windows' commit.
       if (await check()) return false;
       if (stopWatching && !(await this.#staysPending(key, claim, this.#clock.now() + this.#graceMs))) return false;
