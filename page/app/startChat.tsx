@@ -68,7 +68,11 @@ function isFromHistory(): boolean {
  */
 async function endReturnedLogins(includesOwn: boolean): Promise<void> {
   // The user has come back to a page that only waited for the next one.
-  if (ZERuv.shared.isLoggingOut) return replaceWithShellDocument();
+  if (ZERuv.shared.isLoggingOut) {
+    // They may have left before the logout got that far.
+    if (ZERuv.shared.isLogined()) void ZERuv.shared.clearLocalLoginState();
+    return replaceWithShellDocument();
+  }
   const found = listStoredSessions(safeLocalStorage).map(({ token }) => token);
   const { token } = ZERuv.loginInfo;
   if (includesOwn && token) found.push(token);

@@ -114,6 +114,14 @@ describe('a pending invite', () => {
     expect(localStorage.getItem('zuno:kept-invite:ann')).toBeNull();
   });
 
+  it('that was kept moves nobody who has become a member since', async () => {
+    localStorage.setItem('zuno:kept-invite:ann', 'abc');
+    persistActiveSpace('ann', 'home');
+    const { navigations } = await signInWith(refusal(400, { msg: '你已是成员' }), '');
+    await vi.waitFor(() => expect(navigations).toHaveLength(1));
+    expect([readLastSpaceId('ann'), localStorage.getItem('zuno:kept-invite:ann')]).toEqual(['home', null]);
+  });
+
   it.each([
     [{}, ['Invitation accepted']],
     [refusal(400, { msg: 'It was already used' }), []],

@@ -41,13 +41,15 @@ function afterJoin(
     ZERuv.endpoints.onNeedJoinSpace();
     return 'stay';
   }
+  const isKept = getPendingInviteCode() !== code;
   clearPendingInviteCode();
   if (result.outcome === 'awaitsApproval') {
     ZERuv.endpoints.onJoinApproval(result.status, code);
     return 'stay';
   }
   if (result.outcome === 'guest') carryToast('success', result.confirmation);
-  else recordMembership(result, invitation, previousSpaceId);
+  // Whoever has become a member since the earlier try stays where they worked last.
+  else if (!isKept || result.outcome === 'joined') recordMembership(result, invitation, previousSpaceId);
   return 'proceed';
 }
 

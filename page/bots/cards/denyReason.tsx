@@ -67,7 +67,7 @@ function DenyReasonBody({ request, given, onChange }: DenyReasonBodyProps) {
   const { t } = useI18n();
   const { requestNo, actorName: actor, docTitle: title } = request;
   const field = useRef<HTMLTextAreaElement>(null);
-  const [text, setText] = useKeptText(`deny:${requestNo}`, given);
+  const [text, setText] = useKeptText(`deny:${JSON.stringify(request)}`, given);
   const tell = useEffectEvent(onChange);
   useEffect(() => tell(text), [text]);
   // Later than the dialog, which gives the focus to its Cancel.

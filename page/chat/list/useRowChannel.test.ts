@@ -39,4 +39,9 @@ test('a row that has got no name in an outage asks again once the service answer
   await refresh();
   await answer('Lunch');
   expect(result.current.name).toBe('Lunch');
+
+  // A row that scrolls into view takes a recent refusal for an answer.
+  im.channelManager.noteOutage();
+  renderHook(() => useRowChannel(menu));
+  expect(fetches.map(({ insists }) => insists)).toEqual([false, false]);
 });

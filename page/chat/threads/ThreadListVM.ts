@@ -12,6 +12,7 @@ import type { ThreadRecord } from '@/im/sources/sourceRecords';
 import { CHANNEL_TYPE_THREAD, owningGroupOf } from '@/imClient/channelIds';
 import { isJsonObject } from '@/imClient/frames';
 import type { ChannelInfo, ImConversation } from '@/imClient/records';
+import { SerialRuns } from '@/imClient/serialRuns';
 
 const LOAD_EVERY_MS = 1000;
 const FIRST_PAGE = { page_index: 1, page_size: 100, status: 'all' };
@@ -53,7 +54,10 @@ export class ThreadListVM extends ProviderListener {
 
   override didMount(): void {
     this.#mounted = true;
-    const loadSoon = throttle(() => void this.load(), LOAD_EVERY_MS);
+    // Each waits for the one before. On a slow line they would overtake one another, and none would ever show.
+    const loads = new SerialRuns();
+    const load = () => void loads.run('', () => this.load());
+    const loadSoon = throttle(load, LOAD_EVERY_MS);
     this.#stops = [
       addCurrentImChannelInfoListener(this.#onChannelInfo),
       currentImRuntime().conversationManager.addConversationListener((conversation) => {
@@ -61,7 +65,7 @@ export class ThreadListVM extends ProviderListener {
       }),
       loadSoon.cancel,
     ];
-    void this.load();
+    load();
   }
 
   override didUnMount(): void {

@@ -78,7 +78,7 @@ export class RowArchiving {
   }
 
   #offerUndo(thread: ThreadRecord): void {
-    // With the name, two such notices can be told apart, and the second doesn't replace the first.
+    // With the name, two such notices can be told apart.
     const notice = toast.info(t('base.module.thread.archiveSuccess'), {
       description: thread.name,
       duration: ARCHIVE_UNDO_DURATION_S,

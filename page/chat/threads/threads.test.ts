@@ -92,17 +92,22 @@ describe('the list', () => {
 
 it('loads again soon after others have begun a thread, written in one or deleted it', async () => {
   vi.useFakeTimers();
-  const { list, loads } = mountList();
+  const { list, loads, answer } = mountList();
   const manager = currentImRuntime().conversationManager;
   for (const id of ['g____a', 'g____b', 'h____c']) manager.createEmptyConversation(new Channel(id, 5));
   manager.createEmptyConversation(new Channel('g', 2));
+  await vi.advanceTimersByTimeAsync(1000);
+  // A slow answer isn't overtaken, or a busy group's list would never show.
+  expect(loads).toHaveLength(1);
+  await answer(0, thread('a'));
+  expect(list.threads).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(0);
   expect(loads).toHaveLength(2);
-  vi.advanceTimersByTime(1000);
-  expect(loads).toHaveLength(3);
   manager.createEmptyConversation(new Channel('g____d', 5));
   list.didUnMount();
-  vi.advanceTimersByTime(1000);
-  expect(loads).toHaveLength(3);
+  await answer(1);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(loads).toHaveLength(2);
 });
 
 describe('archiving on a row', () => {

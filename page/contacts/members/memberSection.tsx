@@ -1,5 +1,4 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { isShutOutOfCurrentImChannel } from '@/framework/im/currentImChannels';
 import type { Row } from '@/framework/registry/sectionManager';
 import { I18nText } from '@/framework/text/I18nProvider';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
@@ -18,7 +17,7 @@ export function memberRows(data: ChannelSettingRouteData, route: SettingsRoute):
   const { channel, channelInfo, subscribers } = data;
   const type = channel.channelType;
   if (type === CHANNEL_TYPE_CUSTOMER_SERVICE || type === CHANNEL_TYPE_THREAD) return [];
-  if (type === CHANNEL_TYPE_GROUP && (isGroupDisbanded(channelInfo) || isShutOutOfCurrentImChannel(channel))) return [];
+  if (type === CHANNEL_TYPE_GROUP && isGroupDisbanded(channelInfo)) return [];
 
   const count = memberCountOf(channelInfo, subscribers);
   const mayRemove = data.isManagerOrCreatorOfMe || data.subscriberAll.some((member) => canRemove(data, member));

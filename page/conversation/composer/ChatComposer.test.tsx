@@ -282,13 +282,15 @@ it.each(['upload', 'paste'] as const)(
 );
 
 it('offers a pasted secret to the secrets manager instead of taking it in', () => {
-  const warning = vi.spyOn(toast, 'warning').mockReturnValue({ close() {} });
+  const close = vi.fn();
+  const warning = vi.spyOn(toast, 'warning').mockReturnValue({ close });
   const opened = vi.fn();
   ZERuv.mittBus.on('vz:open-secrets', opened);
   const { composer } = show();
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', 'key=sk-abcdefghijkl;');
-  fireEvent.paste(screen.getByRole('textbox'), { clipboardData });
+  for (const _ of ['first', 'again']) fireEvent.paste(screen.getByRole('textbox'), { clipboardData });
+  expect(close).toHaveBeenCalledOnce();
   warning.mock.lastCall?.[1]?.action?.onClick();
   expect([composer.text(), opened.mock.calls]).toEqual(['', [[{ create: true, value: 'sk-abcdefghijkl' }]]]);
 });

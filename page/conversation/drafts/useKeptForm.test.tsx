@@ -25,10 +25,15 @@ function reopen(kind = 'hook:1'): string {
   return screen.getByRole<HTMLInputElement>('textbox').value;
 }
 
-it.each([false, true])('has its fields again after the session has ended, while it was saved: %s', async (isSaving) => {
+it.each([
+  ['page', false, 'Builds'],
+  ['page', true, 'Builds'],
+  ['place', false, 'Builds'],
+  ['place', true, 'Bot'],
+] as const)('after the end of its %s, while it was saved: %s, opens with "%s"', async (loss, isSaving, name) => {
   const { rerender } = render(<Form kind="hook:1" />);
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Builds' } });
   rerender(<Form kind="hook:1" isSaving={isSaving} />);
-  await act(() => wholePage.end('page'));
-  expect([reopen('hook:2'), reopen(), reopen()]).toEqual(['Bot', 'Builds', 'Bot']);
+  await act(() => wholePage.end(loss));
+  expect([reopen('hook:2'), reopen(), reopen()]).toEqual(['Bot', name, 'Bot']);
 });

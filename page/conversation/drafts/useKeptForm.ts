@@ -29,7 +29,8 @@ export function useKeptForm<Fields>(form: KeptForm<Fields>, close = () => {}): (
     },
     isUnfinished: () => latest().isChanged && !latest().isSaving,
     keep(loss) {
-      if (loss !== 'view') kept.keep(latest().fields);
+      // What only loses its place goes on being saved, and must not come back once it is.
+      if (loss === 'page' || (loss === 'place' && !latest().isSaving)) kept.keep(latest().fields);
     },
   });
 

@@ -79,10 +79,11 @@ export function FoldCard({ view, session }: { view: ConversationView; session: F
 }
 
 function Participants({ participants }: Pick<FoldSession, 'participants'>) {
-  const { t } = useI18n();
+  const { t, locale } = useI18n();
   const names = participants.map(({ uid, name }) => personName(uid, name));
   if (names.length <= MOST_NAMES) return <span className="vz-fold__names">{names.join(' × ')}</span>;
-  const values = { name: names[0], count: names.length, others: names.length - 1 };
+  // The Chinese words count everybody, the English ones those who aren't named.
+  const count = locale === 'en-US' ? names.length - 1 : names.length;
 
   const everybody = participants.map(({ uid, channel }, at) => (
     <span key={uid} className="vz-fold__participant">
@@ -94,7 +95,7 @@ function Participants({ participants }: Pick<FoldSession, 'participants'>) {
     <Tooltip content={everybody} delay={NAMES_DELAY_MS}>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the focus shows the other names */}
       <span className="vz-fold__names" tabIndex={0}>
-        {t('base.conversation.foldSession.collapsedParticipants', { values })}
+        {t('base.conversation.foldSession.collapsedParticipants', { values: { name: names[0], count } })}
       </span>
     </Tooltip>
   );

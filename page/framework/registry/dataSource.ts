@@ -14,6 +14,8 @@ export class DataSource {
   readonly #blacklisted = new Set<string>();
   #inSpace = false;
   #generation = 0;
+  #syncs = 0;
+  #newestAnswer = 0;
 
   get commonDataSource(): CommonDataSource {
     return installed(this.#common, 'commonDataSource');
@@ -37,8 +39,11 @@ export class DataSource {
 
   async contactsSync(): Promise<void> {
     const generation = this.#generation;
+    const sync = ++this.#syncs;
     const changed = await this.commonDataSource.contactsSync(this.contactsMaxSyncVersion());
-    if (generation !== this.#generation || changed.length === 0) return;
+    const isOvertaken = this.#inSpace && sync < this.#newestAnswer;
+    if (generation !== this.#generation || isOvertaken || changed.length === 0) return;
+    this.#newestAnswer = sync;
 
     for (const { uid, status } of changed) {
       if (status === ContactsStatus.Blacklist) this.#blacklisted.add(uid);

@@ -33,10 +33,11 @@ export function useChannelInfo(
       // The service answers again, and its list may have brought another name. An outage has cost all others theirs.
       subscribeBus('conversation-list-refreshed', () => {
         redraw();
-        if (!getImChannelDisplayName(getCurrentImChannelInfo(watched)) || isOutdated(watched)) renew(watched);
+        if (!getImChannelDisplayName(getCurrentImChannelInfo(watched)) || isOutdated(watched)) renew(watched, true);
       }),
     ];
-    if (isOutdated(watched)) renew(watched);
+    // With each row that scrolls into view, a recent refusal is answer enough.
+    if (isOutdated(watched)) renew(watched, false);
     let live = true;
     const isWanted = () => live && !getImChannelDisplayName(getCurrentImChannelInfo(watched));
     if (missing)
@@ -53,8 +54,8 @@ export function useChannelInfo(
 const isOutdated = (channel: Channel) => currentImRuntime().channelManager.isOutdated(channel);
 
 /** Whoever shows the channel hears of the answer, also of one that is on its way. */
-function renew(channel: Channel): void {
-  if (!getPendingCurrentImChannelInfoFetch(channel)) fetchCurrentImChannelInfo(channel, true).catch(() => undefined);
+function renew(channel: Channel, insist: boolean): void {
+  if (!getPendingCurrentImChannelInfoFetch(channel)) fetchCurrentImChannelInfo(channel, insist).catch(() => undefined);
 }
 
 /** Joins a fetch that is under way, and never rejects. */

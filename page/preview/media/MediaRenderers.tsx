@@ -1,6 +1,7 @@
 import { ImageOff, VideoOff } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { whenBack } from '@/framework/im/whenBack';
+import { lookAgain } from '@/framework/pictures/examinePicture';
 import { FramedPicture } from '@/framework/pictures/FramedPicture';
 import { Picture, type Refusal } from '@/framework/pictures/Picture';
 import { usePosterAddress } from '@/framework/pictures/usePicture';
@@ -31,11 +32,15 @@ function StrangersPicture({ file, mode = 'auto', onError }: ImageProps) {
   const [state, setState] = useState<'loading' | 'loaded' | 'failed' | Refusal>('loading');
   const error = state === 'failed' ? t('base.filePreview.image.loadFailed') : undefined;
   useReport(error, onError);
-  useEffect(() => (state === 'failed' ? whenBack(() => setState('loading')) : undefined), [state]);
+  const retry = useCallback(() => {
+    // Its small picture in the chat holds what was found before.
+    lookAgain(file.url);
+    setState('loading');
+  }, [file.url]);
+  useEffect(() => (state === 'failed' ? whenBack(retry) : undefined), [state, retry]);
 
   if (state === 'too-large') return <FileTooLarge file={file} />;
-  if (error)
-    return <RendererState type="error" icon={<ImageOff />} message={error} onRetry={() => setState('loading')} />;
+  if (error) return <RendererState type="error" icon={<ImageOff />} message={error} onRetry={retry} />;
   const drawn = {
     className: `vz-media-preview__picture vz-media-preview__picture--${mode}`,
     src: file.url,

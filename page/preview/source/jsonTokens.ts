@@ -38,7 +38,7 @@ export function* tokensOf(json: string): Generator<string> {
   }
 }
 
-/** Many writers escape all that isn't ASCII, which nobody can read. Also what is cut out by its number may be a pile. */
+/** Many writers escape all that isn't ASCII, which nobody can read. What was escaped may be a pile of marks, too. */
 export function legible(token: string): string {
   return token.includes('\\') ? withoutPiles(JSON.stringify(JSON.parse(token))) : token;
 }

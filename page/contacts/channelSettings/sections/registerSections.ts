@@ -20,12 +20,15 @@ const SECTIONS: [sid: string, rowsOf: RowsOf, sort: number][] = [
   ['thread.actions', threadActionRows, 90_000],
 ];
 
-/** A section without rows is left out. Whoever was removed from the group can only be rid of it. */
+/** What is left for whoever was removed from the group: to read about a thread, and to be rid of the group. */
+const FOR_THE_REMOVED = [threadOverviewRows, dangerRows];
+
+/** A section without rows is left out. */
 export function registerChannelSettingSections(): void {
   for (const [sid, rowsOf, sort] of SECTIONS) {
     const build = (route: SettingsRoute) => {
       const data = route.routeData();
-      const isOffered = data && (rowsOf === dangerRows || !isShutOutOfCurrentImChannel(data.channel));
+      const isOffered = data && (FOR_THE_REMOVED.includes(rowsOf) || !isShutOutOfCurrentImChannel(data.channel));
       const rows = isOffered ? rowsOf(data, route) : [];
       return rows.length > 0 ? new SectionRecord({ key: sid, rows }) : undefined;
     };

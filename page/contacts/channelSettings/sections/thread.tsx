@@ -3,7 +3,7 @@ import { succeeds } from '@/framework/controls/deed';
 import { Tag } from '@/framework/controls/Tag';
 import { toast } from '@/framework/controls/toast';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
-import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { getCurrentImChannelInfo, isShutOutOfCurrentImChannel } from '@/framework/im/currentImChannels';
 import type { Row } from '@/framework/registry/sectionManager';
 import { t } from '@/framework/text/i18n';
 import { THREAD_NAME_MAX_LENGTH, ThreadStatus } from '@/im/model/threads';
@@ -36,6 +36,7 @@ function threadOf({ channel, channelInfo }: ChannelSettingRouteData) {
 
 export function threadOverviewRows(data: ChannelSettingRouteData, route: SettingsRoute): Row[] {
   if (data.channel.channelType !== CHANNEL_TYPE_THREAD) return [];
+  if (isShutOutOfCurrentImChannel(data.channel)) return factRows(data);
   const { id, group, record, isDisbanded } = threadOf(data);
   const rows = [nameRow(data), ...factRows(data)];
   if (!id || !group || isDisbanded) return rows;

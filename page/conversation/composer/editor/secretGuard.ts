@@ -1,5 +1,5 @@
 import { bus } from '@/framework/app/bus';
-import { toast } from '@/framework/controls/toast';
+import { type ToastHandle, toast } from '@/framework/controls/toast';
 import { t } from '@/framework/text/i18n';
 
 declare module '@/framework/app/bus' {
@@ -16,8 +16,12 @@ export function detectPastedSecret(text: string): string | undefined {
   return SECRET.exec(text)?.[0];
 }
 
+let notice: ToastHandle | undefined;
+
 export function notifySecretPaste(value: string): void {
-  toast.warning(t('base.secrets.pasteGuard.title'), {
+  // Whoever finds nothing in the field pastes again.
+  notice?.close();
+  notice = toast.warning(t('base.secrets.pasteGuard.title'), {
     description: t('base.secrets.pasteGuard.content'),
     action: {
       label: t('base.secrets.pasteGuard.action'),

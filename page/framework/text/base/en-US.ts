@@ -451,7 +451,7 @@ export default {
   'conversation.file.unknown': 'Unknown file',
   'conversation.foldSession.aiAssistant': 'AI assistant',
   'conversation.foldSession.aiCollaboration': 'AI collaboration',
-  'conversation.foldSession.collapsedParticipants': '{{name}} and {{others}} {{others|other|others}}',
+  'conversation.foldSession.collapsedParticipants': '{{name}} and {{count}} {{count|other|others}}',
   'conversation.foldSession.collapseDiscussions': 'Collapse {{count}} {{count|discussion|discussions}}',
   'conversation.foldSession.expandDiscussions': 'Expand {{count}} {{count|discussion|discussions}}',
   'conversation.forward.allFailed': 'Failed to forward',
