@@ -23,6 +23,8 @@ export class LiveCard {
   readonly form: CardSubmitVM;
   readonly #place: string;
   readonly #drawingKey: string;
+  /** As its row shows it: the chat may have been loaded anew meanwhile. */
+  #message: MessageWrap;
   #touched = false;
   /** Present once something was typed. */
   #letGo?: () => void;
@@ -33,7 +35,10 @@ export class LiveCard {
     const place = placeOf(message);
     const kept = waiting.get(place);
     waiting.delete(place);
-    if (kept && kept.#drawingKey === body.drawingKey) return kept;
+    if (kept && kept.#drawingKey === body.drawingKey) {
+      kept.#message = message;
+      return kept;
+    }
     kept?.end();
     return new LiveCard(message, body, render);
   }
@@ -41,6 +46,7 @@ export class LiveCard {
   private constructor(message: MessageWrap, body: CardToDraw, render: typeof renderZunoCard) {
     this.#place = placeOf(message);
     this.#drawingKey = body.drawingKey;
+    this.#message = message;
     this.form = new CardSubmitVM(message.message);
     this.drawing = render(body, (action) => {
       this.#touched = true;
@@ -52,7 +58,7 @@ export class LiveCard {
       this.#letGo ??= wholePage.hold({
         name: 'base.leaving.form',
         outlives: 'place',
-        isUnfinished: () => !this.form.isSent && this.drawing.hasNewInputs() && this.#isDrawnIn(message),
+        isUnfinished: () => !this.form.isSent && this.drawing.hasNewInputs() && this.#isDrawn(),
       });
     });
   }
@@ -89,7 +95,8 @@ export class LiveCard {
   }
 
   /** It may have been recalled, or been answered elsewhere, while its row was out of sight. */
-  #isDrawnIn(message: MessageWrap): boolean {
+  #isDrawn(): boolean {
+    const message = this.#message;
     if (message.revoke || message.isDeleted) return false;
     const content = resolveEffectiveCardContent(message) as InteractiveCardContent;
     const body = cardBodyOf(content, classifyCardSender(message.fromUID));

@@ -60,12 +60,12 @@ test('a first category is asked for where nothing could be filed, and a change r
   vm.start();
   await settle();
   ZERuv.mittBus.emit('vz:first-category-wanted', thread('g____t'));
-  const onOutdated = vi.fn();
-  ZERuv.mittBus.on('vz:outdated', onOutdated);
+  const onChanged = vi.fn();
+  ZERuv.mittBus.on('vz:follows-changed', onChanged);
   vi.spyOn(CategoryService, 'create').mockResolvedValue(own);
   const filed = vi.spyOn(CategoryService, 'moveGroupToCategory').mockResolvedValue(undefined);
   await vm.createCategory('Work', (send) => send());
   expect(filed).toHaveBeenCalledWith('g', { category_id: 'own' });
-  expect(onOutdated).toHaveBeenCalled();
+  expect(onChanged).toHaveBeenCalled();
   vm.stop();
 });

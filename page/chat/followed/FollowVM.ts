@@ -18,6 +18,8 @@ declare module '@/framework/app/bus' {
   interface BusEvents {
     /** The user wants to follow it, and has no category yet in which it would show. */
     'vz:first-category-wanted': ChannelRef;
+    /** In this window. The user's others hear `vz:outdated`. */
+    'vz:follows-changed': undefined;
   }
 }
 
@@ -98,7 +100,8 @@ export class FollowVM {
   isListed(channel: ChannelRef): boolean {
     const key = followKeyOf(channel);
     const item = this.list.data.items.find((each) => followKeyOf(each) === key);
-    if (!item) return false;
+    // While the categories are unknown it may well be shown, and has to be offered to be unfollowed.
+    if (!item || this.categories.failed || this.categories.showsLoading) return item !== undefined;
     // A thread without a section of its own stands under its group.
     const parent = parentGroupOf(channel);
     const isShown = shownCategories(this.categories.data).some(({ category_id }) => category_id === item.category_id);
@@ -227,7 +230,7 @@ export class FollowVM {
     if (done) {
       this.list.bumpVersion();
       // An open list of threads shows what is followed, too.
-      bus.emit('vz:outdated');
+      bus.emit('vz:follows-changed');
     }
     // Also after a failure: the steps before it have changed something.
     this.reload({ silent: !done });

@@ -438,7 +438,10 @@ describe('between two syncs', () => {
     const own = await session.im.chatManager.send(new PlainTextContent('hi'), person('dai'));
     expect(await asked()).toBe(2);
     socket.acknowledge(own, 12);
-    expect(await asked()).toBe(3);
+    // Several chats one after another don't put off the answer that is on its way.
+    expect(await asked()).toBe(2);
+    await session.syncs[1]?.answer([session.conversation(group('missed'))]);
+    expect([listed().includes('missed'), session.syncs.length]).toEqual([true, 3]);
   });
 
   test('nothing is asked about a chat that is gone, and a name from before an outage is asked for again', async () => {

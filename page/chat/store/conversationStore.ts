@@ -113,7 +113,7 @@ export class CurrentImConversationStore extends ConversationList {
 
   #start(syncOnStart: boolean): void {
     const { sdk } = this;
-    const handlers = createConversationRealtimeHandlers(sdk, this, this.#isInStep);
+    const handlers = createConversationRealtimeHandlers(sdk, this, this.#isInStep, this.#syncNext);
     this.#cleanups.push(
       handlers.stop,
       sdk.conversationManager.addConversationListener(handlers.conversationListener),
@@ -178,6 +178,13 @@ export class CurrentImConversationStore extends ConversationList {
       this.refreshInBackground(true);
     }
   }
+
+  /** After the sync that is under way. Chats may come back one after another, and would put off its answer each time. */
+  readonly #syncNext = (): void => {
+    void Promise.resolve(this.#running)
+      .catch(() => {})
+      .then(() => this.refreshInBackground(true));
+  };
 
   #overtake(): void {
     this.#overtaking.abort();

@@ -20,14 +20,19 @@ import { createOwnedChannelInfoFetcher } from './ownedChannelInfoFetcher';
 /** Several chats may come back at once, as with a message to many groups. */
 const LIST_PAUSE_MS = 300;
 
-/** Keep the list in step with the IM client between two syncs, while the gate holds. */
-export function createConversationRealtimeHandlers(im: ImClient, list: ConversationList, gate: () => boolean) {
+/** Keep the list in step with the IM client between two syncs, while the gate holds. `syncNext` asks for another. */
+export function createConversationRealtimeHandlers(
+  im: ImClient,
+  list: ConversationList,
+  gate: () => boolean,
+  syncNext: () => void,
+) {
   const manager = im.conversationManager;
   const fetchChannelInfo = createOwnedChannelInfoFetcher(im, gate);
   const learning = new Set<string>();
   /** They came into the list without the service's word, which alone tells of their draft and pin. */
   const unfamiliar = new WeakSet<ImConversation>();
-  const askForList = debounce(() => ZERuv.mittBus.emit('conversations-outdated'), LIST_PAUSE_MS);
+  const askForList = debounce(syncNext, LIST_PAUSE_MS);
 
   async function fetchOrWarn(channel: Channel, insists?: boolean): Promise<void> {
     try {

@@ -1,3 +1,4 @@
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { addCurrentImChannelInfoListener, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
@@ -63,6 +64,7 @@ export class ThreadListVM extends ProviderListener {
       currentImRuntime().conversationManager.addConversationListener((conversation) => {
         if (this.#isAboutThreads(conversation)) loadSoon();
       }),
+      subscribeBus('vz:follows-changed', load),
       loadSoon.cancel,
     ];
     load();

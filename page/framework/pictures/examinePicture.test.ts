@@ -138,3 +138,27 @@ it('looks once more at what a frame couldn’t load, and after the next outage',
   expect(found.slice(4)).toEqual(['hidden', 'broken']);
   showing.abort();
 });
+
+it('a slow look that began before does not take away what "Retry" has found', async () => {
+  vi.useFakeTimers();
+  const address = 'https://a.test/a.png';
+  const found: string[] = [];
+  const showing = new AbortController();
+  answer = gone;
+  followPicture(address, showing.signal, ({ kind }) => found.push(kind));
+  await vi.advanceTimersByTimeAsync(0);
+  let fail: (failure: Error) => void = () => {};
+  answer = () =>
+    new Promise((_, reject) => {
+      fail = reject;
+    });
+  await vi.advanceTimersByTimeAsync(1000);
+  answer = async () => new Response('bitmap');
+  lookAgain(address);
+  await vi.advanceTimersByTimeAsync(0);
+  answer = gone;
+  fail(new TypeError('timed out'));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(found).toEqual(['away', 'bitmap']);
+  showing.abort();
+});

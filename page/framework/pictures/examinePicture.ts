@@ -85,8 +85,10 @@ function look(address: string, entry: Known): void {
     settle(address, entry, { kind: 'bitmap', src: address });
     return;
   }
+  const before = entry.examined;
   void lookAtPicture(address, signal).then((examined) => {
-    if (signal.aborted) return;
+    // "Retry" has begun another look, which may be done.
+    if (signal.aborted || entry.examined !== before) return;
     // One more look at a hidden picture is enough: it may have been a proxy that hid it. A frame goes on showing it.
     if (entry.examined?.kind === 'hidden' && (examined.kind === 'hidden' || examined.kind === 'away')) return;
     settle(address, entry, examined);

@@ -1,4 +1,6 @@
 // @vitest-environment node
+import { admitToSpace } from '@service/domain/spaceChanges';
+import { getSpace } from '@service/domain/spaces';
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { serveSampleData } from '@service/testing/sampleService';
 import { afterEach, describe, expect, it, vi } from 'vitest';
@@ -57,6 +59,10 @@ describe('the conversation sync', () => {
     const guest = await startTestClient(service(), 'nora', { spaceId: home });
     expect((await guest.syncConversations()).map(({ channel }) => channel.channelID)).not.toContain('design');
     expect(guest.channelMySourceSpaceMap.get('design_2')).toBe(home);
+
+    admitToSpace(service().service, getSpace(service().service, acme), 'nora');
+    await guest.syncConversations();
+    expect(guest.channelMySourceSpaceMap.get('design_2')).toBe('');
   });
 
   it('lets a late answer for the space before change nothing', async () => {

@@ -26,8 +26,9 @@ const CODE = /((?<!\w)`[^`]+`)/;
 const FORMATTING =
   /<\/?(?:a|b|big|center|code|del|div|em|font|h[1-6]|i|ins|p|s|small|span|strong|sub|sup|u)(?:\s[^<>]*)?>|<!--[\s\S]*?-->/gi;
 
-/** "__please read__" and "__注意__", but not "__init__" or a part of an address */
-const UNDERLINED = /(?<![\w/=&?#.-])__(?=\S)(?=(?:(?!__)\w)*\W)((?:(?!__).)+)(?<!\s)__(?!\w)/g;
+/** "__please read__" and "__注意__", but not "__init__", a part of an address, or the gaps of "__年__月__日" and "__/__" */
+const UNDERLINED =
+  /(?<![\p{L}\p{N}_*/=&?#.-])__(?![\s\p{Po}])(?=(?:(?!__)\w)*\W)((?:(?!__|\*\*).)+)(?<!\s)__(?![\p{L}\p{N}_*/])/gu;
 
 const asMarkdown = (part: string, place: number) =>
   place % 2 === 1
@@ -78,7 +79,7 @@ export function cardMarkdownToSafeHtml(text: string): string | undefined {
   if (!MARKUP.test(text) || !holdsWords(text) || isTooCostlyToParse(text)) return undefined;
   const written = trimText(text.split(CODE).map(asMarkdown).join(''));
   // What a card begins with is its title, not a comment, unless others follow.
-  const meant = asMeant(written.replace(/^# .*\n(?!(?:[\s\S]*\n)?# )/, '$&\n'));
+  const meant = asMeant(written.replace(/^# .*\r?\n(?!(?:[\s\S]*\n)?# )/, '$&\n'));
   return `<div class="vz-interactive-card-md">${toHtml(processor.runSync(processor.parse(meant), meant))}</div>`;
 }
 

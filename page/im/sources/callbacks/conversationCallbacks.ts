@@ -59,10 +59,10 @@ function takeOver(reply: ConversationSyncResponse, operations: SyncOperations): 
   for (const user of listOf(reply.users)) operations.setChannelInfoForCache(operations.toUserChannelInfo(user));
   for (const group of listOf(reply.groups)) operations.setChannelInfoForCache(operations.toGroupChannelInfo(group));
   if (Array.isArray(reply.space_memberships)) conversations.spaceMemberships = reply.space_memberships;
-  // Also of groups whose chat is hidden, and comes back with a message.
+  // Also of groups whose chat is hidden, and comes back with a message. A guest may have become a member since.
   for (const { channel_id: channelID, my_source_space_id: spaceId } of conversations.spaceMemberships ?? []) {
     const key = spaceMapKeyOf({ channelID, channelType: CHANNEL_TYPE_GROUP });
-    if (spaceId) operations.setChannelMySourceSpace(key, spaceId);
+    if (spaceId !== undefined) operations.setChannelMySourceSpace(key, spaceId);
   }
   if (isJsonObject(reply.space_unreads)) conversations.spaceUnreads = reply.space_unreads;
   return conversations;

@@ -54,6 +54,10 @@ it.each([
   // As the composer writes the words of a pasted link.
   [String.raw`[Q&amp;A&#58; \[x\_\]](https://a.io)`, '<a>Q&amp;A: [x_]</a>'],
   [String.raw`wow\![a](https://a.io) (b)\![c\_](https://a.io)`, 'wow!<a>a</a> (b)!<a>c_</a>'],
+  [
+    '**Use** `a\\|b` **now**\n[log](https://a.io)',
+    '<strong>Use</strong> <code>a\\|b</code> <strong>now</strong><br><a>log</a>',
+  ],
   ['a\\\nb', 'a<br>b'],
 ])('reads the marks of %j', (content, html) => {
   expect(htmlOf(content)).toBe(`<p>${html}</p>`);

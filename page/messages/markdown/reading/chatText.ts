@@ -4,8 +4,8 @@
 import { isCode, readEscaped, readRow, readWords } from './chatWords';
 import { asLetters } from './standIns';
 
-/** "**Notes 2\.0**" above its address */
-const DOCUMENT = /^\*\*.+\*\*\n\[.+\]\(<?https?:\S+\)$/;
+/** "**Notes 2\.0**" above its address, as the forwarding of documents writes it */
+const DOCUMENT = /^\*\*.+\*\*\n\[https?:.+\]\(<https?:\S+>\)$/;
 /** A formula that has its lines to itself */
 const FORMULA = /^([ \t>]*)\$\$[ \t]*\n(?:\1.+\n)+?\1\$\$[ \t]*$/gm;
 

@@ -116,8 +116,10 @@ function readMarks(words: string): string {
     // A link without words would show nothing.
     .replace(/(?<!!)\[[\s\p{DI}]*\]\(<?/gu, (link) => asLetters(link))
     // Brackets make a link only around an address that can be opened, and a picture also around a path of the service.
-    .replace(/(!\[[^[\]]*)?\](\(\s*<?)([^\s)\]>]*)/g, (_, picture = '', opening, url) => {
-      const isMeant = picture ? /^(?:https?:|data:|[^:]*\/)/i.test(url) : leavesPage(url);
+    .replace(/(!\[[^[\]]*)?\](\(\s*<?)([^\s)\]]*)/g, (_, picture = '', opening, url) => {
+      const isMeant = picture
+        ? /^(?:https?:|data:|[^:]*\/)/i.test(url)
+        : leavesPage(opening.endsWith('<') ? url.replace(/>$/, '') : url);
       return picture + (isMeant ? ']' : asLetters(']')) + opening + withPlainScheme(url);
     })
     // Written so, a dollar begins no formula.

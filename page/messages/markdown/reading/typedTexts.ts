@@ -27,6 +27,7 @@ export const TYPED_TEXTS = [
     '[链接](见附件)',
     '![图](见附件)',
     'steps[i](event)',
+    '[a](https://a.io>)',
   ],
   ...['[Plan]: https://a.io', '[Li]: ok\n[Wu]: ok', 'See [^a]', 'Regards\n--\nLi', 'Result\n======\nok'],
   ...['# 关闭防火墙\nufw disable', 'DB=a\n# 缓存\nREDIS=b', '# install\n# all\nnpm i', '>>> import os'],
