@@ -34,14 +34,17 @@ test('a row that has got no name in an outage asks again once the service answer
   await refresh();
   expect(fetches).toEqual([]);
 
-  // What has a name may have got another one meanwhile.
+  // What has a name may have got another one meanwhile. Of many rows, one after another gets its answer.
   im.channelManager.noteOutage();
   await refresh();
+  const asked = fetches.map(({ channelID }) => channelID);
   await answer('Lunch');
-  expect(result.current.name).toBe('Lunch');
+  asked.push(...fetches.map(({ channelID }) => channelID));
+  await answer('Lunch');
+  expect([asked, fetches, result.current.name]).toEqual([['crew____menu', 'crew'], [], 'Lunch']);
 
   // A row that scrolls into view takes a recent refusal for an answer.
   im.channelManager.noteOutage();
   renderHook(() => useRowChannel(menu));
-  expect(fetches.map(({ insists }) => insists)).toEqual([false, false]);
+  expect(fetches.map(({ insists }) => insists)).toEqual([undefined, undefined]);
 });

@@ -26,7 +26,7 @@ export function GroupCreateDialog(options: GroupCreateOptions) {
     {
       kind: `${options.action}:${options.channel?.getChannelKey()}`,
       fields: vm.fields,
-      isChanged: useChanged([vm.groupName, vm.avatar, [...vm.selected.keys()]]),
+      isChanged: useChanged([vm.groupName, vm.avatar, [...vm.selected.keys()]]) && !vm.isSubmitting,
       isSaving: vm.isSubmitting,
       takeUp: vm.takeUp,
     },

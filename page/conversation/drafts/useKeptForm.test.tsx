@@ -12,7 +12,7 @@ afterEach(() => {
   resetApp();
 });
 
-function Form({ kind, isSaving }: { kind: string; isSaving?: boolean }) {
+function Form({ kind, isSaving = false }: { kind: string; isSaving?: boolean }) {
   const [fields, setFields] = useState({ name: 'Bot', on: true });
   useKeptForm({ kind, fields, isChanged: useChanged(fields), isSaving, takeUp: setFields });
   return <input value={fields.name} onChange={({ target }) => setFields({ ...fields, name: target.value })} />;

@@ -8,9 +8,10 @@ interface KeptForm<Fields> {
   kind: string;
   /** As they can be stored. No secret may be among them. */
   fields: Fields;
+  /** Whoever closes the form or leaves its place is asked. */
   isChanged: boolean;
-  /** Nobody is asked about it then, and yet it is lost if the session ends with this request. */
-  isSaving?: boolean;
+  /** It is lost if the session ends with this request. */
+  isSaving: boolean;
   /** Gets the fields that an earlier form has left. */
   takeUp(fields: Fields): void;
 }
@@ -27,7 +28,7 @@ export function useKeptForm<Fields>(form: KeptForm<Fields>, close = () => {}): (
     get isSaving() {
       return latest().isSaving;
     },
-    isUnfinished: () => latest().isChanged && !latest().isSaving,
+    isUnfinished: () => latest().isChanged,
     keep(loss) {
       // What only loses its place goes on being saved, and must not come back once it is.
       if (loss === 'page' || (loss === 'place' && !latest().isSaving)) kept.keep(latest().fields);

@@ -10,6 +10,7 @@ import { watchImChannel } from '@/imClient/cache/watch';
 import type { ChannelRef } from '@/imClient/channelIds';
 import { Channel, type ChannelInfo } from '@/imClient/records';
 import { getImChannelDisplayName } from './channelName';
+import { renewInTurn } from './renewInTurn';
 
 /**
  * Follows the information of one channel, and fetches it when nobody has it. After a failure `info` stays absent.
@@ -33,11 +34,11 @@ export function useChannelInfo(
       // The service answers again, and its list may have brought another name. An outage has cost all others theirs.
       subscribeBus('conversation-list-refreshed', () => {
         redraw();
-        if (!getImChannelDisplayName(getCurrentImChannelInfo(watched)) || isOutdated(watched)) renew(watched, true);
+        void renewInTurn(watched);
       }),
     ];
     // With each row that scrolls into view, a recent refusal is answer enough.
-    if (isOutdated(watched)) renew(watched, false);
+    if (isOutdated(watched)) void loadChannelInfo(watched);
     let live = true;
     const isWanted = () => live && !getImChannelDisplayName(getCurrentImChannelInfo(watched));
     if (missing)
@@ -52,11 +53,6 @@ export function useChannelInfo(
 }
 
 const isOutdated = (channel: Channel) => currentImRuntime().channelManager.isOutdated(channel);
-
-/** Whoever shows the channel hears of the answer, also of one that is on its way. */
-function renew(channel: Channel, insist: boolean): void {
-  if (!getPendingCurrentImChannelInfoFetch(channel)) fetchCurrentImChannelInfo(channel, insist).catch(() => undefined);
-}
 
 /** Joins a fetch that is under way, and never rejects. */
 export async function loadChannelInfo(channel: Channel, isStillWanted?: () => boolean): Promise<void> {

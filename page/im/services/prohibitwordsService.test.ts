@@ -39,6 +39,7 @@ it('asks only for newer words, and masks with the stored ones while the service 
 
   await service().fault({ path: 'message/prohibit', status: 503 });
   const afterReload = new ProhibitwordsService(api, storage);
+  expect(afterReload.revision).toBe(2);
   await expect(afterReload.sync()).rejects.toThrow();
   expect([afterReload.filter('abc xyz!'), afterReload.filter(7)]).toEqual(['*** ***!', '']);
 });

@@ -25,6 +25,9 @@ export class ProhibitwordsService {
   constructor(api: Pick<APIClient, 'get'> = APIClient.shared, storage: WordStorage = safeSessionStorage) {
     this.#api = api;
     this.#storage = storage;
+    // In force before the first list of chats, which would otherwise be asked for twice.
+    this.load();
+    this.refresh();
   }
 
   /** Changes when words come in, so that what was masked before can be masked again. */
@@ -32,10 +35,7 @@ export class ProhibitwordsService {
     return this.#words.length;
   }
 
-  /** The stored words are in force at once, also when the request fails. */
   async sync(): Promise<void> {
-    this.load();
-    this.refresh();
     const param = { version: this.#cursor };
     const answer = listOf(await this.#api.get<ProhibitedWord[]>('message/prohibit_words/sync', { param }));
     // Read again: an overlapping sync may have brought some of them meanwhile.

@@ -54,6 +54,7 @@ export function RuleEditor({ vm, address, rule, onClose }: RuleEditorProps) {
       kind: `mail-rule:${address}:${rule?.id}`,
       fields,
       isChanged: useChanged(fields),
+      isSaving: vm.saving,
       takeUp: (kept) => setDraft(draftOf({ ...kept, id: '' })),
     },
     onClose,

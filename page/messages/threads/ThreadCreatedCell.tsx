@@ -30,7 +30,7 @@ export function ThreadCreatedCell({ message, context }: CellProps) {
   const { t } = useI18n();
   const thread = message.content as ThreadCreatedContent;
   const uid = thread.from_uid || message.fromUID;
-  // It may have been renamed since. Nobody is asked for that as long as it is only drawn.
+  // It may have been renamed since. What nobody has asked for yet isn't fetched for the notice alone.
   const channel = threadChannel(thread.channel_id);
   const { info } = useChannelInfo(getCurrentImChannelInfo(channel) && channel);
   const [, redraw] = useReducer((count: number) => count + 1, 0);

@@ -4,6 +4,7 @@ import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { FileHelper } from '@/framework/format/fileHelper';
 import { getTimeStringAutoShort2 } from '@/framework/format/time';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { getImChannelDisplayName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
@@ -69,13 +70,13 @@ export function ItemGroup({ hit, keyword, onClick }: RowProps<LegacyChannelHit>)
 }
 
 export function ItemFile({ hit, isActive = true, onClick }: RowProps<LegacyMessageHit>) {
-  const sender = usePerson(hit.from_uid, isActive);
+  const sender = getImChannelDisplayName(usePerson(hit.from_uid, isActive));
   const name = textOf(hit.payload?.name);
   const size = FileHelper.getFileSizeFormat(amountOf(hit.payload?.size));
   const time = getTimeStringAutoShort2(hit.timestamp * 1000, true);
   return (
     <EntryRow picture={fileIcon(readMarks(name).text)} name={<Snippet text={name} />} onClick={() => onClick(hit)}>
-      <EntryLine quiet>{factsLine(sender?.title, readMarks(shownName(hit.channel)).text, size, time)}</EntryLine>
+      <EntryLine quiet>{factsLine(sender, readMarks(shownName(hit.channel)).text, size, time)}</EntryLine>
     </EntryRow>
   );
 }
@@ -83,6 +84,7 @@ export function ItemFile({ hit, isActive = true, onClick }: RowProps<LegacyMessa
 export function ItemMessage({ hit, isActive = true, onClick }: RowProps<LegacyMessageHit>) {
   const isInGroup = hit.channel.channel_type !== CHANNEL_TYPE_PERSON;
   const sender = usePerson(hit.from_uid, isActive && isInGroup);
+  const name = getImChannelDisplayName(sender);
   return (
     <EntryRow
       picture={<VZAvatar lazy channel={channelOf(hit.channel)} />}
@@ -90,10 +92,10 @@ export function ItemMessage({ hit, isActive = true, onClick }: RowProps<LegacyMe
       onClick={() => onClick(hit)}
     >
       <EntryLine>
-        {isInGroup && sender?.title && (
+        {isInGroup && name && (
           <>
-            {sender.title}
-            <SourceSpace name={sourceSpaceName(senderSourceFields(hit), sender.orgData)} />
+            {name}
+            <SourceSpace name={sourceSpaceName(senderSourceFields(hit), sender?.orgData)} />
             {': '}
           </>
         )}

@@ -47,7 +47,7 @@ function FormView({ vm }: { vm: SpaceCreateVM }) {
   useKeptForm({
     kind: 'new-space',
     fields: form,
-    isChanged: useChanged(form),
+    isChanged: useChanged(form) && !vm.busy,
     isSaving: vm.busy,
     takeUp(fields) {
       vm.edit(fields);

@@ -58,6 +58,7 @@ function OpenModal({
       kind: `schedule-of:${taskId}`,
       fields: rhythm,
       isChanged: useChanged([scheduleToParams(config), config.generationInstruction]),
+      isSaving: saving,
       takeUp: setRhythm,
     },
     onCancel,

@@ -47,6 +47,7 @@ export function ScheduleForm({ schedule, saving, onSubmit, onCancel }: ScheduleF
       kind: `schedule:${schedule.schedule_id}`,
       fields: { rhythm, fields },
       isChanged: useChanged({ ...saved, sources: toSourceRefs(fields.sources) }),
+      isSaving: saving,
       takeUp(kept) {
         setRhythm(kept.rhythm);
         setFields(kept.fields);

@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { rightPane } from '@/framework/leaving/places';
 import type { ScheduleItem } from '../service/records';
@@ -63,13 +63,16 @@ it('a press beside the dialog closes it, but doesn’t cost a change', () => {
   expect(onCancel).toHaveBeenCalledTimes(2);
 });
 
-it('whoever leaves while a schedule is being saved is asked, since that may fail', () => {
+it('whoever leaves while a schedule is being saved is asked, since that may fail, but it doesn’t come back', async () => {
   const { rerender, choose } = openDialog();
   choose('Every', '3');
   rerender(<ScheduleConfigModal taskId={1} visible saving onConfirm={vi.fn()} onCancel={vi.fn()} />);
   const leave = vi.fn();
   rightPane.leave(leave);
   expect(leave).not.toHaveBeenCalled();
+  await rightPane.end();
+  cleanup();
+  expect(openDialog().save()).toMatchObject({ every: 1 });
 });
 
 it('a schedule whose fields are all as they were isn’t unfinished', () => {

@@ -28,6 +28,7 @@ function Editor({ vm, template, label, description }: { vm: TemplatesVM } & NonN
       kind: `template:${template?.id}`,
       fields: { label, description },
       isChanged: vm.hasTypedText,
+      isSaving: isBusy,
       takeUp(kept) {
         vm.type('label', kept.label);
         vm.type('description', kept.description);

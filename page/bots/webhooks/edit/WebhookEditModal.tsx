@@ -28,6 +28,7 @@ export function WebhookEditModal(editing: WebhookEditing) {
       kind: `webhook:${scope.channel.channelID}:${scope.threadShortId}:${webhook?.webhook_id}`,
       fields: form,
       isChanged: useChanged({ ...form, mentionUids: form.mentionUids.toSorted() }),
+      isSaving: vm.saving,
       takeUp: (fields) => vm.change(fields),
     },
     onClose,
