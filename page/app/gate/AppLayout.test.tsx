@@ -114,6 +114,14 @@ describe('a pending invite', () => {
     expect(localStorage.getItem('zuno:kept-invite:ann')).toBeNull();
   });
 
+  it('that was kept is told of no more', async () => {
+    localStorage.setItem('zuno:kept-invite:ann', 'abc');
+    const { navigations } = await signInWith(refusal(400, { msg: '组织成员已满' }), '');
+    await vi.waitFor(() => expect(navigations).toHaveLength(1));
+    act(showCarriedToasts);
+    expect([screen.queryByRole('alert'), localStorage.getItem('zuno:kept-invite:ann')]).toEqual([null, 'abc']);
+  });
+
   it('that was kept moves nobody who has become a member since', async () => {
     localStorage.setItem('zuno:kept-invite:ann', 'abc');
     persistActiveSpace('ann', 'home');

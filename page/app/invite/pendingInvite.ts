@@ -57,7 +57,9 @@ function afterJoin(
 function afterFailure(failure: unknown, code: string): NextStep {
   console.warn('Auto-join space failed:', failureMessage(failure));
   const isFull = isFullSpace(failure);
-  carryToast('error', t(isFull ? 'app.invite.spaceFullCannotJoin' : 'app.invite.joinFailed'));
+  // Who was told when it was kept isn't told again at every sign-in.
+  const isKept = getPendingInviteCode() !== code;
+  if (!isKept) carryToast('error', t(isFull ? 'app.invite.spaceFullCannotJoin' : 'app.invite.joinFailed'));
   clearPendingInviteCode();
   if (isFull || isWorthRetrying(failure)) keepInvite(code);
   else forgetKeptInvite(code);

@@ -21,3 +21,15 @@ it('closes with its space, but not when that space is announced again', () => {
   expect(onClose).toHaveBeenCalledOnce();
   vm.didUnMount();
 });
+
+it('takes up a kept choice without those who can’t be chosen any more', async () => {
+  signInApp({ uid: 'ann', token: 't', spaceId: 'acme' });
+  vi.spyOn(APIClient.shared, 'get').mockResolvedValue([{ uid: 'bo', name: 'Bo' }]);
+  const vm = new GroupCreateVM({ action: 'createGroup', onClose: vi.fn() });
+  vm.didMount();
+  const selected = ['bo', 'gone'].map((uid) => ({ uid, name: uid, robot: false, searchText: uid }));
+  vm.takeUp({ ...vm.fields, selected });
+  await vi.waitFor(() => expect(vm.status).toBe('ready'));
+  expect([...vm.selected.keys()]).toEqual(['bo']);
+  vm.didUnMount();
+});

@@ -71,6 +71,9 @@ export class GroupCreateVM extends ProviderListener {
       () => loadGroupCreateCandidates(this.#options.channel),
       (all) => {
         this.#all = all;
+        // A choice that has come back may hold somebody who has left since, or has been added.
+        const offered = new Set(all.map(({ uid }) => uid));
+        for (const uid of this.selected.keys()) if (!offered.has(uid)) this.selected.delete(uid);
         this.#patch({ status: 'ready', candidates: filterGroupCreateCandidates(all, this.keyword) });
       },
       () => this.#patch({ status: 'failed' }),
