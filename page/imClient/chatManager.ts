@@ -43,6 +43,8 @@ export interface UnsentRecord extends Omit<SendFrame, 't' | 'clientSeq'> {
   quotes?: string;
   /** The reason code of one that has failed. */
   failedWith?: number;
+  /** Its chat was taken out of the list since. */
+  isRemoved?: boolean;
 }
 
 /** Where the server has put a message. */

@@ -78,6 +78,11 @@ export class ConversationManager {
     this.#listeners.emit(conversation, ConversationAction.remove);
   }
 
+  /** An earlier page has removed the chat of this message. */
+  noteRemoved(message: Message): void {
+    if (!this.isRemoved(message)) this.#removedAt.set(this.#keyOf(message.channel), message.writtenAt);
+  }
+
   /** Whether its chat was removed after it had been written. */
   isRemoved({ channel, writtenAt }: Message): boolean {
     return writtenAt <= (this.#removedAt.get(this.#keyOf(channel)) ?? Number.NEGATIVE_INFINITY);

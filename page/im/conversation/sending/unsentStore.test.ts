@@ -133,6 +133,7 @@ it('brings an old one back as failed, and forgets it when it is sent again or de
   const chat = await first.window.open(CHEN);
   await chat.say('resent');
   await chat.say('deleted');
+  first.window.im.conversationManager.removeConversation(CHEN);
   vi.setSystemTime(Date.now() + 601_000);
 
   const { window, stored } = await startPage(first);
@@ -143,6 +144,8 @@ it('brings an old one back as failed, and forgets it when it is sent again or de
   expect([resent, deleted]).toMatchObject(
     Array(2).fill({ status: MessageStatus.failed, reasonCode: MessageReasonCode.reasonUnknown }),
   );
+  // Its chat stays hidden.
+  expect(window.im.conversationManager.isRemoved(resent.message)).toBe(true);
   await vm.resendMessage(resent.message);
   vm.deleteMessagesFromLocal([deleted.message]);
   await vi.waitFor(() => expect(stored()).toEqual([]));

@@ -8,7 +8,7 @@ import type { ImClient } from '@/imClient/ImClient';
 import type { Unsubscribe } from '@/imClient/listeners';
 import { TaskStatus } from '@/imClient/messageTask';
 import { RecentKeys } from '@/imClient/recentKeys';
-import { type Message, MessageStatus } from '@/imClient/records';
+import { Channel, ConversationAction, type Message, MessageStatus } from '@/imClient/records';
 import { MessageWrap } from '../../message/messageWrap';
 import type { ImScope } from '../../model/imScope';
 import { wait } from '../../services/wait';
@@ -69,12 +69,15 @@ export class UnsentStore {
   }
 
   start(): void {
-    const { chatManager, taskManager } = this.#im;
+    const { chatManager, conversationManager, taskManager } = this.#im;
     this.#stops = [
       chatManager.addMessageListener((message) => this.#keep(message)),
       taskManager.addListener(({ status, message }) => status === TaskStatus.success && this.#keep(message)),
       chatManager.addMessageStatusListener(({ clientMsgNo, reasonCode }) => this.#settle(clientMsgNo, reasonCode)),
       sendQueueOf(this.#im).onRemoved((clientMsgNo) => this.#forget(clientMsgNo)),
+      conversationManager.addConversationListener(({ channel }, action) => {
+        if (action === ConversationAction.remove) this.#noteRemoved(channel);
+      }),
     ];
     if (this.#locks) this.#waitForOtherPages(this.#locks);
     else for (const key of this.#storedKeys()) this.#takeOver(key);
@@ -145,6 +148,13 @@ export class UnsentStore {
     this.#timer ??= setTimeout(this.flush);
   }
 
+  /** The next page doesn't list a hidden chat again for what has failed there. */
+  #noteRemoved(channel: Channel): void {
+    for (const record of this.#list()) {
+      if (channel.isEqual(new Channel(record.channelId, record.channelType))) this.#set({ ...record, isRemoved: true });
+    }
+  }
+
   #forget(clientMsgNo: string): void {
     if (this.#records.delete(clientMsgNo)) this.#timer ??= setTimeout(this.flush);
   }
@@ -205,6 +215,7 @@ export class UnsentStore {
       this.#set(record);
       const restored = new MessageWrap(this.#im.chatManager.restore(record, this.#uid), this.#scope);
       sendQueueOf(this.#im).add(restored);
+      if (record.isRemoved) this.#im.conversationManager.noteRemoved(restored.message);
       if (record.failedWith !== undefined) this.#im.chatManager.reportFailure(restored.message, record.failedWith);
     }
     // The old list goes only once the new one stands.
