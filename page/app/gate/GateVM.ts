@@ -1,6 +1,6 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { floatingHost } from '@/framework/controls/dialogStack';
+import { isDialogOpen } from '@/framework/controls/dialogStack';
 import type { JoinApprovalStatus } from '@/framework/registry/endpointCommon';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { loadMySpaces, reloadMySpaces } from '@/im/spaces/mySpaces';
@@ -131,8 +131,7 @@ export class GateVM extends ProviderListener {
    * only invite link to a space that the user has just created.
    */
   async #leaveJoinPageOnceAdmitted(): Promise<void> {
-    const isOpen = () =>
-      this.#showJoinSpace && !this.#joinApproval && ZERuv.shared.isLogined() && floatingHost() === document.body;
+    const isOpen = () => this.#showJoinSpace && !this.#joinApproval && ZERuv.shared.isLogined() && !isDialogOpen();
     if (!isOpen()) return;
     const spaces = await reloadMySpaces().catch(() => []);
     if (spaces.length > 0 && isOpen()) this.leaveJoinPage();

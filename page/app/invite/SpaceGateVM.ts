@@ -1,7 +1,7 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
-import { floatingHost } from '@/framework/controls/dialogStack';
+import { isDialogOpen } from '@/framework/controls/dialogStack';
 import { toast } from '@/framework/controls/toast';
 import { replaceWithShellDocument } from '@/framework/desktop/shellDocument';
 import { loadUntilDone } from '@/framework/im/loadUntilDone';
@@ -105,7 +105,7 @@ export class SpaceGateVM extends JoinVM {
 }
 
 /** One may show the only invite link to a space that the user has just created. */
-const hasNoDialog = () => floatingHost() === document.body;
+const hasNoDialog = () => !isDialogOpen();
 
 function joinFailureText(failure: unknown): string {
   if (isWorthRetrying(failure)) return failureMessage(failure);

@@ -1,5 +1,5 @@
 import { afterDialogs } from '@/framework/controls/afterDialogs';
-import { floatingHost } from '@/framework/controls/dialogStack';
+import { isDialogOpen } from '@/framework/controls/dialogStack';
 
 /** The rows and headers of a list that the arrow keys stop at. */
 export function arrowStopsIn(list: HTMLElement): HTMLElement[] {
@@ -24,7 +24,7 @@ export function keepRowFocus(list: HTMLElement | null | undefined): (() => void)
   // question about the row only borrows the focus.
   const forget = () =>
     queueMicrotask(() => {
-      const hasLeft = held?.row !== document.activeElement && floatingHost() === document.body;
+      const hasLeft = held?.row !== document.activeElement && !isDialogOpen();
       if (held?.row.isConnected && hasLeft) held = undefined;
     });
   const observer = new MutationObserver(() => {

@@ -1,6 +1,7 @@
 import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { bus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import { group, infoOf, startFakeSession, thread } from '../testing/fakeSession';
 import { useRowChannel } from './useRowChannel';
@@ -42,6 +43,13 @@ test('a row that has got no name in an outage asks again once the service answer
   asked.push(...fetches.map(({ channelID }) => channelID));
   await answer('Lunch');
   expect([asked, fetches, result.current.name]).toEqual([['crew____menu', 'crew'], [], 'Lunch']);
+
+  // What belongs to another space by now isn't asked for any more.
+  im.channelManager.noteOutage();
+  await refresh();
+  ZERuv.shared.currentSpaceId = 'other';
+  await answer('Lunch');
+  expect(fetches).toEqual([]);
 
   // A row that scrolls into view takes a recent refusal for an answer.
   im.channelManager.noteOutage();

@@ -1,11 +1,13 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { renewInTurn } from '@/im/channels/renewInTurn';
 import { lastMessageInSpace } from '@/im/model/spaceRules';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { wait } from '@/im/services/wait';
 import { addImChannelInfoListener } from '@/imClient/cache/channelInfo';
 import { addImSubscriberChangeListener } from '@/imClient/cache/subscribers';
+import { CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
 import { systemClock } from '@/imClient/clock';
 import { ConnectStatus } from '@/imClient/connectManager';
 import { isImConnected } from '@/imClient/connectStatusListener';
@@ -13,7 +15,6 @@ import type { ImClient } from '@/imClient/ImClient';
 import type { Unsubscribe } from '@/imClient/listeners';
 import type { ImConversation, Message } from '@/imClient/records';
 import { ConversationList } from './conversationList';
-import { renewOutdatedThreads } from './outdatedThreads';
 import { createConversationRealtimeHandlers } from './realtimeHandlers';
 import { attemptSync } from './syncAttempt';
 
@@ -222,7 +223,11 @@ export class CurrentImConversationStore extends ConversationList {
     if (signal.aborted) return;
     ZERuv.menus.refresh();
     ZERuv.mittBus.emit('conversation-list-refreshed');
-    void renewOutdatedThreads(this.sdk, list, () => !signal.aborted);
+    // A sync tells of people and groups, but not of a thread's name, archiving or muting.
+    for (const { channel } of list) {
+      const isThread = channel.channelType === CHANNEL_TYPE_THREAD;
+      if (isThread && this.sdk.channelManager.isOutdated(channel)) void renewInTurn(this.sdk, channel);
+    }
   }
 }
 

@@ -12,6 +12,10 @@ export function floatingHost(): HTMLElement {
   return dialogs.at(-1)?.element ?? document.body;
 }
 
+export function isDialogOpen(): boolean {
+  return dialogs.length > 0;
+}
+
 export function onFloatingHostChange(listener: () => void): () => void {
   return listeners.add(listener);
 }

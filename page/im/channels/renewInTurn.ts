@@ -1,31 +1,35 @@
-import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { fetchImChannelInfo, getImChannelInfo } from '@/imClient/cache/channelInfo';
 import type { ImClient } from '@/imClient/ImClient';
 import type { Channel } from '@/imClient/records';
+import { captureCurrentImConversationSyncContext } from '../model/syncContext';
 import { getImChannelDisplayName } from './channelName';
 
-/** Those that still wait, by key. */
-const queues = new WeakMap<ImClient, Map<string, Channel>>();
+/** What still waits, by channel. */
+const queues = new WeakMap<ImClient, Map<string, () => Promise<void>>>();
 
 /**
- * For whoever shows a channel through an outage, which has cost it its name or may have outdated it. One after another:
- * hundreds of rows ask at once, and a line that has come back has much to do.
+ * For a channel that an outage has cost its name or may have outdated. One after another: hundreds are asked for at once,
+ * and a line that has come back has much to do. After a failure the next list of chats comes back to it.
  */
-export async function renewInTurn(channel: Channel): Promise<void> {
-  const im = currentImRuntime();
-  const isWanted = (each: Channel) =>
-    im.channelManager.isOutdated(each) || !getImChannelDisplayName(getImChannelInfo(im, each));
-  if (!isWanted(channel)) return;
+export async function renewInTurn(im: ImClient, channel: Channel): Promise<void> {
+  const isWanted = () =>
+    im.channelManager.isOutdated(channel) || !getImChannelDisplayName(getImChannelInfo(im, channel));
+  if (!isWanted()) return;
+  const isCurrent = captureCurrentImConversationSyncContext();
+  const renew = async () => {
+    if (isCurrent() && isWanted()) await fetchImChannelInfo(im, channel, true).catch(() => undefined);
+  };
+
   const key = channel.getChannelKey();
   const running = queues.get(im);
   if (running) {
-    running.set(key, channel);
+    running.set(key, renew);
     return;
   }
-  const queue = new Map([[key, channel]]);
+  const queue = new Map([[key, renew]]);
   queues.set(im, queue);
-  for (const [next, each] of queue) {
-    if (isWanted(each)) await fetchImChannelInfo(im, each, true).catch(() => undefined);
+  for (const [next, renewNext] of queue) {
+    await renewNext();
     queue.delete(next);
   }
   queues.delete(im);

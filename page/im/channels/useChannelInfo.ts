@@ -34,7 +34,7 @@ export function useChannelInfo(
       // The service answers again, and its list may have brought another name. An outage has cost all others theirs.
       subscribeBus('conversation-list-refreshed', () => {
         redraw();
-        void renewInTurn(watched);
+        void renewInTurn(currentImRuntime(), watched);
       }),
     ];
     // With each row that scrolls into view, a recent refusal is answer enough.

@@ -11,9 +11,7 @@ import { Tooltip } from '@/framework/controls/Tooltip';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
-import { personName } from '@/im/channels/channelName';
-import { useChannelInfo } from '@/im/channels/useChannelInfo';
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { usePersonName } from '../../citations/PersonName';
 import { knownSourceName } from '../../selectors/knownNames';
 import {
   getSourceInfo,
@@ -50,7 +48,7 @@ interface SummaryCardProps {
 export function SummaryCard({ task, active, tabIndex, onOpen, onCommand }: SummaryCardProps) {
   const { t } = useI18n();
   const card = readCard(task, ZERuv.loginInfo.uid);
-  useChannelInfo(card.isOwn ? undefined : { channelID: task.creator_id, channelType: CHANNEL_TYPE_PERSON });
+  const creator = usePersonName(card.isOwn ? undefined : task.creator_id, task.creator_name);
   return (
     <article className={classNames('vz-summary-task', active && 'is-active')}>
       <button
@@ -67,7 +65,8 @@ export function SummaryCard({ task, active, tabIndex, onOpen, onCommand }: Summa
         </span>{' '}
         {card.topic && <CutText className="vz-summary-task__topic">{card.topic}</CutText>}{' '}
         <span className="vz-summary-task__line vz-summary-task__line--last">
-          {card.isBot && <Tag>{t('summary.summaryCard.botTag')}</Tag>} <CutText>{bylineOf(task, card, t)}</CutText>
+          {card.isBot && <Tag>{t('summary.summaryCard.botTag')}</Tag>}{' '}
+          <CutText>{bylineOf(task, card, creator, t)}</CutText>
         </span>
       </button>
       {card.actions.length > 0 && (
@@ -141,11 +140,15 @@ function TypeIcon({ task }: { task: SummaryTask }) {
   );
 }
 
-function bylineOf(task: SummaryTask, { isOwn, isBot }: CardState, t: ReturnType<typeof useI18n>['t']): string {
-  const time = formatRelativeTime(task.created_at);
-  const { creator_bot_name: botName, creator_id, creator_name } = task;
+function bylineOf(
+  { created_at, creator_bot_name: botName }: SummaryTask,
+  { isOwn, isBot }: CardState,
+  creator: string,
+  t: ReturnType<typeof useI18n>['t'],
+): string {
+  const time = formatRelativeTime(created_at);
   if (isBot && botName) return t('summary.summaryCard.botCreatedAt', { values: { name: botName, time } });
   if (isOwn) return t('summary.summaryCard.youStartedAt', { values: { time } });
-  const name = personName(creator_id, creator_name) || t('summary.common.unknown');
+  const name = creator || t('summary.common.unknown');
   return t('summary.summaryCard.startedAt', { values: { name, time } });
 }
