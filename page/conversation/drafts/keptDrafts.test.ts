@@ -25,7 +25,6 @@ test('the drafts of an earlier version are still there, each in its space', () =
   expect(Object.keys(localStorage).filter((key) => key.startsWith('zuno.draft:'))).toHaveLength(4);
 });
 
-// The last one, since the page keeps nothing more afterwards.
 test('signing out erases what its user has typed, and leaves what others may come back for', async () => {
   const keys = (uid: string) => [`mail:${uid}:box:new:`, `summary-edit:${uid}:7`, `summary:topic:${uid}:acme:1:bo`];
   for (const key of [...keys('ann'), ...keys('bo')]) sessionStorage.setItem(`zuno.draft:${key}`, '{}');

@@ -1,5 +1,6 @@
 // Drafts that the service doesn't have, kept over a reload, an expired session and a program that was killed. They are
 // this window's alone, unless the caller names the storage that all windows share.
+import { ZERuv } from '@/framework/app/ZERuv';
 import { durableLocalStorage, durableSessionStorage } from '@/framework/durable/durableStorage';
 import { readStoredJson, type SafeStorage } from '@/framework/session/safeStorage';
 
@@ -14,7 +15,8 @@ export interface KeptDraft {
   replaces: string;
 }
 
-let isSigningOut = false;
+/** The application as it was when its user signed out. */
+let signedOut: typeof ZERuv.shared | undefined;
 
 /** Forms that keep what is in them while they are open. They answer for it, and nobody else may take it. */
 const openForms = new Set<string>();
@@ -25,7 +27,7 @@ export function holdDraft(key: string): () => void {
 }
 
 export function keepDraft(key: string, kept: object, storage = durableSessionStorage): void {
-  if (!isSigningOut) storage.setItem(PREFIX + key, JSON.stringify(kept));
+  if (ZERuv.shared !== signedOut) storage.setItem(PREFIX + key, JSON.stringify(kept));
 }
 
 export function keptDraft<Kept = KeptDraft>(key: string, storage = durableSessionStorage): Kept | undefined {
@@ -53,7 +55,7 @@ function draftKeys(uid: string, storage: SafeStorage): string[] {
 
 /** For the rest of the page's life, since the open chat stores its draft once more as it closes. */
 export function eraseKeptDrafts(uid: string): Promise<void> {
-  isSigningOut = true;
+  signedOut = ZERuv.shared;
   for (const storage of [durableSessionStorage, durableLocalStorage]) {
     for (const key of draftKeys(uid, storage)) forgetDraft(key, storage);
   }
