@@ -1,8 +1,11 @@
 import { render, screen } from '@testing-library/react';
-import { expect, it } from 'vitest';
+import { afterEach, expect, it } from 'vitest';
+import { resetApp } from '@/framework/testing/testApp';
 import { stubSummary } from '../service/testing/stubSummary';
 import { SummaryDetailPage } from './SummaryDetailPage';
 import { messaging } from './testing/task';
+
+afterEach(() => resetApp());
 
 it.each([
   ['alone where the service has said no', 404, 0],
