@@ -1,11 +1,12 @@
 import { useEffect, useReducer } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
-import { getCurrentImChannelInfo, getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
-import { isRealnameVerified, personalRemarkDisplayName, subscriberDisplayName } from '@/framework/people/displayName';
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { isRealnameVerified } from '@/framework/people/displayName';
 import { resolveExternalForViewer } from '@/framework/people/external';
+import { memberOf, personName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import type { MessageWrap } from '@/im/message/messageWrap';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { CHANNEL_TYPE_PERSON, owningGroupOf } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { SenderSpaceFields } from '@/imClient/frames';
 import type { OrgData, Subscriber } from '@/imClient/records';
@@ -36,24 +37,19 @@ export function useSender(message: MessageWrap): Sender {
 }
 
 export function senderOf(message: MessageWrap): Sender {
-  const { fromUID: uid, from: info } = message;
+  const { fromUID: uid, from: info, channel } = message;
   const webhook = webhookFromOfMessage(message);
   if (webhook) {
     const { senderName, avatarUrl } = resolveWebhookRowDisplay(webhook);
     return { kind: 'webhook', uid, name: senderName, avatarUrl };
   }
 
-  const member = memberOf(message);
+  const member = memberOf(uid, channel);
   const isBotSender = info?.orgData.robot === 1;
   return {
     kind: isBotSender ? 'bot' : 'person',
     uid,
-    name:
-      (message.send && ZERuv.loginInfo.selfDisplayName()) ||
-      personalRemarkDisplayName(info) ||
-      subscriberDisplayName(member) ||
-      textOf(info?.orgData.displayName) ||
-      textOf(info?.title),
+    name: (message.send && ZERuv.loginInfo.selfDisplayName()) || personName(uid, '', channel),
     isOnline: info?.online,
     isRealnameVerified: shouldShowRealnameBadge({
       isBotSender,
@@ -63,13 +59,8 @@ export function senderOf(message: MessageWrap): Sender {
       channelInfoOrgData: info?.orgData,
       loginRealnameVerified: ZERuv.loginInfo.realnameVerified,
     }),
-    sourceSpaceName: sourceSpaceNameOf(message),
+    sourceSpaceName: sourceSpaceNameOf(message, member),
   };
-}
-
-function memberOf({ channel, fromUID }: MessageWrap): Subscriber | undefined {
-  if (channel.channelType !== CHANNEL_TYPE_GROUP) return undefined;
-  return getCurrentImChannelSubscribers(channel).find(({ uid }) => uid === fromUID);
 }
 
 /** An unknown peer counts as a bot, so that the own badge doesn't show for a moment and go again. */
@@ -94,11 +85,12 @@ function shouldShowRealnameBadge(facts: RealnameFacts): boolean {
   return facts.isOwnMessage && facts.loginRealnameVerified === true;
 }
 
-/** What the message says of its origin counts first; in a group, the sender's own record speaks for it. */
-function sourceSpaceNameOf(message: MessageWrap): string {
+/** What the message says of its origin counts first; in a group, the records of the member and the person speak for it. */
+function sourceSpaceNameOf(message: MessageWrap, member: Subscriber | undefined): string {
   const hasOrigin = message.fromHomeSpaceId || (message.fromIsExternal && message.fromSourceSpaceName);
   if (hasOrigin) return resolveReplySourceSpaceName(message.message);
-  const person = message.channel.channelType === CHANNEL_TYPE_GROUP ? message.from?.orgData : undefined;
+  const own = member?.orgData?.home_space_id ? member : message.from;
+  const person = owningGroupOf(message.channel) && own?.orgData;
   return resolveExternalForViewer({
     homeSpaceId: textOf(person?.home_space_id),
     homeSpaceName: textOf(person?.home_space_name),

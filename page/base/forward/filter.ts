@@ -1,7 +1,7 @@
 import type { ForwardItem } from '@/im/services/overlayHost';
 import { followKeyOf, type SidebarItem } from '@/im/sidebar/sidebarRecords';
 import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
-import { isPersonTarget } from './forwardItems';
+import { isPersonTarget, targetNames } from './forwardItems';
 
 export const FORWARD_TABS = ['followed', 'recent', 'group', 'direct'] as const;
 export type ForwardTab = (typeof FORWARD_TABS)[number];
@@ -35,7 +35,8 @@ function recentItems(items: readonly ForwardItem[], recent: readonly SidebarItem
 export function filterByKeyword(items: readonly ForwardItem[], keyword: string): readonly ForwardItem[] {
   const wanted = keyword.trim().toLowerCase();
   if (!wanted) return items;
-  const matches = new Set(items.filter(({ displayName }) => displayName.toLowerCase().includes(wanted)));
+  const isFound = (item: ForwardItem) => targetNames(item).some((name) => name.toLowerCase().includes(wanted));
+  const matches = new Set(items.filter(isFound));
   const parents = new Set([...matches].map(({ parentChannelID }) => parentChannelID));
   return items.filter(
     (item) => matches.has(item) || (item.channelType === CHANNEL_TYPE_GROUP && parents.has(item.channelID)),

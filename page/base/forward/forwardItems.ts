@@ -1,5 +1,6 @@
 // The picker's items, made from what the client knows of conversations, groups, people and search hits.
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { getImChannelDisplayName, namesOf, personName } from '@/im/channels/channelName';
 import type { ForwardItem } from '@/im/services/overlayHost';
 import {
   CHANNEL_TYPE_GROUP,
@@ -7,6 +8,7 @@ import {
   CHANNEL_TYPE_THREAD,
   type ChannelRef,
   parseThreadChannelId,
+  stripSpacePrefix,
 } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
@@ -16,11 +18,27 @@ export const isPersonTarget = ({ channelType }: ChannelRef) => channelType === C
 
 export const channelOf = ({ channelID, channelType }: ChannelRef) => new Channel(channelID, channelType);
 
+/** As the viewer knows the target. What a list or a search calls it counts for strangers alone. */
+function targetName(channel: ChannelRef, recorded: string): string {
+  const known = isPersonTarget(channel)
+    ? personName(stripSpacePrefix(channel.channelID), recorded)
+    : getImChannelDisplayName(getCurrentImChannelInfo(channel));
+  return known || recorded || channel.channelID;
+}
+
+/** Every name by which the target is found. */
+export function targetNames(item: ForwardItem): string[] {
+  const names = isPersonTarget(item)
+    ? namesOf({ uid: stripSpacePrefix(item.channelID) })
+    : [textOf(getCurrentImChannelInfo(item)?.title)];
+  return [item.displayName, ...names];
+}
+
 export function toForwardItem({ channelID, channelType }: ChannelRef, info: ChannelInfo | undefined): ForwardItem {
   return {
     channelID,
     channelType,
-    displayName: info?.orgData.displayName || channelID,
+    displayName: targetName({ channelID, channelType }, getImChannelDisplayName(info)),
     isAI: info?.orgData.robot === 1,
     isThread: channelType === CHANNEL_TYPE_THREAD,
     isPinned: info?.top === true,
@@ -39,7 +57,7 @@ export function candidateToForwardItem(hit: JsonObject): ForwardItem {
   const groupNo = String(hit.parent_group_no ?? '') || parseThreadChannelId(channel.channelID)?.groupNo;
   return {
     ...item,
-    displayName: textOf(hit.name) || channel.channelID,
+    displayName: targetName(channel, textOf(hit.name)),
     isAI: false,
     parentChannelID: item.isThread ? groupNo : undefined,
   };

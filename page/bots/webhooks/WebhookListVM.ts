@@ -1,12 +1,12 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
-import { getCurrentImChannelSubscriberOfMe, getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
+import { getCurrentImChannelSubscriberOfMe } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
-import { subscriberDisplayName } from '@/framework/people/displayName';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { memberOf, namesOf } from '@/im/channels/channelName';
 import { isGroupManagerOrOwner } from '@/im/model/roles';
 import {
   type IncomingWebhook,
@@ -83,8 +83,8 @@ export class WebhookListVM extends ProviderListener {
 
   /** From the members at hand; empty for a creator who isn't among them. */
   creatorNameOf({ creator_uid: uid }: IncomingWebhook): string {
-    const member = getCurrentImChannelSubscribers(this.#scope.channel).find((each) => each.uid === uid);
-    const name = subscriberDisplayName(member);
+    const member = memberOf(uid, this.#scope.channel);
+    const name = (member && namesOf(member)[0]) ?? '';
     return name || uid !== this.myUid ? name : ZERuv.loginInfo.selfDisplayName() || t('base.channelWebhook.meta.me');
   }
 

@@ -27,7 +27,8 @@ export function LastLine({ conversation, isOpen }: { conversation: ConversationW
   const typing = useTyping(channel);
   const written = draftOf(conversation);
   if (typing) {
-    const name = channel.channelType === CHANNEL_TYPE_PERSON ? '' : personName(typing.fromUID, typing.fromName);
+    const name =
+      channel.channelType === CHANNEL_TYPE_PERSON ? '' : personName(typing.fromUID, typing.fromName, channel);
     return (
       <>
         <span className="vz-conversation__typing" aria-hidden />
@@ -59,11 +60,12 @@ function LastMessage({ channel, message }: { channel: Channel; message: Message 
   const { t } = useI18n();
   const showsSender = channel.channelType !== CHANNEL_TYPE_PERSON && isSaidBySender(message);
   useLateCode(textReader);
-  useChannelInfo(showsSender || message.remoteExtra.revoke ? personNamedIn(message) : undefined);
+  useChannelInfo(showsSender || message.remoteExtra.revoke ? personNamedIn(message) : undefined, { chat: channel });
 
   const session = foldSessionPreviewOf(currentImRuntime()).get(channel.getChannelKey());
   if (session) {
-    const values = { participants: session.participants.join(' × '), count: session.count };
+    const names = session.participants.map(({ uid, name }) => personName(uid, name, channel));
+    const values = { participants: names.join(' × '), count: session.count };
     return (
       <>
         <Tag className="vz-row-tag vz-conversation__working">{t('base.conversationList.aiCollaborating')}</Tag>{' '}

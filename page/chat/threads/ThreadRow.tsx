@@ -75,6 +75,7 @@ export function ThreadRow({ thread, archiveAction, onOpen, onToggleArchive, onTo
   );
 }
 
-function getCreatorName({ creator_name = '', creator_uid }: ListedThread): string {
-  return creator_uid ? personName(creator_uid, creator_name) || creator_uid : creator_name;
+function getCreatorName({ creator_name = '', creator_uid, channel_id, channel_type }: ListedThread): string {
+  const chat = { channelID: channel_id, channelType: channel_type };
+  return creator_uid ? personName(creator_uid, creator_name, chat) || creator_uid : creator_name;
 }

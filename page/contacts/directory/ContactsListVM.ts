@@ -6,6 +6,7 @@ import { subscribePageActivation } from '@/framework/navigation/pageActivation';
 import { EndpointCategory } from '@/framework/registry/endpointKeys';
 import { debounce } from '@/framework/timing/debounce';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { personName } from '@/im/channels/channelName';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { Channel, type ChannelInfo } from '@/imClient/records';
@@ -166,7 +167,7 @@ export class ContactsListVM extends ProviderListener {
 
   readonly #onChannelInfo = ({ channel, title }: ChannelInfo): void => {
     if (channel.channelType !== CHANNEL_TYPE_PERSON) return;
-    this.loader.rename(channel.channelID, title);
+    this.loader.rename(channel.channelID, personName(channel.channelID, title));
     this.presence.onChanged(channel.channelID);
   };
 

@@ -1,6 +1,7 @@
 import { defaultPinyinConverter } from '@/framework/format/chinese/pinyin';
+import { namesOf } from '@/im/channels/channelName';
 import { buildLetterIndex, type LetterRow } from '../lists/letterIndex';
-import { type Entry, entriesOf, type FilterMode, type GroupEntry, plainName, type Roster } from './roster';
+import { type Entry, entriesOf, type FilterMode, type GroupEntry, groupName, plainName, type Roster } from './roster';
 
 export interface SearchResults {
   keyword: string;
@@ -25,11 +26,15 @@ export class DirectoryIndex {
     return this.#letterRows[mode];
   }
 
-  /** By a piece of the name or of its whole pinyin; initials find nothing. */
+  /** By a piece of any name or of its whole pinyin; initials find nothing. */
   search(keyword: string): SearchResults {
     const wanted = keyword.trim().toLowerCase();
-    const matches = ({ name }: { name: string }) => this.#searchTextOf(name).includes(wanted);
-    return { keyword, contacts: this.entries.all.filter(matches), groups: this.roster.myGroups.filter(matches) };
+    const matches = (name: string) => this.#searchTextOf(name).includes(wanted);
+    return {
+      keyword,
+      contacts: this.entries.all.filter((entry) => namesOf(entry).some(matches)),
+      groups: this.roster.myGroups.filter((group) => [group.name, groupName(group)].some(matches)),
+    };
   }
 
   #searchTextOf(name: string): string {

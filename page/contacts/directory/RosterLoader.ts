@@ -1,6 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
+import { personName } from '@/im/channels/channelName';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { listOf } from '@/im/sources/sourceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
@@ -14,7 +15,10 @@ type ListName = keyof Roster;
 export type RosterSources = { [Name in ListName]: (spaceId: string, fresh: boolean) => Promise<Roster[Name]> };
 
 const SERVICE: RosterSources = {
-  spaceMembers: (spaceId, fresh) => SpaceService.shared.getRoster(spaceId, fresh ? { maxAgeMs: 0 } : {}),
+  async spaceMembers(spaceId, fresh) {
+    const members = await SpaceService.shared.getRoster(spaceId, fresh ? { maxAgeMs: 0 } : {});
+    return members.map((member) => ({ ...member, name: personName(member.uid, member.name) }));
+  },
   myBots: fetchMyBots,
   spaceBots: fetchSpaceBots,
   myGroups: async (spaceId) =>

@@ -2,17 +2,18 @@ import { useEffect } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { AiBadge } from '@/framework/controls/AiBadge';
 import { Tag } from '@/framework/controls/Tag';
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { OnlineStatusBadge } from '@/framework/people/OnlineStatusBadge';
 import { getOnlineTip, needShowOnlineStatus } from '@/framework/people/onlineStatus';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useMinute } from '@/framework/timing/useMinute';
 import { useListener } from '@/framework/viewModel/useViewModel';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { SPACE_ROLE_ADMIN, SPACE_ROLE_OWNER } from '@/im/model/roles';
-import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
 import { EntryRow, personRef } from '../lists/rows';
 import type { BotPresence } from './BotPresence';
 import type { ContactsListVM } from './ContactsListVM';
-import { type Entry, type GroupEntry, plainName } from './roster';
+import { type Entry, type GroupEntry, groupName, groupRef, plainName } from './roster';
 
 interface RowProps {
   vm: ContactsListVM;
@@ -56,10 +57,13 @@ export function FoundRow({ vm, tabIndex, entry: { uid, name, robot } }: RowProps
 
 export function GroupRow({ vm, tabIndex, group }: RowProps & { group: GroupEntry }) {
   const { t } = useI18n();
+  const channel = groupRef(group);
+  // What nobody has asked for yet isn't fetched for the row alone.
+  useChannelInfo(getCurrentImChannelInfo(channel) && channel);
   return (
     <EntryRow
-      channel={{ channelID: group.group_no, channelType: CHANNEL_TYPE_GROUP }}
-      name={group.name}
+      channel={channel}
+      name={groupName(group)}
       badges={<Tag>{t('contacts.tag.group')}</Tag>}
       tabIndex={tabIndex}
       onClick={() => vm.handleGroupClick(group)}

@@ -1,4 +1,7 @@
+import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { getImChannelDisplayName, personName } from '@/im/channels/channelName';
 import type { SpaceMemberRecord } from '@/im/spaces/spaceRecords';
+import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
 import type { BotEntry } from '../bots/botLists';
 
 export interface GroupEntry {
@@ -28,7 +31,7 @@ export interface Entry {
 
 export type FilterMode = 'all' | 'bots' | 'humans';
 
-export const botEntry = ({ uid, name }: BotEntry): Entry => ({ uid, name: name || uid, robot: true });
+export const botEntry = ({ uid, name }: BotEntry): Entry => ({ uid, name: personName(uid, name) || uid, robot: true });
 
 /** Who each filter lists, in the service's order and without the user. A bot that is a member too counts once. */
 export function entriesOf({ spaceMembers, spaceBots }: Roster, ownUid: string): Record<FilterMode, Entry[]> {
@@ -42,6 +45,13 @@ export function entriesOf({ spaceMembers, spaceBots }: Roster, ownUid: string): 
     bots,
     humans: members.filter(({ robot }) => !robot),
   };
+}
+
+export const groupRef = ({ group_no }: GroupEntry) => ({ channelID: group_no, channelType: CHANNEL_TYPE_GROUP });
+
+/** The viewer may know it by a remark. */
+export function groupName(group: GroupEntry): string {
+  return getImChannelDisplayName(getCurrentImChannelInfo(groupRef(group))) || group.name;
 }
 
 /** Some names come with Markdown's marks for bold. */

@@ -6,12 +6,14 @@ import { Tooltip } from '@/framework/controls/Tooltip';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { VZButton } from '@/framework/controls/VZButton';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
+import { getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { GroupRole } from '@/im/model/roles';
 import type { Channel, Subscriber } from '@/imClient/records';
 import type { SettingsRoute } from '../channelSettings/routeData';
 import { pushChoicePage } from '../members/choicePage';
-import { isBotAdmin, isBotMember, nameInGroup, personOf } from '../members/memberFacts';
+import { isBotAdmin, isBotMember, memberName, personOf } from '../members/memberFacts';
+import { createChannelSettingMemberSearch } from '../members/memberSearch';
 import { SubscriberList } from '../members/SubscriberList';
 
 /** What differs between the two roles that can be given and taken. Texts are keys under `base.groupManagement`. */
@@ -58,10 +60,12 @@ export function RoleSection({ kind, channel, route, members, canManage, onAdd, o
       empty: `base.groupManagement.no${holder}Candidates`,
       noMatch: `base.groupManagement.no${holder}Matches`,
     } as const;
+    const localSearch = createChannelSettingMemberSearch(getCurrentImChannelSubscribers(channel));
+    const list = { channel, filter: isCandidate, localSearch, texts };
     pushChoicePage(route, {
       title: `base.groupManagement.add${name}`,
       hint: `base.groupManagement.select${holder}`,
-      draw: (onSelect) => <SubscriberList channel={channel} filter={isCandidate} texts={texts} onSelect={onSelect} />,
+      draw: (onSelect) => <SubscriberList {...list} onSelect={onSelect} />,
       async onFinish({ selected, busyWith, close }) {
         if (await busyWith(onAdd(selected.map(({ uid }) => uid)))) close();
       },
@@ -71,7 +75,7 @@ export function RoleSection({ kind, channel, route, members, canManage, onAdd, o
   function askToRemove(member: Subscriber) {
     vzConfirm({
       title: t(`base.groupManagement.remove${name}Title`),
-      content: t(`base.groupManagement.remove${name}Content`, { values: { name: nameInGroup(member) } }),
+      content: t(`base.groupManagement.remove${name}Content`, { values: { name: memberName(member) } }),
       onOk: () => onRemove(member.uid),
     });
   }
@@ -96,7 +100,7 @@ export function RoleSection({ kind, channel, route, members, canManage, onAdd, o
             <li key={member.uid} className="vz-member-row">
               <span className="vz-member">
                 <VZAvatar className="vz-member__face" channel={personOf(member)} />
-                <CutText>{nameInGroup(member)}</CutText>
+                <CutText>{memberName(member)}</CutText>
                 <Tag>{t(`base.groupManagement.${isOwner ? 'owner' : kind}`)}</Tag>
               </span>
               {canManage && !isOwner && (
@@ -104,7 +108,7 @@ export function RoleSection({ kind, channel, route, members, canManage, onAdd, o
                   <IconButton
                     tooltip={false}
                     icon={<UserMinus />}
-                    label={`${removeText} ${nameInGroup(member)}`}
+                    label={`${removeText} ${memberName(member)}`}
                     data-testid={removeTestid}
                     onClick={() => askToRemove(member)}
                   />

@@ -6,7 +6,7 @@ import { t } from '@/framework/text/i18n';
 import type { Channel, Subscriber } from '@/imClient/records';
 import type { ChannelSettingRouteData, SettingsRoute } from '../channelSettings/routeData';
 import { type MemberChoice, pushChoicePage } from '../members/choicePage';
-import { isBotMember, nameInGroup } from '../members/memberFacts';
+import { isBotMember, memberName } from '../members/memberFacts';
 import { createChannelSettingMemberSearch } from '../members/memberSearch';
 import { SubscriberList } from '../members/SubscriberList';
 import { transferChannelSettingOwner } from '../operations/settingOperations';
@@ -27,7 +27,7 @@ function askToTransfer(channel: Channel, { selected: [successor], close }: Membe
   if (!successor) return;
   vzConfirm({
     title: t('base.module.channelSettings.transferOwner'),
-    content: t('base.module.channelSettings.transferOwnerConfirm', { values: { name: nameInGroup(successor) } }),
+    content: t('base.module.channelSettings.transferOwnerConfirm', { values: { name: memberName(successor) } }),
     async onOk() {
       const complain = beginDeed('base.module.channelSettings.transferOwnerFailed');
       try {

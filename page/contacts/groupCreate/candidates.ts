@@ -5,6 +5,7 @@ import {
   getCurrentImChannelSubscribers,
   syncCurrentImChannelSubscribers,
 } from '@/framework/im/currentImChannels';
+import { namesOf } from '@/im/channels/channelName';
 import { SpaceService } from '@/im/spaces/spaceService';
 import { CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imClient/channelIds';
 import type { Channel } from '@/imClient/records';
@@ -30,9 +31,10 @@ export async function loadGroupCreateCandidates(target: Channel | undefined): Pr
   return people
     .filter(({ uid }) => uid && !excluded.has(uid))
     .map(({ uid, name, avatar, robot }) => {
-      const lowerName = (name || uid).toLowerCase();
-      const searchText = `${lowerName}\n${defaultPinyinConverter(lowerName)}`;
-      return { uid, name: name || uid, avatar, robot: Boolean(robot), searchText };
+      const names = namesOf({ uid, name: name || uid });
+      const searched = names.map((each) => each.toLowerCase());
+      const searchText = [...searched, ...searched.map(defaultPinyinConverter)].join('\n');
+      return { uid, name: names[0] ?? uid, avatar, robot: Boolean(robot), searchText };
     });
 }
 

@@ -8,7 +8,7 @@ import { isRealnameVerified } from '@/framework/people/displayName';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { GroupRole, isGroupManagerOrOwner } from '@/im/model/roles';
 import type { Subscriber } from '@/imClient/records';
-import { guestSpaceOf, isBotAdmin, isBotMember, nameForViewer, personOf } from './memberFacts';
+import { guestSpaceOf, isBotAdmin, isBotMember, memberName, personOf } from './memberFacts';
 import './members.css';
 
 /** Picture, name and marks of a member in a row. `badge` sits on the picture's corner. */
@@ -20,7 +20,7 @@ export function MemberIdentity({ member, badge }: { member: Subscriber; badge?: 
         <VZAvatar lazy channel={personOf(member)} />
         {badge}
       </span>
-      <CutText className="vz-member__name">{nameForViewer(member)}</CutText> <VerifiedMark member={member} />
+      <CutText className="vz-member__name">{memberName(member)}</CutText> <VerifiedMark member={member} />
       <GuestSpace member={member} />
       {isBotMember(member) && <AiBadge />}
       {isBotAdmin(member) && <Tag tone="success">{t('base.subscribers.botAdmin')}</Tag>}

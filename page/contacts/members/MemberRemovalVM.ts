@@ -1,6 +1,7 @@
 import { getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
 import type { Channel, Subscriber } from '@/imClient/records';
 import { isSuperGroup } from './memberFacts';
+import { createChannelSettingMemberSearch } from './memberSearch';
 import {
   buildMemberRemovalGroups,
   canRemoveChannelSettingSubscriber,
@@ -31,7 +32,8 @@ export class MemberRemovalVM extends SubscriberListVM {
 
   constructor(options: MemberRemovalOptions) {
     const filter = (member: Subscriber) => canRemoveChannelSettingSubscriber(options, member);
-    super(options.channel, { filter, maxAutoPages: MAX_AUTO_PAGES });
+    const localSearch = createChannelSettingMemberSearch(options.initialSubscribers);
+    super(options.channel, { filter, localSearch, maxAutoPages: MAX_AUTO_PAGES });
     this.#options = options;
     this.#seed = options.initialSubscribers;
     this.#removableInCache = this.#removableOf(options.initialSubscribers);

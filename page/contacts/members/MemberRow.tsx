@@ -8,7 +8,7 @@ import { useI18n } from '@/framework/text/I18nProvider';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import type { Subscriber } from '@/imClient/records';
 import { MemberIdentity } from './MemberIdentity';
-import { nameForViewer, personOf } from './memberFacts';
+import { memberName, personOf } from './memberFacts';
 
 export const MEMBER_ROW_HEIGHT = 48;
 
@@ -48,7 +48,7 @@ export function MemberChoiceRow(props: ChoiceProps) {
 /** It asks the service nothing, so hundreds may be drawn at once. */
 export function MemberCheckbox({ member, badge, checked, tabIndex, onToggle }: ChoiceProps & { badge?: ReactNode }) {
   return (
-    <Checkbox fillsRow checked={checked} ariaLabel={nameForViewer(member)} tabIndex={tabIndex} onCheck={onToggle}>
+    <Checkbox fillsRow checked={checked} ariaLabel={memberName(member)} tabIndex={tabIndex} onCheck={onToggle}>
       <MemberIdentity member={member} badge={badge} />
     </Checkbox>
   );

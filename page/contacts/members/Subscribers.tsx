@@ -9,7 +9,7 @@ import { useI18n } from '@/framework/text/I18nProvider';
 import { textOf } from '@/imClient/contents';
 import type { Channel, Subscriber } from '@/imClient/records';
 import { GuestSpace, RoleLabel, VerifiedMark } from './MemberIdentity';
-import { nameInGroup, personOf } from './memberFacts';
+import { memberName, personOf } from './memberFacts';
 import './Subscribers.css';
 
 /** Four rows of five, the tiles for adding and removing included. */
@@ -70,7 +70,7 @@ function MemberTile({ member, channel }: { member: Subscriber; channel: Channel 
     <button type="button" className="vz-member-tile" onClick={open}>
       <VZAvatar channel={personOf(member)} size={FACE_SIZE} />
       <span className="vz-member-tile__name">
-        <CutText>{nameInGroup(member)}</CutText>
+        <CutText>{memberName(member)}</CutText>
         <VerifiedMark member={member} />
       </span>
       <GuestSpace member={member} />

@@ -1,8 +1,8 @@
 // What the views of members read from a member's record.
 import { isBot } from '@/framework/controls/isBot';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
-import { personalRemarkDisplayName } from '@/framework/people/displayName';
 import { resolveExternalForViewer } from '@/framework/people/external';
+import { namesOf } from '@/im/channels/channelName';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { Subscriber } from '@/imClient/records';
@@ -27,16 +27,9 @@ export function isBotAdmin(member: Subscriber): boolean {
   return isBotMember(member) && member.orgData?.bot_admin === 1;
 }
 
-/** As the whole group knows the member, who may have another name by now than when the group was read. */
-export function nameInGroup(member: Subscriber): string {
-  const { remark, name, uid } = member;
-  const title = getCurrentImChannelInfo(personOf(member))?.title ?? '';
-  return remark?.trim() || (title !== uid && title) || name || uid;
-}
-
-/** As the viewer knows the member: the viewer's own remark comes first. */
-export function nameForViewer(member: Subscriber): string {
-  return personalRemarkDisplayName(getCurrentImChannelInfo(personOf(member))) || nameInGroup(member);
+/** As the viewer knows the member. */
+export function memberName(member: Subscriber): string {
+  return namesOf(member)[0] ?? member.uid;
 }
 
 /** The name of the space that a guest comes from; empty for everybody else. */

@@ -3,6 +3,8 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { group, infoOf, person, startFakeSession } from '@/chat/testing/fakeSession';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
+import { namesOf, personName } from '@/im/channels/channelName';
+import { buildMentionDropdownItems } from '@/im/message/mentionPicker';
 import { GroupRole } from '@/im/model/roles';
 import { ChannelDataSource } from '@/im/sources/channelDataSource';
 import { setImChannelInfoCache } from '@/imClient/cache/channelInfo';
@@ -11,10 +13,13 @@ import {
   getImChannelSubscribers,
   setImChannelSubscribersCache,
 } from '@/imClient/cache/subscribers';
+import { CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
 import type { Subscriber } from '@/imClient/records';
+import { matchesSender } from '@/search/service/senders';
 import { addChannelSubscribers, removeChannelSettingSubscribers } from '../operations/memberRefresh';
 import { MemberRemovalVM } from './MemberRemovalVM';
-import { isBotMember, nameForViewer, nameInGroup } from './memberFacts';
+import { isBotMember, memberName } from './memberFacts';
+import { createChannelSettingMemberSearch } from './memberSearch';
 import { SubscriberListVM } from './SubscriberListVM';
 
 afterEach(() => {
@@ -58,17 +63,37 @@ test('a filtered list fills itself, and knows a bot by its member record alone',
   expect(uidsOf(list.subscribers)).toEqual(Array.from({ length: 50 }, (_, index) => `m${2 * index + 2}`));
 });
 
+const verified = { orgData: { realname_verified: 1, real_name: 'Anna Lee' } };
+
 test.each([
-  ['who has another name by now', {}, {}, ['Ann Berg', 'Ann Berg']],
-  ['whom the viewer calls something else', {}, { remark: 'Annie' }, ['Ann Berg', 'Annie']],
-  ['with a nickname in the group', { remark: 'Skipper' }, {}, ['Skipper', 'Skipper']],
-  ['of whom only the number is known', { uid: 'm2' }, {}, ['Ann Lee', 'Ann Lee']],
-])('the names of a member %s', (_, fields, orgData, names) => {
+  ['who has another name by now', {}, {}, ['Ann Berg', 'Ann Lee']],
+  [
+    'with all names that one can have',
+    { remark: 'Skipper', ...verified },
+    { remark: 'Annie' },
+    [...['Annie', 'Skipper', 'Anna Lee', 'Ann Berg', 'Ann Lee']],
+  ],
+  ['with a verified name', verified, {}, ['Anna Lee', 'Ann Berg', 'Ann Lee']],
+  ['of whom only the number is known', { uid: 'm2' }, {}, ['Ann Lee']],
+])('a member %s reads the same in each place of the group, and each name finds them', (_, fields, orgData, names) => {
   const { im } = start(0);
   setImChannelInfoCache(im, infoOf(person('m1'), { title: 'Ann Berg', orgData }));
   setImChannelInfoCache(im, infoOf(person('m2'), { title: 'm2' }));
   const ann = { ...member(1), name: 'Ann Lee', ...fields };
-  expect([nameInGroup(ann), nameForViewer(ann)]).toEqual(names);
+  setImChannelSubscribersCache(im, crew, [ann]);
+  expect(namesOf(ann)).toEqual(names);
+  const thread = { channelID: 'crew____t1', channelType: CHANNEL_TYPE_THREAD };
+  expect([memberName(ann), ...[crew, thread].map((chat) => personName(ann.uid, 'A stranger', chat))]).toEqual(
+    Array(3).fill(names[0]),
+  );
+  const search = createChannelSettingMemberSearch([ann]);
+  for (const name of names) {
+    expect(search(name)).toEqual([ann]);
+    expect(
+      buildMentionDropdownItems({ query: name, members: [ann], externalResolver: () => ({ isExternal: false }) }),
+    ).toHaveLength(1);
+    expect(matchesSender(ann, name)).toBe(true);
+  }
 });
 
 test('with a cap it stops by itself, and then goes on one page at a time', async () => {

@@ -1,4 +1,5 @@
 import { defaultPinyinConverter } from '@/framework/format/chinese/pinyin';
+import { namesOf } from '@/im/channels/channelName';
 import { textOf } from '@/imClient/contents';
 import type { Subscriber } from '@/imClient/records';
 
@@ -15,7 +16,8 @@ export function createChannelSettingMemberSearch(members: readonly Subscriber[])
 }
 
 /** One value on each line, so that no query matches across two. */
-function searchTextOf({ uid, remark, name, orgData }: Subscriber): string {
-  const values = [uid, remark, name, orgData?.real_name].map((value) => textOf(value).trim().toLowerCase());
+function searchTextOf(member: Subscriber): string {
+  const names = [member.uid, textOf(member.orgData?.real_name), ...namesOf(member)];
+  const values = names.map((value) => value.trim().toLowerCase());
   return [...values, ...values.map(defaultPinyinConverter)].join('\n');
 }

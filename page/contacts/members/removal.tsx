@@ -10,7 +10,7 @@ import { removeChannelSettingSubscribers } from '../operations/memberRefresh';
 import { type MemberChoice, pushChoicePage } from './choicePage';
 import { MemberRemovalList } from './MemberRemovalList';
 import type { MemberRemovalOptions } from './MemberRemovalVM';
-import { isBotMember, nameForViewer, nameInGroup } from './memberFacts';
+import { isBotMember, memberName } from './memberFacts';
 
 const NAMES_IN_QUESTION = 5;
 
@@ -25,7 +25,7 @@ export function pushRemovalPage(route: SettingsRoute, options: Omit<MemberRemova
 
 function askToRemoveChosen(channel: Channel, choice: MemberChoice): void {
   const count = choice.selected.length;
-  const names = choice.selected.slice(0, NAMES_IN_QUESTION).map(nameInGroup);
+  const names = choice.selected.slice(0, NAMES_IN_QUESTION).map(memberName);
   if (count > NAMES_IN_QUESTION) names.push('…');
   const content = t('base.subscribers.confirmRemoveBatchContent', { values: { count, names: names.join(', ') } });
   ask(t('base.subscribers.removeMemberTitle'), content, async () => {
@@ -37,7 +37,7 @@ function askToRemoveChosen(channel: Channel, choice: MemberChoice): void {
 
 export function askToRemoveMember(channel: Channel, member: Subscriber): void {
   const question = isBotMember(member) ? 'confirmRemoveBot' : 'confirmRemove';
-  const content = t(`base.subscribers.${question}Content`, { values: { name: nameForViewer(member) } });
+  const content = t(`base.subscribers.${question}Content`, { values: { name: memberName(member) } });
   ask(t(`base.subscribers.${question}Title`), content, () => remove(channel, [member]));
 }
 

@@ -109,7 +109,13 @@ export class UserInfoVM extends ProviderListener {
 
   /** What a friend request says unless the user changes it. */
   get greeting(): string {
-    if (this.isBot) return t('base.userInfo.botApplyMessage', { values: { name: this.displayName } });
+    if (this.isBot) {
+      // Its owner reads this, and knows nothing of the viewer's remark.
+      const { orgData, title } = this.channelInfo ?? {};
+      return t('base.userInfo.botApplyMessage', {
+        values: { name: displayName({ ...orgData, remark: '', name: title }) },
+      });
+    }
     const name = ZERuv.loginInfo.selfDisplayName();
     const { fromChannel } = this.#target;
     const isFromGroup = fromChannel && fromChannel.channelType !== CHANNEL_TYPE_PERSON;

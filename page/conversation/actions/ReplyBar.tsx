@@ -15,7 +15,7 @@ interface ReplyBarProps {
 /** Above the editor: the message that the next one answers, or that is being edited. */
 export function ReplyBar({ message, isEdit, onClose }: ReplyBarProps) {
   const { t } = useI18n();
-  useChannelInfo(personNamedIn(message));
+  useChannelInfo(personNamedIn(message), { chat: message.channel });
   const label = t(`base.conversation.replyView.${isEdit ? 'edit' : 'reply'}`);
   const Icon = isEdit ? Pencil : Reply;
 

@@ -10,7 +10,7 @@ import { formatMessageTimestamp } from '@/framework/format/time';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { personName } from '@/im/channels/channelName';
 import { type FoldSession, getFoldSessionSummaryState } from '@/im/conversation/list/foldSession';
-import { stripSpacePrefix } from '@/imClient/channelIds';
+import { type ChannelRef, stripSpacePrefix } from '@/imClient/channelIds';
 import type { ConversationView } from '../ConversationView';
 import { MessageItem } from '../list/MessageItem';
 import { rowKeyOf } from '../list/RowTable';
@@ -54,7 +54,7 @@ export function FoldCard({ view, session }: { view: ConversationView; session: F
         <Bot size={16} aria-hidden />
       </span>
       <div className="vz-fold__title">
-        <Participants participants={participants} />
+        <Participants participants={participants} chat={vm.channel} />
         <Tag>{t(`base.conversation.foldSession.${participants.length > 1 ? 'aiCollaboration' : 'aiAssistant'}`)}</Tag>
         <time className="vz-fold__time">{formatMessageTimestamp(lastMessage.timestamp)}</time>
         <VZButton variant="ghost" size="sm" icon={<ChevronDown />} aria-expanded={isExpanded} onClick={toggle}>
@@ -78,9 +78,9 @@ export function FoldCard({ view, session }: { view: ConversationView; session: F
   );
 }
 
-function Participants({ participants }: Pick<FoldSession, 'participants'>) {
+function Participants({ participants, chat }: Pick<FoldSession, 'participants'> & { chat: ChannelRef }) {
   const { t, locale } = useI18n();
-  const names = participants.map(({ uid, name }) => personName(uid, name));
+  const names = participants.map(({ uid, name }) => personName(uid, name, chat));
   if (names.length <= MOST_NAMES) return <span className="vz-fold__names">{names.join(' × ')}</span>;
   // The Chinese words count everybody, the English ones those who aren't named.
   const count = locale === 'en-US' ? names.length - 1 : names.length;

@@ -15,7 +15,11 @@ export function isRealnameVerified(record: Pick<NameFields, 'realname_verified'>
 
 /** The viewer's remark, else the verified real name, else the account's name; empty when there is none. */
 export function displayName(record: NameFields | null | undefined): string {
-  return text(record?.remark) || (isRealnameVerified(record) ? text(record?.real_name) : '') || text(record?.name);
+  return text(record?.remark) || verifiedName(record) || text(record?.name);
+}
+
+export function verifiedName(record: NameFields | null | undefined): string {
+  return isRealnameVerified(record) ? text(record?.real_name) : '';
 }
 
 /** A group member's nickname in that group, else the name of the person. */
@@ -23,9 +27,4 @@ export function subscriberDisplayName(
   member: { name?: string; remark?: string; orgData?: NameFields } | null | undefined,
 ): string {
   return text(member?.remark) || displayName(member?.orgData) || text(member?.name);
-}
-
-/** The remark that the viewer gave a person, read from that person's channel information; else empty. */
-export function personalRemarkDisplayName(channelInfo: { orgData?: NameFields } | null | undefined): string {
-  return text(channelInfo?.orgData?.remark);
 }

@@ -7,7 +7,7 @@ import type { CommonDataSource } from '../registry/slots';
 import { connectApp, resetApp, signInApp } from '../testing/testApp';
 import { blockStorage } from '../testing/testWindow';
 import { DISBANDED_GROUP_AVATAR } from './avatarAddresses';
-import { displayName, personalRemarkDisplayName, subscriberDisplayName } from './displayName';
+import { displayName, subscriberDisplayName } from './displayName';
 import { type FriendApply, FriendApplyState } from './friendApplies';
 
 afterEach(() => resetApp());
@@ -85,5 +85,4 @@ it('shows the remark, else the verified real name, else the name', () => {
   ]);
   expect(subscriberDisplayName({ name: 'ann', remark: 'Annie', orgData: verified })).toBe('Annie');
   expect(subscriberDisplayName({ name: 'ann', orgData: verified })).toBe('Ann Lee');
-  expect(personalRemarkDisplayName({ orgData: verified })).toBe('');
 });

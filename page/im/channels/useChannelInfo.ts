@@ -7,20 +7,22 @@ import {
 } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { watchImChannel } from '@/imClient/cache/watch';
-import type { ChannelRef } from '@/imClient/channelIds';
+import { CHANNEL_TYPE_GROUP, type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
 import { Channel, type ChannelInfo } from '@/imClient/records';
 import { getImChannelDisplayName } from './channelName';
 import { renewInTurn } from './renewInTurn';
 
 /**
  * Follows the information of one channel, and fetches it when nobody has it. After a failure `info` stays absent.
- * `untilNamed` also asks once when the record has no name, or somebody else's request has brought none.
+ * `untilNamed` also asks once when the record has no name, or somebody else's request has brought none. With a `chat`
+ * it also follows what the members of the chat's group are called there.
  */
 export function useChannelInfo(
   channel: ChannelRef | undefined,
-  { untilNamed = false } = {},
+  { untilNamed = false, chat }: { untilNamed?: boolean; chat?: ChannelRef } = {},
 ): { info?: ChannelInfo; loading: boolean } {
   const { channelID, channelType = 0 } = channel ?? {};
+  const groupNo = chat && owningGroupOf(chat)?.channelID;
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const [triedID, setTriedID] = useState<string>();
   const info = channel && getCurrentImChannelInfo(channel);
@@ -48,6 +50,12 @@ export function useChannelInfo(
       for (const stop of stops) stop();
     };
   }, [channelID, channelType, missing, untilNamed]);
+
+  useEffect(() => {
+    if (!channelID || !groupNo) return undefined;
+    const group = { channelID: groupNo, channelType: CHANNEL_TYPE_GROUP };
+    return currentImRuntime().channelManager.watchSubscribers(group, redraw);
+  }, [channelID, groupNo]);
 
   return { info, loading: missing && channelID !== triedID };
 }

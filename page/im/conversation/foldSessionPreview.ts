@@ -1,7 +1,7 @@
 import type { ImClient } from '@/imClient/ImClient';
 
 export interface FoldSessionPreview {
-  participants: string[];
+  participants: readonly { uid: string; name: string }[];
   count: number;
 }
 

@@ -2,7 +2,7 @@
 import { matchesPinyin } from '@/framework/format/chinese/pinyin';
 import { subscriberDisplayName } from '@/framework/people/displayName';
 import type { Subscriber } from '@/imClient/records';
-import { personName } from '../channels/channelName';
+import { namesOf } from '../channels/channelName';
 import { MENTION_LABEL_AIS, MENTION_LABEL_HUMANS, MENTION_UID_AIS, MENTION_UID_HUMANS } from './mentions';
 
 export interface MentionDropdownItem {
@@ -33,9 +33,7 @@ export function buildMentionDropdownItems<Member extends Pick<Subscriber, 'uid' 
   const matches = (name: string) => name.toLowerCase().includes(typed) || matchesPinyin(name, typed);
   const found = members
     // The viewer may know them by a remark, which the others are not to read.
-    .filter((member) =>
-      [...new Set([subscriberDisplayName(member), member.name, personName(member.uid)])].some(matches),
-    )
+    .filter((member) => namesOf(member).some(matches))
     .map((member) => {
       const { isExternal, sourceSpaceName = '' } = externalResolver(member);
       return {

@@ -6,6 +6,7 @@ import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { BuiltInContentType, type MessageContent, PlainTextContent, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import { Channel, type ChannelInfo, type Message } from '@/imClient/records';
+import { namesOf } from '../channels/channelName';
 import { toldToOwnWindows } from '../services/unreadConversationSync';
 import { sendUpload } from '../upload/sendUpload';
 import { storedFileURL } from './fileAddresses';
@@ -230,9 +231,9 @@ export class CommonDataSource {
     const [members, friends] = await Promise.all([this.#spaceMembers(spaceId), this.#friends({ keyword: '' })]);
     const friendUids = new Set(friends.filter((friend) => friend.is_deleted !== 1).map(({ uid }) => uid));
     const wanted = keyword.toLowerCase();
-    return members.filter(
-      ({ uid, name, robot }) => (robot !== 1 || friendUids.has(uid)) && textOf(name).toLowerCase().includes(wanted),
-    );
+    const isFound = (member: ServerPerson) =>
+      namesOf({ ...member, orgData: member }).some((name) => name.toLowerCase().includes(wanted));
+    return members.filter((member) => (member.robot !== 1 || friendUids.has(member.uid)) && isFound(member));
   }
 }
 

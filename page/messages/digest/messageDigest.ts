@@ -56,7 +56,7 @@ export function personNamedIn({ fromUID, remoteExtra: { revoke, revoker } }: Mes
 /** Of that person or webhook; empty while it is unknown. */
 export function nameIn(message: Message): string {
   const person = personNamedIn(message);
-  return person ? personName(person.channelID) : (webhookNameOf(message) ?? '');
+  return person ? personName(person.channelID, '', message.channel) : (webhookNameOf(message) ?? '');
 }
 
 export function revokeTip(message: Message): string {

@@ -7,7 +7,7 @@ import { SystemLine } from './SystemCell';
 
 export function RevokeCell({ message, context }: CellProps) {
   const { t } = useI18n();
-  useChannelInfo(personNamedIn(message.message));
+  useChannelInfo(personNamedIn(message.message), { chat: message.channel });
 
   function reedit(event: MouseEvent) {
     event.stopPropagation();

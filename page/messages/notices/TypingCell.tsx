@@ -7,7 +7,8 @@ import './notices.css';
 
 export function TypingCell({ message, context }: CellProps) {
   const { t } = useI18n();
-  const name = message.content instanceof TypingContent ? personName(message.fromUID, message.content.fromName) : '';
+  const { content, fromUID, channel } = message;
+  const name = content instanceof TypingContent ? personName(fromUID, content.fromName, channel) : '';
   return (
     <MessageRow message={message} context={context}>
       <span className="vz-msg-typing" role="img" aria-label={t('base.chatPage.typing', { values: { name } })}>

@@ -38,7 +38,7 @@ export function ReactionSlot({ message, channel }: { message: Message; channel: 
   const reactions = useSyncExternalStore(subscribe, () => message.zunoReactions);
   const canRead = useRemoteConfig((config) => canReadMessageReaction(config.messageReaction));
   const canWrite = useRemoteConfig((config) => canWriteMessageReaction(config.messageReaction));
-  const groups = aggregateReactions(reactions, ZERuv.loginInfo.uid);
+  const groups = aggregateReactions(reactions, ZERuv.loginInfo.uid, channel);
 
   const shown = groups.filter(({ hasMine }, place) => place < MAX_DRAWN || hasMine);
 

@@ -1,5 +1,6 @@
 import { t } from '@/framework/text/i18n';
 import { personName } from '@/im/channels/channelName';
+import type { ChannelRef } from '@/imClient/channelIds';
 import type { MessageReactionRecord } from '@/imClient/records';
 
 /** Everybody who reacted with one emoji. */
@@ -12,7 +13,11 @@ export interface ReactionGroup {
 const NAMES_SHOWN = 3;
 
 /** In the order in which the service stored them; what it hasn't stored yet comes last. */
-export function aggregateReactions(list: readonly MessageReactionRecord[] = [], ownUid?: string): ReactionGroup[] {
+export function aggregateReactions(
+  list: readonly MessageReactionRecord[] = [],
+  ownUid?: string,
+  chat?: ChannelRef,
+): ReactionGroup[] {
   const byKey = new Map<string, MessageReactionRecord[]>();
   for (const record of list) {
     if (record.isDeleted === 1 || !record.uid || !record.reactionKey) continue;
@@ -27,7 +32,7 @@ export function aggregateReactions(list: readonly MessageReactionRecord[] = [], 
       names: records
         .filter((record) => records.find(({ uid }) => uid === record.uid) === record)
         .sort((a, b) => seqOf(a) - seqOf(b) || timeOf(a) - timeOf(b))
-        .map(({ uid, name }) => personName(uid, name)),
+        .map(({ uid, name }) => personName(uid, name, chat)),
       hasMine: records.some(({ uid }) => uid === ownUid),
     }));
 }

@@ -3,16 +3,24 @@ import { linkedText } from '@/framework/markdown/linkedText';
 import { t } from '@/framework/text/i18n';
 import { personName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
+import type { ChannelRef } from '@/imClient/channelIds';
 import type { Reply } from '@/imClient/contents';
 import { contentDigest } from '../digest/messageDigest';
 import { resolveReplySourceSpaceName } from '../sender';
 import { personSending } from '../webhook/webhookSender';
 import './text.css';
 
+interface ReplyBlockProps {
+  reply: Reply;
+  /** Where it was said. */
+  chat: ChannelRef;
+  onClick(): void;
+}
+
 /** The one line of the message that is answered, or that it was recalled. A click goes there, unless it is on a link. */
-export function ReplyBlock({ reply, onClick }: { reply: Reply; onClick: () => void }) {
+export function ReplyBlock({ reply, chat, onClick }: ReplyBlockProps) {
   const id = useId();
-  useChannelInfo(personSending(reply.fromUID));
+  useChannelInfo(personSending(reply.fromUID), { chat });
   const space = resolveReplySourceSpaceName(reply);
 
   function click({ target }: MouseEvent) {
@@ -23,7 +31,7 @@ export function ReplyBlock({ reply, onClick }: { reply: Reply; onClick: () => vo
     // biome-ignore lint/a11y: the button inside is the keyboard's way; a button around it all couldn't hold the links
     <div className="vz-reply-block" onClick={click}>
       <button id={`${id}name`} type="button" className="vz-reply-block__name" aria-labelledby={`${id}name ${id}digest`}>
-        {personName(reply.fromUID, reply.fromName)}
+        {personName(reply.fromUID, reply.fromName, chat)}
       </button>
       {space && <span className="vz-reply-block__space" title={`@${space}`}>{`@${space}`}</span>}
       <span id={`${id}digest`} className="vz-reply-block__digest">

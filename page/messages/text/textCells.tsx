@@ -46,7 +46,9 @@ export function TextRow({ children, ...row }: MessageRowProps) {
   const { reply } = message.content;
   return (
     <MessageRow {...row} onBodyClick={convoyPreviewClickHandler(context)}>
-      {reply && <ReplyBlock reply={reply} onClick={() => context.locateMessage(reply.messageSeq)} />}
+      {reply && (
+        <ReplyBlock reply={reply} chat={message.channel} onClick={() => context.locateMessage(reply.messageSeq)} />
+      )}
       {children}
     </MessageRow>
   );

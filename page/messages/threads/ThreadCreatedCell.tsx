@@ -37,7 +37,7 @@ export function ThreadCreatedCell({ message, context }: CellProps) {
   useEffect(() => watchImChannel(currentImRuntime(), threadChannel(thread.channel_id), redraw), [thread.channel_id]);
   const readText = useLateCode(textReader);
   const preview = readText?.(thread.content) ?? thread.content;
-  const creator = { uid, name: personName(uid, thread.from_name) || t('base.threadCreated.user') };
+  const creator = { uid, name: personName(uid, thread.from_name, message.channel) || t('base.threadCreated.user') };
 
   const opening = useRef<AbortController>(undefined);
   useEffect(() => () => opening.current?.abort(), []);

@@ -1,6 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
-import { getImChannelDisplayName, remarkOr } from '@/im/channels/channelName';
+import { getCurrentImChannelInfo, getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
+import { getImChannelDisplayName, namesOf } from '@/im/channels/channelName';
 import { CHANNEL_TYPE_PERSON, type ChannelRef, owningGroupOf, stripSpacePrefix } from '@/imClient/channelIds';
 import type { ChannelSearchDataSource } from '../service/dataSources';
 import type { SearchSender } from '../service/searchRecords';
@@ -46,10 +46,13 @@ function peerOf(chat: ChannelRef): SearchSender {
 
 async function membersOf(group: ChannelRef, query: string): Promise<SearchSender[]> {
   const wanted = { keyword: query.trim(), page: 1, limit: PAGE_SIZE_SENDERS };
-  const members = await ZERuv.dataSource.channelDataSource.subscribers(group, wanted);
-  return members.map(({ uid, remark, name, avatar }) => ({
-    uid,
-    name: remarkOr(uid, remark || name) || uid,
-    avatarUrl: avatar,
+  const found = await ZERuv.dataSource.channelDataSource.subscribers(group, wanted);
+  // The service doesn't search by the viewer's remarks.
+  const known = wanted.keyword ? getCurrentImChannelSubscribers(group) : [];
+  const members = [...found, ...known.filter((member) => matchesSender(member, query))];
+  return [...new Map(members.map((member) => [member.uid, member])).values()].map((member) => ({
+    uid: member.uid,
+    name: namesOf(member)[0] ?? member.uid,
+    avatarUrl: member.avatar,
   }));
 }

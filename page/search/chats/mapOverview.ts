@@ -1,3 +1,4 @@
+import { personName } from '@/im/channels/channelName';
 import {
   CHANNEL_TYPE_GROUP,
   CHANNEL_TYPE_PERSON,
@@ -65,8 +66,9 @@ function conversationPresentation(group: JsonObject, { channelId, channelType }:
     const pictured = parent ? { channelID: parent, channelType: CHANNEL_TYPE_GROUP } : own;
     return { name: textOf(group.thread_name) || channelId, subtitle: groupName || undefined, pictured };
   }
-  const fallback = channelType === CHANNEL_TYPE_PERSON ? getSender(stripSpacePrefix(channelId)).name : channelId;
-  return { name: groupName || fallback, pictured: own };
+  if (channelType !== CHANNEL_TYPE_PERSON) return { name: groupName || channelId, pictured: own };
+  const uid = stripSpacePrefix(channelId);
+  return { name: personName(uid, groupName || getSender(uid).name), pictured: own };
 }
 
 /** A preview hit is a combined one or a bare message, and need not name its conversation. */

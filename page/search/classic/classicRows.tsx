@@ -4,7 +4,7 @@ import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { FileHelper } from '@/framework/format/fileHelper';
 import { getTimeStringAutoShort2 } from '@/framework/format/time';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
-import { getImChannelDisplayName } from '@/im/channels/channelName';
+import { personName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
@@ -35,9 +35,9 @@ function channelOf({ channel_id, channel_type }: LegacyChannelHit): ChannelRef {
   return { channelID: channel_id, channelType: channel_type };
 }
 
-function usePerson(uid: string, asks: boolean): ChannelInfo | undefined {
+function usePerson(uid: string, asks: boolean, chat?: ChannelRef): ChannelInfo | undefined {
   const person = { channelID: uid, channelType: CHANNEL_TYPE_PERSON };
-  useChannelInfo(asks ? person : undefined);
+  useChannelInfo(asks ? person : undefined, { chat });
   return getCurrentImChannelInfo(person);
 }
 
@@ -70,7 +70,9 @@ export function ItemGroup({ hit, keyword, onClick }: RowProps<LegacyChannelHit>)
 }
 
 export function ItemFile({ hit, isActive = true, onClick }: RowProps<LegacyMessageHit>) {
-  const sender = getImChannelDisplayName(usePerson(hit.from_uid, isActive));
+  const chat = channelOf(hit.channel);
+  usePerson(hit.from_uid, isActive, chat);
+  const sender = personName(hit.from_uid, '', chat);
   const name = textOf(hit.payload?.name);
   const size = FileHelper.getFileSizeFormat(amountOf(hit.payload?.size));
   const time = getTimeStringAutoShort2(hit.timestamp * 1000, true);
@@ -83,11 +85,12 @@ export function ItemFile({ hit, isActive = true, onClick }: RowProps<LegacyMessa
 
 export function ItemMessage({ hit, isActive = true, onClick }: RowProps<LegacyMessageHit>) {
   const isInGroup = hit.channel.channel_type !== CHANNEL_TYPE_PERSON;
-  const sender = usePerson(hit.from_uid, isActive && isInGroup);
-  const name = getImChannelDisplayName(sender);
+  const chat = channelOf(hit.channel);
+  const sender = usePerson(hit.from_uid, isActive && isInGroup, chat);
+  const name = personName(hit.from_uid, '', chat);
   return (
     <EntryRow
-      picture={<VZAvatar lazy channel={channelOf(hit.channel)} />}
+      picture={<VZAvatar lazy channel={chat} />}
       name={<Snippet text={shownName(hit.channel)} />}
       onClick={() => onClick(hit)}
     >

@@ -1,7 +1,8 @@
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { resolveExternalForViewer } from '@/framework/people/external';
 import { t } from '@/framework/text/i18n';
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { personName } from '@/im/channels/channelName';
+import { CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imClient/channelIds';
 import { finiteNumberOf, NoticeContent, UnknownContent } from '@/imClient/contents';
 import { contentDigest } from '@/messages/digest/messageDigest';
 import { optionalTextOf, recordOf } from '@/messages/payload';
@@ -16,9 +17,13 @@ export function withSelf(friends: LegacyFriendHit[], keyword: string, { uid, nam
   return [{ channel_id: uid, channel_type: CHANNEL_TYPE_PERSON, channel_name: name }, ...friends];
 }
 
-/** The remark, else the name. Where the service has marked nothing, the keyword's first occurrence is marked. */
-export function shownName({ channel_name, channel_remark }: LegacyChannelHit, keyword = ''): string {
-  const name = channel_remark || channel_name || '';
+/** As the viewer knows it. Where the service has marked nothing, the keyword's first occurrence is marked. */
+export function shownName(hit: LegacyChannelHit, keyword = ''): string {
+  const { channel_id, channel_type, channel_name, channel_remark } = hit;
+  const plain = readMarks(channel_name || '').text;
+  const known = channel_type === CHANNEL_TYPE_PERSON && personName(stripSpacePrefix(channel_id), plain);
+  const shown = channel_remark || known || plain;
+  const name = shown === plain ? channel_name || '' : shown;
   if (!keyword || readMarks(name).ranges.length > 0) return name;
   return name.replace(keyword, (match) => `<mark>${match}</mark>`);
 }

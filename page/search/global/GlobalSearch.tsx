@@ -8,6 +8,7 @@ import { isDesktopPowered } from '@/framework/desktop/desktopBridge';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
+import { getImChannelDisplayName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { GlobalSearchAllPanel } from '../all/GlobalSearchAllPanel';
 import { GlobalChatSearchPanel } from '../chats/GlobalChatSearchPanel';
@@ -85,7 +86,7 @@ export function GlobalSearch(props: GlobalSearchProps) {
     <div className="vz-global-search">
       {inChannel && (
         <h2 className="vz-global-search__title">
-          {info && t('base.globalSearch.chatHistoryWith', { values: { name: info.title } })}
+          {info && t('base.globalSearch.chatHistoryWith', { values: { name: getImChannelDisplayName(info) } })}
         </h2>
       )}
       <SearchWorkspace

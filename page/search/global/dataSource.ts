@@ -2,7 +2,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { i18n } from '@/framework/text/i18n';
-import { getImChannelDisplayName } from '@/im/channels/channelName';
+import { getImChannelDisplayName, personName } from '@/im/channels/channelName';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD, channelKeyOf } from '@/imClient/channelIds';
 import type { GlobalSearchDataSource } from '../service/dataSources';
 import type { FileTypeCategory, SearchChannelOption, SearchSender } from '../service/searchRecords';
@@ -55,10 +55,10 @@ async function loadSenderCandidates(query: string): Promise<SearchSender[]> {
   const { commonDataSource, contactsList } = ZERuv.dataSource;
   const found = (await commonDataSource.searchFriends(query).catch(() => [])).map((info) => {
     const uid = info.channel.channelID;
-    return { uid, name: getImChannelDisplayName(info) || uid };
+    return { uid, name: personName(uid, getImChannelDisplayName(info)) || uid };
   });
   const contacts = contactsList
-    .map(({ uid, name, remark }) => ({ uid, name: remark || name || uid }))
+    .map(({ uid, name, remark }) => ({ uid, name: personName(uid, remark || name) || uid }))
     .filter((contact) => matchesSender(contact, query));
   return firstOfEach([...found, ...contacts], ({ uid }) => uid).slice(0, PAGE_SIZE_SENDERS);
 }

@@ -1,6 +1,6 @@
 // Hits as the service sends them, to `SearchItem`s. Senders wrote much of them, so a field of the wrong kind is missing.
 import { ZERuv } from '@/framework/app/ZERuv';
-import { remarkOr } from '@/im/channels/channelName';
+import { personName } from '@/im/channels/channelName';
 import { decodeMention, finiteNumberOf, textOf } from '@/imClient/contents';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 import { withLinkWords } from '@/messages/clipboard/writtenLinks';
@@ -106,16 +106,19 @@ function commonFields(hit: JsonObject, context: MappingContext, assets: SearchAs
   const messageId = idOf(hit.message_id);
   const messageSeq = numberOf(hit.message_seq);
   const uid = textOf(hit.sender_id);
+  const channelId = textOf(hit.channel_id) || context.channelId;
+  const channelType = finiteNumberOf(hit.channel_type) ?? context.channelType;
+  const chat = { channelID: channelId, channelType };
   return {
     id: messageId || String(messageSeq),
     messageId,
     messageSeq,
-    channelId: textOf(hit.channel_id) || context.channelId,
-    channelType: finiteNumberOf(hit.channel_type) ?? context.channelType,
+    channelId,
+    channelType,
     senderUid: uid,
     sender: {
       uid,
-      name: remarkOr(uid, textOf(hit.sender_name)) || uid,
+      name: personName(uid, textOf(hit.sender_name), chat) || uid,
       avatarUrl: addressOf(hit.sender_avatar_url, assets.image),
     },
     timestamp: sentAtToSeconds(hit.sent_at),
@@ -148,7 +151,7 @@ function mapForwardInnerMessage(inner: JsonObject): ForwardInnerMessage {
     type: numberOf(inner.type),
     text: readFound(textOf(inner.search_text)),
     senderUid: filledText(inner.sender_id),
-    senderName: filledText(remarkOr(textOf(inner.sender_id), textOf(inner.sender_name))),
+    senderName: filledText(personName(textOf(inner.sender_id), textOf(inner.sender_name))),
     timestamp: optionalSentAtToSeconds(inner.sent_at),
   };
 }

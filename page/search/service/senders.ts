@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { type NamedRecord, namesOf } from '@/im/channels/channelName';
 import type { SearchSender } from './searchRecords';
 
 export const PAGE_SIZE_SENDERS = 50;
@@ -23,6 +24,6 @@ export function selfSender(): SearchSender {
 }
 
 /** Everybody matches a blank query. */
-export function matchesSender({ uid, name }: SearchSender, query: string): boolean {
-  return `${name}${uid}`.toLowerCase().includes(query.trim().toLowerCase());
+export function matchesSender(person: NamedRecord, query: string): boolean {
+  return [person.uid, ...namesOf(person)].join('\n').toLowerCase().includes(query.trim().toLowerCase());
 }

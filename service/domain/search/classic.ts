@@ -3,8 +3,9 @@ import { groupsOf } from '../groups';
 import { messageRecord } from '../messageRecords';
 import { preferencesOf } from '../preferences';
 import { relationsOf } from '../relations';
-import { channelFields, directRoom, groupRoom, nameOfRoom, type Room, standsInSpace } from '../rooms';
+import { channelFields, directRoom, groupRoom, nameOfRoom, peerOf, type Room, standsInSpace } from '../rooms';
 import { getSpace, requireSpaceRole } from '../spaces';
+import { getUser, realNameFields } from '../users';
 import type { Keyword } from './keyword';
 import type { Match, Searcher } from './matches';
 import { ownText } from './searchedTexts';
@@ -21,9 +22,15 @@ function channelRecord({ service, uid }: Searcher, room: Room) {
 
 function channelsNamed(searcher: Searcher, rooms: Room[], keyword: Keyword) {
   return rooms
-    .map((room) => channelRecord(searcher, room))
-    .filter(({ channel_name, channel_remark }) => keyword.isIn(channel_name) || keyword.isIn(channel_remark))
-    .map((record) => ({ ...record, channel_name: keyword.mark(record.channel_name) }));
+    .map((room) => ({ room, record: channelRecord(searcher, room) }))
+    .filter(({ room, record }) =>
+      [record.channel_name, record.channel_remark, realNameIn(searcher, room)].some((name) => keyword.isIn(name)),
+    )
+    .map(({ record }) => ({ ...record, channel_name: keyword.mark(record.channel_name) }));
+}
+
+function realNameIn({ service, uid }: Searcher, room: Room): string {
+  return room.kind === 'direct' ? realNameFields(getUser(service, peerOf(room, uid))).real_name : '';
 }
 
 /** The other members of the space; outside all spaces, the user's friends. */

@@ -1,5 +1,5 @@
 // Who stands behind the targets of a forward: which people, which bots, and whose bots they are.
-import { subscriberDisplayName } from '@/framework/people/displayName';
+import { namesOf } from '@/im/channels/channelName';
 import type { ForwardItem } from '@/im/services/overlayHost';
 import type { SpaceBot } from '@/im/services/spaceBotService';
 import { stripSpacePrefix } from '@/imClient/channelIds';
@@ -72,7 +72,7 @@ export function reviewRecipients(facts: RecipientFacts): RecipientReview {
   for (const { item, members } of targets) {
     for (const member of members.filter(({ uid }) => uid)) {
       const { uid } = member;
-      const name = subscriberDisplayName(member).trim() || identities.get(uid)?.title || '';
+      const name = namesOf(member)[0] || identities.get(uid)?.title || '';
       const owner = rosterBots.get(uid)?.creator_uid;
       const lookupId = owner || item.channelID;
       if (isBot(uid)) addBot(uid, name, { key: owner || `group:${lookupId}`, lookupId, name: lookupId });

@@ -207,8 +207,8 @@ export class Layout {
       previews.delete(channel.getChannelKey());
       return;
     }
-    const participants = active.participants.map(({ name }) => name);
-    previews.set(channel.getChannelKey(), { participants, count: active.count });
+    const { participants, count } = active;
+    previews.set(channel.getChannelKey(), { participants, count });
     // A sender's clock may be far ahead; the wait stays within what a timer can count.
     const secondsLeft = FOLD_GAP_SEC - Math.max(0, this.#ageOf(active));
     this.#cancelExpiry = env.clock.after(secondsLeft * 1000, () => this.#expire());

@@ -71,7 +71,7 @@ it('follows a session of bot replies from its forming to its end', async () => {
   const session = vm.findFoldSessionByMessageSeq(1);
   if (!session) return expect.unreachable();
   expect(session).toMatchObject({ anchorId: 'fold-session-1', isActive: true, shouldAppear: true, showSummary: false });
-  expect(previews.get('2@g1')).toEqual({ participants: ['BOT'], count: 2 });
+  expect(previews.get('2@g1')).toMatchObject({ participants: [{ name: 'BOT' }], count: 2 });
   expect(isFoldSessionSummaryMessage(session, 2)).toBe(true);
   expect(foldSessionMessageElementId(session.lastMessage)).toBe('fold-session-message-no2');
 
