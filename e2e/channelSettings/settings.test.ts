@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { duringOutage, open, row } from '../chat/steps';
+import { duringOutage, row } from '../chat/steps';
 import { bodiesSent } from '../me/steps';
 import { test } from '../support/journey';
 import { button, field, heading, mainWindow, press, shows } from '../support/steps';
@@ -278,8 +278,7 @@ test('a persona is switched on and off for one conversation', async ({ newProfil
 
   const grant = { grantee_bot_uid: 'helper', mode: 'auto', global_enabled: false };
   await service.call(await service.signIn('ann'), 'POST', 'obo/grants', grant);
-  await open(page, 'Bo Berg');
-  await openSettings(page, 'Launch');
+  await press(page, 'Chat info');
   await toggle(page, PERSONA, false).click();
   await toggle(page, PERSONA, true).and(page.locator(':not([aria-busy])')).click();
   await toggle(page, PERSONA, false).waitFor();

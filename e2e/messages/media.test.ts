@@ -74,6 +74,11 @@ test('the viewer walks through the chat, turns one picture only, and closes with
   const noon = await scrollBackTo(page, button(page, 'noon.png'));
   await noon.click();
   await page.getByRole('status', { name: 'Image 2 of 7 loaded images' }).waitFor();
+  await button(page, 'Zoom in').click();
+  await page.keyboard.press('ArrowLeft');
+  await page.getByRole('status', { name: 'Image 1 of 7 loaded images' }).waitFor();
+  await page.keyboard.press('ArrowRight');
+  await page.getByRole('status', { name: 'Image 2 of 7 loaded images' }).waitFor();
   await button(page, 'Rotate').click();
   await expect.poll(() => rotation(page)).toBe('90deg');
   await page.keyboard.press('ArrowRight');

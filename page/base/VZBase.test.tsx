@@ -4,6 +4,8 @@ import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-libra
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { rightPane } from '@/framework/leaving/places';
+import '@/framework/leaving/guardPageEnd';
 import type { OverlayHost } from '@/framework/registry/slots';
 import type { DocForwardRequest, GrantResult } from '@/im/services/overlayHost';
 import { syncGroupDisbandState } from '@/imClient/cache/groupDisband';
@@ -128,6 +130,17 @@ test('a selected search hit stays in view after its search, and a switch of spac
   act(() => ZERuv.mittBus.emit('conversation-list-refreshed'));
   screen.getByRole('region', { name: 'None selected' });
   expect(screen.queryByRole('checkbox', { name: 'Design' })).toBeNull();
+});
+
+test('a choice is asked about before the page is left, unless that follows from it', async () => {
+  const host = await hostPage(service(), 'ann');
+  const [elsewhere, chosen] = [vi.fn(), vi.fn()];
+  act(() => void host.showConversationSelect(() => rightPane.leave(chosen)));
+  await click('checkbox', 'Design');
+  act(() => rightPane.leave(elsewhere));
+  await click('button', 'Stay');
+  await click('button', 'Confirm (1)');
+  expect([elsewhere, chosen].map((left) => left.mock.calls.length)).toEqual([0, 1]);
 });
 
 function installSurface(isReachable = true) {

@@ -61,6 +61,7 @@ it('passes a group on when its owner leaves, and keeps a disbanded one readable'
   await ann.post('groups/design/managers', ['chen']);
   await ann.post('groups/design/exit');
   expect(await ann.conversation('design')).toBeUndefined();
+  expect((await chen.history('design', 2)).map(({ payload }) => payload?.type)).not.toContain(1003);
 
   await chen.put('groups/design/md', { content: '# Rules' });
   await chen.delete('groups/design/disband');

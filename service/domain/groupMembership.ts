@@ -111,7 +111,7 @@ export function removeMembers(service: Service, group: Group, actor: string, uid
   changeMembers(service, group, members, { removed: true });
 }
 
-/** A leaving owner is followed by the highest-ranking person who has been there longest. */
+/** Nobody is told. A leaving owner is followed by the highest-ranking person who has been there longest. */
 export function leaveGroup(service: Service, group: Group, uid: string): void {
   // Somebody who was removed still has the conversation to be rid of.
   const wasRemoved = !findMember(group, uid) && group.members.some((member) => member.uid === uid);
@@ -119,10 +119,8 @@ export function leaveGroup(service: Service, group: Group, uid: string): void {
   if (member) changeMembers(service, group, [member], { removed: true });
   for (const thread of threadsOf(service, group.no)) deleteConversation(service, threadRoom(service, thread), uid);
   deleteConversation(service, groupRoom(group), uid);
-  if (!member || group.disbanded) return;
+  if (member?.role !== GroupRole.owner || group.disbanded) return;
 
-  postNotice(service, group, 'left', uid);
-  if (member.role !== GroupRole.owner) return;
   const candidates = presentMembers(group).filter((other) => canOwn(service, other));
   const [heir] = candidates.sort((a, b) => rankOf(b) - rankOf(a));
   if (heir) crown(service, group, uid, heir);

@@ -10,7 +10,6 @@ const NOTICES = {
   invited: { type: ContentType.membersAdded, zh: '{0}邀请{others}加入群聊', en: '{0} added {others}' },
   joined: { type: ContentType.membersAdded, zh: '{0}通过邀请链接加入群聊', en: '{0} joined by invite link' },
   removed: { type: ContentType.membersRemoved, zh: '{0}将{others}移出群聊', en: '{0} removed {others}' },
-  left: { type: ContentType.membersRemoved, zh: '{0}退出了群聊', en: '{0} left the group' },
   renamed: { type: ContentType.groupChanged, zh: '{0}修改了群名称', en: '{0} renamed the group' },
   announced: { type: ContentType.groupChanged, zh: '{0}更新了群公告', en: '{0} updated the announcement' },
   mutedAll: { type: ContentType.groupChanged, zh: '{0}开启了全员禁言', en: '{0} muted all members' },

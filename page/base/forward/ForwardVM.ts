@@ -34,6 +34,7 @@ export class ForwardVM extends ProviderListener {
   /** The items themselves: a search hit stays in view after its search has ended. */
   #selected: ForwardItem[] = [];
   #allItems: readonly ForwardItem[] = [];
+  #isConfirmed = false;
   #stops: Unsubscribe[] = [];
 
   readonly #refreshSoon = debounce(() => this.#candidates.refresh(), INFO_PAUSE_MS);
@@ -67,6 +68,11 @@ export class ForwardVM extends ProviderListener {
       botPreview: this.#grant?.botPreview,
       ...this.#actions,
     };
+  }
+
+  /** What follows the choice may leave the page before the picker has gone. */
+  get isUnfinished(): boolean {
+    return this.#selected.length > 0 && !this.#isConfirmed;
   }
 
   override didMount(): void {
@@ -111,7 +117,9 @@ export class ForwardVM extends ProviderListener {
     onRetry: () => this.renew(),
     onConfirm: () => {
       if (!this.#candidates.isCurrent) this.#followScope();
-      if (this.#canConfirm) this.#options.onFinished(this.#selected.map(channelOf), this.#grant?.payload);
+      if (!this.#canConfirm) return;
+      this.#isConfirmed = true;
+      this.#options.onFinished(this.#selected.map(channelOf), this.#grant?.payload);
     },
     onCancel: () => this.#options.onCancel(),
   };

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { sendCreation } from '@/contacts/operations/creation';
 import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
@@ -33,7 +34,7 @@ export function TopicDialog({ messageId, proposal, onCreate, onClose }: TopicDia
     if (!name) return complain(t('base.module.createThread.nameRequired'));
     if (name.length > MAX_NAME_LENGTH) return complain(t('base.threadCreate.nameMaxLength'), { tone: 'warning' });
     setBusy(true);
-    untilSaved(() => onCreate(name)).then(onClose, (error) => {
+    untilSaved(() => sendCreation(() => onCreate(name))).then(onClose, (error) => {
       setBusy(false);
       complain(error);
     });

@@ -22,7 +22,10 @@ const { normal, owner, manager } = GroupRole;
 const text = new PlainTextContent('hi');
 
 beforeEach(() => {
-  startFakeSession({ '/v1/groups/team/members/tess': { exists: true, member: { uid: 'tess', role: normal } } });
+  startFakeSession({
+    '/v1/groups/team/members/tess': { exists: true, member: { uid: 'tess', role: normal } },
+    '/v1/groups/team/members/gone': { exists: false },
+  });
   new DataSourceModule().init();
   // The reaction entry listens to the document for good, and this document outlives the test.
   vi.spyOn(document, 'addEventListener').mockReturnValue();
@@ -55,12 +58,18 @@ test.each<[Partial<RevokeFacts>, boolean]>([
   expect(canShowRevokeMenu({ ...old, ...facts }, 1000)).toBe(allowed);
 });
 
-test('in a thread a manager may recall once the sender’s role in the group has been fetched', async () => {
-  setCurrentImChannelSubscribersCache(group('team'), [{ uid: 'ann', name: 'Ann', role: manager }]);
-  const inThread = { channel: thread('team____t') };
-  expect(actionsOf(text, inThread)).not.toContain('revoke');
-  await vi.waitFor(() => expect(actionsOf(text, inThread)).toContain('revoke'));
-});
+test.each(['tess', 'gone'])(
+  'in a thread a manager may recall what %s wrote once the group has told their role',
+  async (fromUID) => {
+    setCurrentImChannelSubscribersCache(group('team'), [{ uid: 'ann', name: 'Ann', role: manager }]);
+    const mayRecall = () => actionsOf(text, { channel: thread('team____t'), fromUID }).includes('revoke');
+    vi.spyOn(ZERuv.dataSource.channelDataSource, 'subscriber').mockRejectedValueOnce(new Error('offline'));
+    expect(mayRecall()).toBe(false);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(mayRecall()).toBe(false);
+    await vi.waitFor(() => expect(mayRecall()).toBe(true));
+  },
+);
 
 test.each([
   ['disbanded', () => setCurrentImChannelInfoCache(infoOf(group('team'), { orgData: { status: 2 } }))],

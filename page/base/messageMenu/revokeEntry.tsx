@@ -3,6 +3,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import {
   getCurrentImChannelInfo,
+  getCurrentImChannelLocallyRemovedSubscriberUids,
   getCurrentImChannelSubscribers,
   getCurrentImChannelSubscribersCacheRaw,
   notifyCurrentImSubscriberChangeListeners,
@@ -15,12 +16,14 @@ import { GroupRole } from '@/im/model/roles';
 import { isConversationClosed } from '@/imClient/cache/groupDisband';
 import { CHANNEL_TYPE_PERSON, owningGroupOf } from '@/imClient/channelIds';
 import { isSystemContentType } from '@/imClient/contentRegistry';
-import { Channel, type Message } from '@/imClient/records';
+import { Channel, type Message, type Subscriber } from '@/imClient/records';
 import { quickMuteStore } from '../quickMute/quickMuteStore';
 import type { MenuEntry } from './menuEntry';
 import { canShowRevokeMenu, type RevokeFacts } from './revokeRule';
 
 const pendingRevokeRoleFetches = new Set<string>();
+/** Senders of whom the service has said that they are no members, by group. */
+const outsiders = new Set<string>();
 
 export const revokeEntry: MenuEntry = (message, context) => {
   const { channel, contentType } = message;
@@ -57,23 +60,35 @@ function rolesOf({ channel, fromUID }: Message): Pick<RevokeFacts, 'myRole' | 't
   // A webhook is nobody's equal or superior.
   if (isIncomingWebhookSender(fromUID)) return { myRole, targetRole: GroupRole.normal };
   const target = members.find(({ uid }) => uid === fromUID);
-  if (myRole === GroupRole.manager && !target) {
-    void warmRevokeTargetRole(new Channel(group.channelID, group.channelType), fromUID);
-  }
-  return { myRole, targetRole: target?.role };
+  if (myRole !== GroupRole.manager || target) return { myRole, targetRole: target?.role };
+  return { myRole, targetRole: roleOfUnlisted(new Channel(group.channelID, group.channelType), fromUID) };
 }
 
-/** Fetches one member, so that the next menu knows their role. */
-async function warmRevokeTargetRole(group: Channel, uid: string): Promise<void> {
+/** Whoever has left the group is nobody's superior, either. Otherwise the next menu knows the role. */
+function roleOfUnlisted(group: Channel, uid: string): number | undefined {
   const key = `${group.getChannelKey()}:${uid}`;
+  const hasLeft = outsiders.has(key) || getCurrentImChannelLocallyRemovedSubscriberUids(group).includes(uid);
+  if (!outsiders.has(key)) void warmRevokeTargetRole(group, uid, key);
+  return hasLeft ? GroupRole.normal : undefined;
+}
+
+async function warmRevokeTargetRole(group: Channel, uid: string, key: string): Promise<void> {
   if (pendingRevokeRoleFetches.has(key)) return;
   pendingRevokeRoleFetches.add(key);
-  const member = await ZERuv.dataSource.channelDataSource.subscriber(group, uid).catch(() => undefined);
-  pendingRevokeRoleFetches.delete(key);
-  if (!member) return;
+  try {
+    const member = await ZERuv.dataSource.channelDataSource.subscriber(group, uid);
+    if (member) putIntoCache(group, member);
+    else outsiders.add(key);
+  } catch {
+    // The next menu asks again.
+  } finally {
+    pendingRevokeRoleFetches.delete(key);
+  }
+}
 
+function putIntoCache(group: Channel, member: Subscriber): void {
   const members = getCurrentImChannelSubscribersCacheRaw(group) ?? [];
-  const index = members.findIndex((held) => held.uid === uid);
+  const index = members.findIndex((held) => held.uid === member.uid);
   const merged = { ...members[index], ...member, channel: group };
   setCurrentImChannelSubscribersCache(group, index < 0 ? [...members, merged] : members.with(index, merged));
   notifyCurrentImSubscriberChangeListeners(group);

@@ -34,12 +34,16 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('the first readers share one request, and its failure gives the state held so far', async () => {
+test('readers share one request, whose failure gives the state held so far and has the next one ask again', async () => {
   const states = Promise.all([store.getState(), store.getState()]);
   await requests[0]?.answer({}, 500);
   expect((await states).map(({ active }) => active)).toEqual([false, false]);
+
+  const next = store.getState();
+  await requests[1]?.answer({ paused: true, revision: 1 });
+  expect((await next).active).toBe(true);
   await store.getState();
-  expect(requests).toHaveLength(1);
+  expect(requests).toHaveLength(2);
 });
 
 test('only the newest change is applied, and a pause that ends in the past is never sent', async () => {

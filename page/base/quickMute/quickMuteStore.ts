@@ -25,7 +25,6 @@ export class QuickMuteStore {
   #serverOffset = 0;
   #loaded = false;
   #loadedAt = 0;
-  #loadAttempted = false;
   /** Raised by a mutation and by a reset: whatever was asked for before is out of date. */
   #version = 0;
   #inFlight?: Promise<QuickMuteState>;
@@ -54,9 +53,9 @@ export class QuickMuteStore {
     return Date.now() + this.#serverOffset;
   }
 
-  /** Loads the state at its first use. Never rejects. */
+  /** Until the service has told the state, each use asks for it. Never rejects. */
   async getState(): Promise<QuickMuteState> {
-    if (!this.#loaded && (this.#inFlight || !this.#loadAttempted)) return this.refresh();
+    if (!this.#loaded) return this.refresh();
     if (this.#state.active && !isInForce(this.#state, this.serverNow())) this.#change({ active: false });
     return this.#state;
   }
@@ -64,7 +63,6 @@ export class QuickMuteStore {
   /** Never rejects: a failure leaves the state as it was. */
   refresh(): Promise<QuickMuteState> {
     if (this.#inFlight) return this.#inFlight;
-    this.#loadAttempted = true;
     const refreshing = this.#applyUnlessOvertaken(this.#service.getState())
       .catch(() => this.#state)
       .finally(() => {
@@ -105,7 +103,6 @@ export class QuickMuteStore {
     clearTimeout(this.#expiryTimer);
     this.#inFlight = undefined;
     this.#loaded = false;
-    this.#loadAttempted = false;
     this.#publish({ active: false, scope: getStoredScope(this.#userId), revision: 0 });
   }
 

@@ -40,6 +40,16 @@ test.each<[string, OrgData, Partial<ProfileRouteData>, string[]]>([
   ['a friend of this space', { follow: 1, source_desc: 'QR code' }, {}, ['Set remark', 'Source QR code']],
   ['a friend from elsewhere', { ...FROM_BLUE_LAB, follow: 1 }, {}, ['Set remark', 'Remove friend', 'Add to blacklist']],
   [
+    'a blocked person who has come into this space',
+    { status: 2 },
+    {},
+    [
+      'Set remark',
+      'Remove from blacklist',
+      'Added to blacklist. You will no longer receive messages from this contact.',
+    ],
+  ],
+  [
     'a blocked guest',
     { status: 2 },
     asMember({ ...FROM_BLUE_LAB, created_at: '2026-01-02 10:00', invite_uid: 'bo' }),

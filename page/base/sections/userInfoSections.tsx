@@ -62,11 +62,20 @@ function JoinMethod({ date, inviterUid }: { date: string; inviterUid: string }) 
   return <ListItem title={t('base.module.userInfo.joinMethod')} subTitle={`${date} ${method}`} />;
 }
 
-/** Within a space everybody is a contact, so only people from elsewhere can be removed or blocked. */
+/**
+ * Within a space everybody is a contact, so only people from elsewhere can be removed or blocked. Whoever was blocked
+ * before they came in can still be let go.
+ */
 const relationRows: RowsOf = (profile) => {
   const { uid, channelInfo, fromSubscriberOfUser } = profile;
-  if (!originOf(channelInfo?.orgData, fromSubscriberOfUser?.orgData).isExternal) return [];
   const reported = (change: Promise<void>) => void change.catch(beginDeed('base.groupManagement.operationFailed'));
+  const unblock = item({
+    title: t('base.module.userInfo.removeFromBlacklist'),
+    onClick: () => reported(setBlacklisted(uid, false)),
+  });
+  if (!originOf(channelInfo?.orgData, fromSubscriberOfUser?.orgData).isExternal)
+    return isBlacklisted(profile) ? [unblock] : [];
+
   const ask = (question: AlertOptions, change: () => Promise<void>) =>
     ZERuv.shared.baseContext?.showAlert({ okText: question.title, ...question, onOk: () => reported(change()) });
 
@@ -82,10 +91,7 @@ const relationRows: RowsOf = (profile) => {
     content: t('base.module.userInfo.addToBlacklistConfirm'),
   };
   const blacklist = isBlacklisted(profile)
-    ? item({
-        title: t('base.module.userInfo.removeFromBlacklist'),
-        onClick: () => reported(setBlacklisted(uid, false)),
-      })
+    ? unblock
     : item({ title: blocking.title, onClick: () => ask(blocking, () => setBlacklisted(uid, true)) });
   return isFriend(profile) ? [remove, blacklist] : [blacklist];
 };

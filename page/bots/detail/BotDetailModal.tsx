@@ -34,8 +34,11 @@ export function BotDetailModal({ uid, onClose, onChat }: BotDetailModalProps) {
     onClose();
   }
 
-  // The profile is drawn anew, so the browser doesn't know where the focus was.
-  const returnFromManage = () => vm.showDialog(undefined, () => manageEntry.current?.focus());
+  function leaveManage() {
+    if (vm.goesWithSettings) onClose();
+    // The profile is drawn anew, so the browser doesn't know where the focus was.
+    else vm.showDialog(undefined, () => manageEntry.current?.focus());
+  }
 
   return (
     <>
@@ -58,7 +61,7 @@ export function BotDetailModal({ uid, onClose, onChat }: BotDetailModalProps) {
           )}
         </ProfileDetailShell>
       </VZModal>
-      {vm.isOwner && <BotManageModal robotId={uid} visible={dialog === 'manage'} onClose={returnFromManage} />}
+      {vm.isOwner && <BotManageModal robotId={uid} visible={dialog === 'manage'} onClose={leaveManage} />}
       {dialog === 'agent' && (
         <ClawInfoModal botId={uid} botName={profile?.name ?? ''} onClose={() => vm.showDialog(undefined)} />
       )}

@@ -3,6 +3,7 @@ import { cacheRemark } from '@/contacts/profile/cachedRemark';
 import { UserService } from '@/contacts/profile/userService';
 import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { Zoz } from '@/framework/analytics/zoz';
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
@@ -58,8 +59,9 @@ export class BotDetailVM extends ProviderListener {
 
   readonly #latestLoad = new LatestAnswer();
   readonly #checkFriendshipSoon = debounce(() => void this.#checkFriendship(), ACCEPT_WITHIN_MS);
-  #stopFollowing?: () => void;
+  #stops: (() => void)[] = [];
   #mounted = false;
+  #hasChatOpened = false;
 
   constructor(uid: string) {
     super();
@@ -78,16 +80,22 @@ export class BotDetailVM extends ProviderListener {
   override didMount(): void {
     this.#mounted = true;
     // It may accept an application at any time.
-    this.#stopFollowing = currentImRuntime().channelManager.watchChannelInfo(this.channel, () => {
+    const followFriendship = () => {
       const follow = getCurrentImChannelInfo(this.channel)?.orgData.follow;
       if (follow !== undefined) this.#patch({ profile: this.#profileWith({ isFriend: follow === 1 }) });
-    });
+    };
+    this.#stops = [
+      currentImRuntime().channelManager.watchChannelInfo(this.channel, followFriendship),
+      subscribeBus('vz:conversation-shown', () => {
+        this.#hasChatOpened = true;
+      }),
+    ];
     void this.#load();
   }
 
   override didUnMount(): void {
     this.#mounted = false;
-    this.#stopFollowing?.();
+    for (const stop of this.#stops.splice(0)) stop();
     this.#latestLoad.drop();
     this.#checkFriendshipSoon.cancel();
   }
@@ -178,8 +186,15 @@ export class BotDetailVM extends ProviderListener {
     });
   };
 
+  /** A chat was opened since the bot's settings were, and the profile would come back over it. */
+  get goesWithSettings(): boolean {
+    const { remarkDraft, descriptionDraft, applyDraft } = this.state;
+    return this.#hasChatOpened && (remarkDraft ?? descriptionDraft ?? applyDraft) === undefined;
+  }
+
   showDialog(dialog: BotDetailState['dialog'], onShown?: () => void): void {
     if (dialog === 'manage') Zoz.shared.track('bot_manage_opened', { ai_id: this.uid });
+    this.#hasChatOpened = false;
     this.#patch({ dialog }, onShown);
   }
 

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { sendCreation } from '@/contacts/operations/creation';
 import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
@@ -40,7 +41,7 @@ export function ThreadCreateDialog({ groupNo, onSubmit, onClose }: ThreadCreateD
     setError(undefined);
     const complain = beginDeed('base.module.createThread.failed');
     try {
-      await untilSaved(() => onSubmit(name));
+      await untilSaved(() => sendCreation(() => onSubmit(name)));
       onClose();
     } catch (failure) {
       const text = extractErrorMsg(failure) || t('base.module.createThread.failed');

@@ -25,6 +25,10 @@ export function ChannelSetting({ channel, isOpen, conversationContext, onClose }
   useI18n();
   const vm = useViewModel(() => new ChannelSettingVM(channel));
   const persona = useViewModel(() => new PersonaReplyVM(channel));
+  // A persona may have been made or switched since the chat opened.
+  useEffect(() => {
+    if (isOpen) void persona.refreshOboScope();
+  }, [isOpen, persona]);
   const place = useInnerPlace();
   const [drawn, setDrawn] = useState({ isOpen: false, opening: 0 });
   if (drawn.isOpen !== isOpen) setDrawn({ isOpen, opening: drawn.opening + Number(isOpen) });

@@ -33,7 +33,6 @@ export class PersonaReplyVM extends ProviderListener {
 
   override didMount(): void {
     this.#isMounted = true;
-    void this.refreshOboScope();
   }
 
   override didUnMount(): void {

@@ -2,7 +2,11 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { APIClient } from '@/framework/rest/apiClient';
+import { HttpError } from '@/framework/rest/http';
+import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { noteToldFailures } from '@/framework/testing/toldFailures';
+import { ChannelDataSource } from '@/im/sources/channelDataSource';
 import { GroupCreateVM } from './GroupCreateVM';
 
 afterEach(() => resetApp());
@@ -32,4 +36,21 @@ it('takes up a kept choice without those who can’t be chosen any more', async 
   await vi.waitFor(() => expect(vm.status).toBe('ready'));
   expect([...vm.selected.keys()]).toEqual(['bo']);
   vm.didUnMount();
+});
+
+it.each([
+  ['online', 'It may have been created already. Look for it first.'],
+  ['offline', 'Network error. Please check your network and retry.'],
+])('says what a lost answer means to somebody who was %s', async (line, reason) => {
+  vi.stubGlobal('navigator', { onLine: line === 'online' });
+  signInApp({ uid: 'ann', token: 't', spaceId: 'acme' });
+  const failure = new ApiFailure(new HttpError('Network Error', { code: 'ERR_NETWORK' }));
+  ZERuv.dataSource.channelDataSource = new ChannelDataSource();
+  vi.spyOn(APIClient.shared, 'post').mockRejectedValue(failure);
+  const told = noteToldFailures();
+  const vm = new GroupCreateVM({ action: 'createGroup', onClose: vi.fn() });
+  vm.setGroupName('Crew');
+  vm.toggleMember({ uid: 'bo', name: 'Bo', robot: false, searchText: 'bo' });
+  await vm.submit();
+  expect([told, vm.isSubmitting]).toEqual([[reason], false]);
 });

@@ -4,10 +4,12 @@ import type { OrganizationalLayerOptions } from '@/framework/registry/endpointCo
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import type { ChannelDataSource } from '@/im/sources/channelDataSource';
 import { subscribeSpaceEntered } from '@/im/spaces/subscribeSpaceEntered';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imClient/channelIds';
 import { Channel } from '@/imClient/records';
 import type { GroupAvatarDraft } from '../groupAvatar/avatarDraft';
+import { sendCreation } from '../operations/creation';
 import { addChannelSubscribers } from '../operations/memberRefresh';
 import { filterGroupCreateCandidates, type GroupCreateCandidate, loadGroupCreateCandidates } from './candidates';
 
@@ -132,7 +134,7 @@ export class GroupCreateVM extends ProviderListener {
   async #create(uids: string[]): Promise<void> {
     const { defaultCategoryId, keepSidebarTab, onSuccess } = this.#options;
     const { avatar } = this;
-    const reply = await ZERuv.dataSource.channelDataSource.createChannel(uids, {
+    const reply = await createGroup(uids, {
       categoryId: defaultCategoryId,
       name: this.groupName.trim(),
       ...(avatar.type === 'generated' && { avatarText: avatar.avatarText, avatarColor: avatar.colorIndex }),
@@ -146,7 +148,7 @@ export class GroupCreateVM extends ProviderListener {
 
   async #widen(directChat: Channel, uids: string[]): Promise<void> {
     const members = new Set([ZERuv.loginInfo.uid, stripSpacePrefix(directChat.channelID), ...uids]);
-    this.#open(groupOf(await ZERuv.dataSource.channelDataSource.createChannel([...members])));
+    this.#open(groupOf(await createGroup([...members])));
   }
 
   #open(group: Channel | undefined, keepSidebarTab?: boolean): void {
@@ -160,6 +162,9 @@ export class GroupCreateVM extends ProviderListener {
     this.notifyListener();
   }
 }
+
+const createGroup: ChannelDataSource['createChannel'] = (...request) =>
+  sendCreation(() => ZERuv.dataSource.channelDataSource.createChannel(...request));
 
 function groupOf(reply: { group_no?: string } | undefined): Channel | undefined {
   return reply?.group_no ? new Channel(reply.group_no, CHANNEL_TYPE_GROUP) : undefined;

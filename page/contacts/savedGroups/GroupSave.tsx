@@ -7,6 +7,7 @@ import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import { LeftPage } from '../lists/LeftPage';
 import { AwaitedList, EntryRow, RowList } from '../lists/rows';
+import { sendCreation } from '../operations/creation';
 import { ContactsSelect } from '../picker/ContactsSelect';
 import { GroupSaveVM } from './GroupSaveVM';
 
@@ -45,7 +46,8 @@ function pushNewGroup(onCreated: () => unknown): void {
   const close = ZERuv.routeLeft.push(<ContactsSelect onBack={() => close()} onDone={create} />);
 
   async function create(uids: string[]) {
-    if (!(await succeeds(ZERuv.dataSource.channelDataSource.createChannel(uids), 'base.spaceCreate.failed'))) return;
+    const creation = sendCreation(() => ZERuv.dataSource.channelDataSource.createChannel(uids));
+    if (!(await succeeds(creation, 'base.spaceCreate.failed'))) return;
     close();
     onCreated();
   }

@@ -2,6 +2,7 @@ import { type CSSProperties, useEffect, useReducer } from 'react';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { type BusEvents, subscribeBus } from '../app/bus';
 import { ZERuv } from '../app/ZERuv';
+import { showSamePicture } from '../people/avatarAddresses';
 import { Picture } from '../pictures/Picture';
 import { classNames } from './classNames';
 import { isBot } from './isBot';
@@ -47,17 +48,18 @@ export function VZAvatar({ channel, src, random, lazy = false, size, className, 
   );
 }
 
-/** The channel's avatar address, looked up again when a feature has replaced the picture. */
+/** The channel's avatar address, looked up again when the picture was replaced, or may have been. */
 function useChannelAvatar(channel: ChannelRef | undefined): string {
   const { channelID, channelType = 0 } = channel ?? {};
   const [, renew] = useReducer((count: number) => count + 1, 0);
 
   useEffect(() => {
     const onChanged = (changed: BusEvents['channel-avatar-changed']) => {
-      if (changed.channelID === channelID && changed.channelType === channelType) renew();
+      if (channelID && showSamePicture(changed, { channelID, channelType })) renew();
     };
     return subscribeBus('channel-avatar-changed', onChanged);
   }, [channelID, channelType]);
+  useEffect(() => subscribeBus('vz:outdated', renew), []);
 
   // Never kept: what is known of the channel decides it, too.
   return channelID ? ZERuv.shared.avatarChannel({ channelID, channelType }) : '';

@@ -209,6 +209,30 @@ describe('VZAvatar', () => {
     expect(sources()[0]).not.toBe(before);
   });
 
+  it("follows the picture of a thread's group, and of a person whose direct chat names a space", () => {
+    vi.useFakeTimers();
+    const shown = [new Channel(`s${'a'.repeat(32)}_ada`, 1), new Channel('g1____t1', 5)];
+    render(shown.map((channel) => <VZAvatar key={channel.channelID} channel={channel} />));
+    for (const [index, changed] of [ada, new Channel('g1', 2)].entries()) {
+      const before = sources();
+      vi.advanceTimersByTime(1000);
+      act(() => ZERuv.shared.changeChannelAvatarTag(changed));
+      expect(sources().map((source, at) => source !== before[at])).toEqual(shown.map((_, at) => at === index));
+    }
+  });
+
+  it('loads anew after an outage, unless it has done so just before', () => {
+    vi.useFakeTimers();
+    render(<VZAvatar channel={ada} />);
+    const isNewAfter = (minutes: number) => {
+      const before = sources();
+      vi.advanceTimersByTime(minutes * 60_000);
+      act(() => ZERuv.mittBus.emit('vz:outdated'));
+      return sources()[0] !== before[0];
+    };
+    expect([4, 2, 4].map(isNewAfter)).toEqual([false, true, false]);
+  });
+
   it('tries a broken picture again when the connection is back', () => {
     const listen = vi.spyOn(currentImRuntime().connectManager, 'addConnectStatusListener');
     render(<VZAvatar channel={ada} />);

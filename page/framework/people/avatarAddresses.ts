@@ -1,5 +1,13 @@
 import { isGroupDisbanded } from '@/imClient/cache/groupDisband';
-import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
+import {
+  CHANNEL_TYPE_GROUP,
+  CHANNEL_TYPE_PERSON,
+  type ChannelRef,
+  channelKeyOf,
+  owningGroupOf,
+  stripSpacePrefix,
+} from '@/imClient/channelIds';
+import { isRecent } from '@/imClient/clock';
 import type { ChannelInfo } from '@/imClient/records';
 import type { Bus } from '../app/bus';
 import { apiPath, isPathSegment } from '../rest/apiPath';
@@ -19,8 +27,23 @@ interface Collaborators {
   imageURL(path: string): string;
 }
 
-const tagKey = (channel?: ChannelRef) =>
-  channel ? `channelAvatarTag:${channel.channelType}${channel.channelID}` : 'channelAvatarTag';
+/** After an outage, how old an address may be: a browser keeps its picture no longer, either. */
+const HOLDS_MS = 5 * 60 * 1000;
+
+/** Whose picture it is: a thread shows its group's, and the id of a direct chat may name a space. */
+function ownerOf(channel: ChannelRef): ChannelRef {
+  const { channelID, channelType } = channel;
+  if (channelType === CHANNEL_TYPE_PERSON) return { channelID: stripSpacePrefix(channelID), channelType };
+  return owningGroupOf(channel) ?? channel;
+}
+
+export const showSamePicture = (one: ChannelRef, other: ChannelRef) =>
+  channelKeyOf(ownerOf(one)) === channelKeyOf(ownerOf(other));
+
+function tagKey(channel?: ChannelRef): string {
+  const owner = channel && ownerOf(channel);
+  return owner ? `channelAvatarTag:${owner.channelType}${owner.channelID}` : 'channelAvatarTag';
+}
 
 /** The addresses of avatar pictures. Each carries its channel's tag, so that a new picture gets past every cache. */
 export class AvatarAddresses {
@@ -30,6 +53,8 @@ export class AvatarAddresses {
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators;
+    // Nobody repeats which pictures were changed meanwhile.
+    collaborators.bus.on('vz:outdated', () => this.#forgetOldTags());
   }
 
   /** Empty when the channel has no picture. */
@@ -61,6 +86,14 @@ export class AvatarAddresses {
     this.#keepTag(tagKey(channel), String(Math.max(Date.now(), (Number(this.tag(channel)) || 0) + 1)));
     if (!channel) return;
     this.#with.bus.emit('channel-avatar-changed', { channelID: channel.channelID, channelType: channel.channelType });
+  }
+
+  #forgetOldTags(): void {
+    for (const [key, tag] of this.#tags) {
+      if (isRecent(Number(tag), HOLDS_MS)) continue;
+      this.#tags.delete(key);
+      safeSessionStorage.removeItem(key);
+    }
   }
 
   #keepTag(key: string, tag: string): string {

@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import Carousel, { useLightboxState } from 'yet-another-react-lightbox';
+import Carousel, { type ControllerRef, useLightboxState, type ZoomRef } from 'yet-another-react-lightbox';
 import Zoom from 'yet-another-react-lightbox/plugins/zoom';
 import { DialogLayer } from '@/framework/controls/DialogLayer';
 import { IconButton } from '@/framework/controls/IconButton';
@@ -47,12 +47,23 @@ export function Lightbox({ slides: asked, index = 0, filename, showCounter, clos
   const { t } = useI18n();
   const slides = useExamined(asked, index);
   const stage = useRef<HTMLDivElement>(null);
+  const pager = useRef<ControllerRef>(null);
+  const zoom = useRef<ZoomRef>(null);
   const [turn, setTurn] = useState(UPRIGHT);
   const single = slides.length < 2 ? () => null : undefined;
 
   function onKeyDown(event: KeyboardEvent) {
     keepInside(event);
     if (event.key === 'Escape') close();
+  }
+
+  /** By the arrows, the library only moves an enlarged picture, though all of it may be in view. */
+  function turnPage(event: KeyboardEvent) {
+    const step = event.key === 'ArrowLeft' ? 'prev' : event.key === 'ArrowRight' && 'next';
+    const width = stage.current?.querySelector('.yarl__slide_current img')?.getBoundingClientRect().width;
+    if (!step || !width || width > window.innerWidth || (zoom.current?.zoom ?? 1) <= 1) return;
+    event.stopPropagation();
+    pager.current?.[step]();
   }
 
   return (
@@ -62,6 +73,7 @@ export function Lightbox({ slides: asked, index = 0, filename, showCounter, clos
         ref={stage}
         className="vz-image-preview"
         data-theme="dark"
+        onKeyDownCapture={turnPage}
         onKeyDown={onKeyDown}
         onClick={keepInside}
         onContextMenu={keepInside}
@@ -72,11 +84,11 @@ export function Lightbox({ slides: asked, index = 0, filename, showCounter, clos
           slides={slides}
           index={index}
           plugins={PLUGINS}
-          zoom={ZOOM}
+          zoom={{ ...ZOOM, ref: zoom }}
           portal={{ root: () => stage.current, container: PLAIN_CONTAINER }}
           noScroll={{ disabled: true }}
           animation={{ fade: 0, swipe: 180 }}
-          controller={{ closeOnBackdropClick: true, closeOnEscape: false }}
+          controller={{ ref: pager, closeOnBackdropClick: true, closeOnEscape: false }}
           carousel={{
             finite: true,
             padding: 0,

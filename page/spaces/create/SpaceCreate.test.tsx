@@ -34,6 +34,9 @@ it('creates one space from the trimmed form, cannot be closed meanwhile, and sta
   expect(onClose).not.toHaveBeenCalled();
 
   fireEvent.keyDown(document, { key: 'Escape' });
+  await screen.findByText('An invite link that is not copied');
+  expect(onClose).not.toHaveBeenCalled();
+  press('Leave anyway');
   expect(onClose).toHaveBeenCalledOnce();
   expect(screen.getByRole('textbox', { name: 'Name' })).toHaveValue('');
   expect(screen.getByRole('checkbox')).not.toBeChecked();

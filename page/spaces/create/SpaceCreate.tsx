@@ -1,11 +1,11 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { Checkbox } from '@/framework/controls/Checkbox';
 import { Field } from '@/framework/controls/Field';
 import { InputEdit } from '@/framework/controls/InputEdit';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
-import { useChanged } from '@/framework/leaving/useUnfinishedWork';
+import { useChanged, useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -88,15 +88,20 @@ function FormView({ vm }: { vm: SpaceCreateVM }) {
 
 function InviteView({ link }: { link: string }) {
   const { t } = useI18n();
+  const isCopied = useRef(false);
+  const noteCopy = () => {
+    isCopied.current = true;
+  };
+  useUnfinishedWork({ name: 'base.leaving.inviteLink', isUnfinished: () => !isCopied.current });
   return (
-    <div className="vz-space-form">
+    <div className="vz-space-form" onCopy={noteCopy}>
       <p className="vz-space-form__lead">{t('base.spaceCreate.successInviteTip')}</p>
       <CopyField
         autoFocus
         aria-label={t('base.spaceCreate.inviteMembers')}
         value={link}
         copyLabel={t('base.spaceCreate.copyLink')}
-        onCopy={() => void copyInvite(link, 'base.spaceCreate.inviteCopied')}
+        onCopy={() => void copyInvite(link, 'base.spaceCreate.inviteCopied').then((done) => done && noteCopy())}
       />
     </div>
   );

@@ -19,6 +19,8 @@ export interface Talker {
   readonly hasFocus: boolean;
   /** Leaving the window, or letting go of a modifier in hold mode, sends a recording rather than dropping it. */
   readonly endsEagerly: boolean;
+  /** A dialog has opened since the start: Escape is for that one. */
+  readonly isCovered: boolean;
   startByKey(): void;
   stop(): void;
   cancel(): void;
@@ -55,7 +57,8 @@ export class PushToTalk {
   #onKeyDown(event: KeyboardEvent): void {
     const talker = this.#talker;
     const { phase, shortcut } = talker;
-    if (event.key === 'Escape' && !belongsToInputMethod(event) && (phase === 'opening' || phase === 'recording')) {
+    const endsByEscape = (phase === 'opening' || phase === 'recording') && !talker.isCovered;
+    if (event.key === 'Escape' && !belongsToInputMethod(event) && endsByEscape) {
       event.preventDefault();
       event.stopPropagation();
       talker.cancel();

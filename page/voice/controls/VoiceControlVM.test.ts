@@ -1,5 +1,6 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { stackDialog } from '@/framework/controls/dialogStack';
 import { withTranscription } from '@/framework/format/dictatedText';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
@@ -219,6 +220,22 @@ it('records nothing behind another window, when the tap was the start of a switc
   leaveWindow();
   await pass(70_000);
   expect([sent(), microphone.open]).toEqual([[], 0]);
+});
+
+it('leaves Escape to a dialog that has opened since the start', async () => {
+  const { vm } = await setUp(TAP);
+  const openDialog = () => stackDialog(document.createElement('dialog'));
+  // As around a form's field.
+  onTestFinished(openDialog());
+  vm.press();
+  await pass(2000);
+  const close = openDialog();
+  const phases = [() => {}, close].map((happen) => {
+    happen();
+    key('keydown', { key: 'Escape' });
+    return vm.phase;
+  });
+  expect(phases).toEqual(['recording', 'idle']);
 });
 
 it('drops a form’s recording when the window is left', async () => {

@@ -1,4 +1,5 @@
 import { beginDeed } from '@/framework/controls/deed';
+import { floatingHost } from '@/framework/controls/dialogStack';
 import { t } from '@/framework/text/i18n';
 import type { VoiceMode } from '../clients/utterance';
 import { DICTATION_FAILED, type DictationRequest, DictationVM } from '../engine/DictationVM';
@@ -23,6 +24,7 @@ export interface VoiceControlHost extends Pick<DictationRequest, 'getChatContext
 export class VoiceControlVM extends DictationVM implements Talker {
   readonly #host: () => VoiceControlHost;
   #isPreparing = false;
+  #startedIn?: HTMLElement;
   #stopListening?: () => void;
 
   constructor(host: () => VoiceControlHost, runtime?: VoiceRuntime) {
@@ -70,6 +72,10 @@ export class VoiceControlVM extends DictationVM implements Talker {
     return this.#host().place === 'composer';
   }
 
+  get isCovered(): boolean {
+    return floatingHost() !== this.#startedIn;
+  }
+
   press(): void {
     if (this.phase === 'idle') this.choose('append_only');
     else this.stop();
@@ -109,6 +115,7 @@ export class VoiceControlVM extends DictationVM implements Talker {
     const { place, field, getChatContext, onStarted } = this.#host();
     const target = field();
     if (!target) return;
+    this.#startedIn = floatingHost();
     const then = capture(target);
     const complain = beginDeed(DICTATION_FAILED);
     this.start({
