@@ -48,6 +48,50 @@ test('a form keeps what was typed through all that happens around it, and is sen
   ]);
 });
 
+test('a form whose card is edited goes on where its user was, but not once it was sent', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await openChat(await newProfile({ user: 'ivy' }), 'Pilot');
+  const standup = (count: number) => {
+    const body = [
+      { type: 'TextBlock', text: `${count} answered` },
+      { type: 'Input.Text', id: 'done', label: 'Done' },
+      { type: 'Input.ChoiceSet', id: 'mood', style: 'expanded', choices: [{ title: 'Good', value: 'good' }] },
+      { type: 'TextBlock', id: 'rules', text: 'Be brief', isVisible: false },
+    ];
+    const actions = [
+      { type: 'Action.ToggleVisibility', title: 'Rules', targetElements: ['rules'] },
+      { type: 'Action.Submit', id: 'send', title: 'Send' },
+    ];
+    return cardPayload('Standup', { body, actions }, 'zuno/v2');
+  };
+  const { message_id } = await pilotWrites(service, standup(0));
+  const form = cardWith(page, 'answered');
+  const done = form.getByRole('textbox', { name: 'Done' });
+  const answered = async (count: number) => {
+    await service.edit(message_id, standup(count));
+    await form.getByText(`${count} answered`).waitFor();
+  };
+
+  await done.click();
+  await answered(1);
+  await page.keyboard.type('Reved');
+  await form.getByRole('radio', { name: 'Good' }).check();
+  await buttonIn(form, 'Rules').click();
+  for (const key of ['End', 'ArrowLeft', 'ArrowLeft']) await done.press(key);
+  await answered(2);
+  await page.keyboard.type('iew');
+  await form.getByText('Be brief').waitFor();
+  expect(await isLostWithPage(page)).toBe(true);
+
+  await service.bot('pilot', { answers: false });
+  await buttonIn(form, 'Send').click();
+  await expect.poll(() => submissions(service)).toMatchObject([{ inputs: { done: 'Reviewed', mood: 'good' } }]);
+  await answered(3);
+  expect([await done.inputValue(), await isLostWithPage(page)]).toEqual(['', false]);
+});
+
 test('a form that fails says why and can be sent again, also after a silence', async ({ newProfile, service }) => {
   const page = await newProfile({ user: 'ivy' });
   await page.clock.install();

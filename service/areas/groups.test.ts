@@ -101,7 +101,7 @@ it('runs a thread from its creation to its deletion', async () => {
   const { short_id, channel_id } = await bo.post('groups/design/threads', { name: 'Next', source_message_id });
   const path = `groups/design/threads/${short_id}`;
   expect(await socket.messages()).toMatchObject([
-    { payload: { type: 1100, channel_id, content: expect.stringContaining('done') } },
+    { payload: { type: 1100, channel_id, source_message_id, content: expect.stringContaining('done') } },
   ]);
 
   await bo.post(`${path}/archive`);

@@ -101,10 +101,9 @@ function withThreadState(service: Service, room: Room, payload: Payload): Payloa
   if (thread?.groupNo !== room.group.no) return payload;
   const { messages } = service.store.messages.room(threadRoom(service, thread).key);
   const participants = thread.members.map((uid) => ({ uid, name: nameOf(service, uid) }));
-  const content = thread.sourceMessageId
-    ? previewOf(service.store.messages.find(thread.sourceMessageId))
-    : payload.content;
-  return { ...payload, content, message_count: messages.length, participants };
+  const { sourceMessageId } = thread;
+  const content = sourceMessageId ? previewOf(service.store.messages.find(sourceMessageId)) : payload.content;
+  return { ...payload, content, source_message_id: sourceMessageId, message_count: messages.length, participants };
 }
 
 /** What was revoked is handed only to its author, who may edit it and send it again. */

@@ -44,6 +44,11 @@ export class CardSubmitVM extends ProviderListener {
     this.#with = collaborators;
   }
 
+  /** What was typed is still to be sent. */
+  get isOpen(): boolean {
+    return !this.submitting && !this.isSent;
+  }
+
   async submit({ id, data, readInputs, check }: SubmitPress): Promise<void> {
     if (this.submitting || !id.trim()) return;
     const inputs = readInputs();

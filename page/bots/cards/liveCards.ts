@@ -5,17 +5,20 @@ import { wholePage } from '@/framework/leaving/places';
 import { resolveEffectiveCardContent } from '@/im/conversation/changes/progressCard';
 import { messageKeyOf } from '@/im/conversation/list/messageOrder';
 import type { MessageWrap } from '@/im/message/messageWrap';
+import { textOf } from '@/imClient/contents';
 import { classifyCardSender } from '@/messages/cards/cardSender';
 import type { InteractiveCardContent } from '@/messages/cards/interactiveCardContent';
 import { CardSubmitVM } from './CardSubmitVM';
+import { type Caret, copyInput, findCaret, putCaret } from './cardFields';
 import { type CardToDraw, cardBodyOf } from './decideCardBody';
+import { recordsIn } from './drawing/recordsIn';
 import type { CardAction, CardDrawing, renderZunoCard } from './drawing/renderZunoCard';
 
 const MAX_WAITING = 100;
 
 const waiting = new Map<string, LiveCard>();
-/** Where a drawing has just left with the focus in it. */
-const placesOfFocus = new Set<string>();
+/** Where a drawing has just left with the focus in it. A form that goes on says in which field. */
+const placesOfFocus = new Map<string, Caret | undefined>();
 
 /** One drawing of a card, with its submissions. */
 export class LiveCard {
@@ -30,7 +33,10 @@ export class LiveCard {
   #letGo?: () => void;
   #onAction?: (action: CardAction) => void;
 
-  /** The drawing that waits for this message if the card still reads the same, else a new one. Drawing may throw. */
+  /**
+   * The drawing that waits for this message if the card still reads the same, else a new one, in which the user goes on.
+   * Drawing may throw.
+   */
   static take(message: MessageWrap, body: CardToDraw, render: typeof renderZunoCard): LiveCard {
     const place = placeOf(message);
     const kept = waiting.get(place);
@@ -40,7 +46,9 @@ export class LiveCard {
       return kept;
     }
     kept?.end();
-    return new LiveCard(message, body, render);
+    const card = new LiveCard(message, body, render);
+    if (kept?.form.isOpen) card.#goOnFrom(kept.drawing);
+    return card;
   }
 
   private constructor(message: MessageWrap, body: CardToDraw, render: typeof renderZunoCard) {
@@ -58,7 +66,7 @@ export class LiveCard {
       this.#letGo ??= wholePage.hold({
         name: 'base.leaving.form',
         outlives: 'place',
-        isUnfinished: () => !this.form.isSent && this.drawing.hasNewInputs() && this.#isDrawn(),
+        isUnfinished: () => !this.form.isSent && this.#holds(this.drawing.getNewInputs()),
       });
     });
   }
@@ -66,15 +74,18 @@ export class LiveCard {
   showIn(mount: HTMLElement, onAction: (action: CardAction) => void): void {
     this.#onAction = onAction;
     mount.append(this.drawing.element);
+    if (!placesOfFocus.has(this.#place)) return;
+    const caret = placesOfFocus.get(this.#place);
+    if (caret && putCaret(caret, this.drawing.getFields())) return;
     // The answer to a form replaces the button that was pressed. The keyboard goes on from the message.
-    if (placesOfFocus.has(this.#place)) this.#messageBody?.focus({ preventScroll: true });
+    this.#messageBody?.focus({ preventScroll: true });
   }
 
   /** Its row is leaving, or its card has changed. */
   release(): void {
     this.#onAction = undefined;
     if (this.#messageBody?.contains(document.activeElement)) {
-      placesOfFocus.add(this.#place);
+      placesOfFocus.set(this.#place, this.form.isOpen ? findCaret(this.drawing.getFields()) : undefined);
       queueMicrotask(() => placesOfFocus.clear());
     }
     this.drawing.element.remove();
@@ -94,13 +105,20 @@ export class LiveCard {
     this.drawing.end();
   }
 
+  #goOnFrom(earlier: CardDrawing): void {
+    this.#touched = true;
+    this.drawing.toggle(earlier.getToggled());
+    const [from, to] = [earlier.getFields(), this.drawing.getFields()];
+    for (const id of earlier.getNewInputs()) copyInput(from.get(id), to.get(id));
+  }
+
   /** It may have been recalled, or been answered elsewhere, while its row was out of sight. */
-  #isDrawn(): boolean {
+  #holds(inputs: readonly string[]): boolean {
     const message = this.#message;
     if (message.revoke || message.isDeleted) return false;
     const content = resolveEffectiveCardContent(message) as InteractiveCardContent;
     const body = cardBodyOf(content, classifyCardSender(message.fromUID));
-    return body.kind === 'card' && body.drawingKey === this.#drawingKey;
+    return body.kind === 'card' && recordsIn(body.card).some(({ id }) => inputs.includes(textOf(id)));
   }
 
   get #messageBody(): HTMLElement | null {

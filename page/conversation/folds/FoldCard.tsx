@@ -14,7 +14,6 @@ import { type ChannelRef, stripSpacePrefix } from '@/imClient/channelIds';
 import type { ConversationView } from '../ConversationView';
 import { MessageItem } from '../list/MessageItem';
 import { rowKeyOf } from '../list/RowTable';
-import { FoldCell } from './FoldCell';
 import './FoldCard.css';
 
 const MOST_NAMES = 5;
@@ -71,7 +70,7 @@ export function FoldCard({ view, session }: { view: ConversationView; session: F
         data-message-seqs={isExpanded ? undefined : session.messages.map(({ messageSeq }) => messageSeq).join(' ')}
       >
         {shown.map((message) => (
-          <MessageItem key={rowKeyOf(message)} view={view} message={message} Cell={FoldCell} />
+          <MessageItem key={rowKeyOf(message)} view={view} message={message} />
         ))}
       </div>
     </div>

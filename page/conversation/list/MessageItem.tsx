@@ -1,4 +1,4 @@
-import { type ComponentType, memo, useEffect } from 'react';
+import { memo, useEffect } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { i18n } from '@/framework/text/i18n';
 import type { MessageWrap } from '@/im/message/messageWrap';
@@ -9,14 +9,8 @@ import type { ConversationView } from '../ConversationView';
 import { setLocated } from './locateMessage';
 import { rowKeyOf } from './RowTable';
 
-interface MessageItemProps {
-  view: ConversationView;
-  message: MessageWrap;
-  Cell?: ComponentType<CellProps>;
-}
-
 /** A message in the list. Its cell is drawn again only when something that it shows has changed. */
-export function MessageItem({ view, message, Cell = MessageCell }: MessageItemProps) {
+export function MessageItem({ view, message }: { view: ConversationView; message: MessageWrap }) {
   const { locateRemind, messageSeq } = message;
   useEffect(() => {
     if (locateRemind) view.highlights.endInTime(rowKeyOf(message), () => setLocated(view.vm, message, false));
@@ -28,7 +22,7 @@ export function MessageItem({ view, message, Cell = MessageCell }: MessageItemPr
       data-locate-message-row
       data-message-seq={messageSeq || undefined}
     >
-      <StillCell Cell={Cell} message={message} context={view} look={lookOf(view, message)} />
+      <StillCell message={message} context={view} look={lookOf(view, message)} />
     </div>
   );
 }
@@ -51,6 +45,6 @@ export function lookOf(view: ConversationView, message: MessageWrap): string {
 }
 
 /** `look` is only there to be compared: a message changes in place, and so does its context. */
-const StillCell = memo(function StillCell(props: CellProps & { Cell: ComponentType<CellProps>; look: string }) {
-  return <props.Cell message={props.message} context={props.context} />;
+const StillCell = memo(function StillCell({ message, context }: CellProps & { look: string }) {
+  return <MessageCell message={message} context={context} />;
 });

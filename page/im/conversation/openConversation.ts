@@ -111,6 +111,7 @@ export class OpenConversation {
       },
       afterPage: (page) => {
         this.unread.notePage(page, !timeline.hasNewer);
+        this.#progress.notePage(page.messages);
         this.#noteLast(page.messages);
         if (!this.isReadingOlder) this.#showTyping();
       },

@@ -4,6 +4,7 @@ import {
   type CardElement,
   OpenUrlAction,
   SubmitAction,
+  ToggleVisibilityAction,
 } from 'adaptivecards/lib/card-elements';
 import { SizeUnit } from 'adaptivecards/lib/enums';
 import { GlobalSettings } from 'adaptivecards/lib/shared';
@@ -11,6 +12,7 @@ import { Table } from 'adaptivecards/lib/table';
 import { isAgentProgressCard } from '@/im/conversation/changes/progressCard';
 import type { JsonObject } from '@/imClient/frames';
 import type { SubmitPress } from '../CardSubmitVM';
+import type { CardField, CardFields } from '../cardFields';
 import { collectCardInputs } from '../cardInputs';
 import { type CardToDraw, KILN_RENDER_PROFILE } from '../decideCardBody';
 import { cardMarkdownToSafeHtml, isCardTooCostlyToParse } from './cardMarkdown';
@@ -38,8 +40,12 @@ export type CardAction =
 
 export interface CardDrawing {
   element: HTMLElement;
-  /** The inputs say something else than they did at first. */
-  hasNewInputs(): boolean;
+  getFields(): CardFields;
+  /** The ids of the inputs that say something else than they did at first. */
+  getNewInputs(): string[];
+  /** Whether the parts show that the user has shown or hidden, by their ids. */
+  getToggled(): ReadonlyMap<string, boolean>;
+  toggle(parts: ReadonlyMap<string, boolean>): void;
   /** It won't be shown again. */
   end(): void;
   /** What may change around a card without a new drawing. */
@@ -65,12 +71,15 @@ export function renderZunoCard(
 ): CardDrawing {
   const source = holdPictures(sanitizeCardTree(received));
   const { card, elements, dataOf } = parse(source, interactive);
+  const toggled = new Set<string>();
   card.hostConfig = createCardHostConfig(renderProfile);
   card.onExecuteAction = (action) => {
     if (action instanceof OpenUrlAction) onAction({ type: 'open', url: action.url ?? '' });
     else if (action instanceof CopyToClipboardAction) onAction({ type: 'copy', text: action.text });
-    else if (!(action instanceof SubmitAction)) onAction({ type: 'toggle' });
-    else if (interactive) {
+    else if (action instanceof ToggleVisibilityAction) {
+      for (const id of Object.keys(action.targetElements)) toggled.add(id);
+      onAction({ type: 'toggle' });
+    } else if (action instanceof SubmitAction && interactive) {
       const fields = fieldsToTry(action);
       const check = fields.length > 0 ? () => tryPatterns(fields) : undefined;
       onAction({ type: 'submit', id: action.id ?? '', data: dataOf.get(action), readInputs, check });
@@ -80,7 +89,7 @@ export function renderZunoCard(
 
   const element = document.createElement('div');
   element.append(draw(card, source) ?? '');
-  const firstInputs = JSON.stringify(readInputs());
+  const firstInputs = readInputs();
   confineToCard(element, source);
   const end = showPictures(element);
   if (!interactive) disableInputs(element);
@@ -92,7 +101,16 @@ export function renderZunoCard(
   let undoFallback: (() => void) | undefined;
   return {
     element,
-    hasNewInputs: () => JSON.stringify(readInputs()) !== firstInputs,
+    getFields: () =>
+      new Map(card.getAllInputs().map(({ id, renderedElement }) => [id ?? '', fieldsIn(renderedElement)])),
+    getNewInputs: () => Object.entries(readInputs()).flatMap(([id, value]) => (value === firstInputs[id] ? [] : id)),
+    getToggled: () => new Map([...toggled].map((id) => [id, card.getElementById(id)?.isVisible ?? true])),
+    toggle(parts) {
+      for (const [id, isVisible] of parts) {
+        toggled.add(id);
+        Object.assign(card.getElementById(id) ?? {}, { isVisible });
+      }
+    },
     end,
     enhance({ tableCopyLabel, fallbackFinalized }) {
       const updateTables = () => {
@@ -144,7 +162,11 @@ function draw(card: AdaptiveCard, source: JsonObject): HTMLElement | undefined {
 }
 
 function disableInputs(drawing: HTMLElement): void {
-  for (const input of drawing.querySelectorAll('input, select, textarea')) input.setAttribute('disabled', '');
+  for (const field of fieldsIn(drawing)) field.disabled = true;
+}
+
+function fieldsIn(drawing: HTMLElement | undefined): CardField[] {
+  return [...(drawing?.querySelectorAll<CardField>('input, select, textarea') ?? [])];
 }
 
 /** The renderer sizes each row alone. As tracks of one grid, the columns can make room for their longest word. */

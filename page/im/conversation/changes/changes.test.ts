@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, it, vi } from 'vitest';
-import type { WireMessage } from '@/imClient/frames';
+import type { WireMessage, WireMessageExtra } from '@/imClient/frames';
 import { createFakeWindow, settle } from '../testing/fakeWindow';
 import { shownTextOf } from '../testing/mountConversation';
 
@@ -14,11 +14,15 @@ it('applies the newest edit to a message and its quotes, and raises the revision
   const window = createFakeWindow({ stored: 2 });
   window.store({ payload: { type: 1, reply: { message_id: 'id1', payload: { type: 1, content: 'text 1' } } } });
   const [edited, other, quoting] = (await window.open()).shown();
-  await window.announceExtras({ message_id_str: 'id1', extra_version: 10, readed_count: 1 });
+  const hear = async (extra: WireMessageExtra) => {
+    await window.announceExtras(extra);
+    window.clock.advance(500);
+  };
+  await hear({ message_id_str: 'id1', extra_version: 10, readed_count: 1 });
   expect([quoting?.revision, quoting?.content.reply?.content]).toMatchObject([0, { text: 'text 1' }]);
 
-  await window.announceExtras(edit(12, 'new'));
-  await window.announceExtras(edit(11, 'old'));
+  await hear(edit(12, 'new'));
+  await hear(edit(11, 'old'));
   expect([shownTextOf(edited), quoting?.content.reply?.content]).toMatchObject(['new', { text: 'new' }]);
   expect([edited, other, quoting].map((message) => Boolean(message?.revision))).toEqual([true, false, true]);
 });
@@ -28,15 +32,20 @@ it('quotes a message as it is now, however the change was heard, and nothing tha
   const quote = (id: string) =>
     window.store({ payload: { type: 1, reply: { message_id: id, payload: { type: 1, content: 'as it was' } } } });
   for (const id of ['id1', 'id2', 'id3']) quote(id);
+  window.store({ payload: { type: 1100, content: 'as it was', source_message_id: 'id3' } });
   Object.assign(window.history[0] ?? {}, { message_extra: edit(1, 'edited before') });
   Object.assign(window.history[1] ?? {}, { revoke: 1 });
   const { shown } = await window.open();
   const quoted = () => shown().flatMap(({ content: { reply } }) => (reply ? [reply.content?.conversationDigest] : []));
-  expect(quoted()).toEqual(['edited before', undefined, 'as it was']);
+  const onThreadCard = () => shown().at(-1)?.content.conversationDigest;
+  expect([...quoted(), onThreadCard()]).toEqual(['edited before', undefined, 'as it was', 'as it was']);
+  await window.announceExtras({ ...edit(2, 'edited'), message_id_str: 'id3' });
+  expect(onThreadCard()).toBe('edited');
+  window.clock.advance(500);
 
   window.command('messageRevoke', { message_id: 'id3' });
-  await window.announceExtras({ ...edit(2, 'late'), message_id_str: 'id3' });
-  expect(quoted()).toEqual(['edited before', undefined, undefined]);
+  await window.announceExtras({ ...edit(3, 'late'), message_id_str: 'id3' });
+  expect([...quoted(), onThreadCard()]).toEqual(['edited before', undefined, undefined, '']);
 });
 
 it('shows the last message in the list of chats as the open chat does, edited before it opened or since', async () => {
@@ -71,6 +80,20 @@ it('asks again for a change that a bad line has kept from it', async () => {
   expect(shownTextOf(shown()[0])).toBe('new');
 });
 
+it('asks for many quick edits in a few requests, and misses none', async () => {
+  const window = createFakeWindow({ stored: 1 });
+  const { shown } = await window.open();
+  const sync = vi.spyOn(window.im.chatManager, 'syncMessageExtras');
+  for (let version = 1; version <= 20; version++) {
+    await window.announceExtras(edit(version, `edit ${version}`));
+    window.clock.advance(50);
+  }
+  expect([shownTextOf(shown()[0]), sync.mock.calls.length]).toEqual(['edit 11', 2]);
+  window.clock.advance(500);
+  await settle();
+  expect([shownTextOf(shown()[0]), sync.mock.calls.length]).toEqual(['edit 20', 3]);
+});
+
 it('takes two pages that a jump asks for at once for as old as the list before', async () => {
   const window = createFakeWindow({ stored: 100 });
   const { vm } = await window.open();
@@ -91,6 +114,7 @@ it('shows a message as it was edited, also when the socket brings it or its ackn
   expect(shown().map(shownTextOf)).toEqual(['new', 'mine, too']);
 });
 
+const NOW = 1_700_000_000;
 const card = (text: string) => ({
   type: 17,
   card: {
@@ -135,6 +159,20 @@ it('keeps a card finished after an outage, in the next view too, until its agent
   await window.reconnect();
   finished.push((await window.open()).shown()[0]?.localFallbackApplied);
   expect(finished).toEqual([true, true, true, false]);
+});
+
+it.each([
+  ['finishes', 0],
+  ['leaves', NOW + 1],
+])('%s a card whose agent has replied while nobody followed, last edited at %i', async (_, edited_at) => {
+  const window = createFakeWindow();
+  const content_edit = card('⏳ Still working');
+  const message_extra = edited_at ? { message_id_str: 'id1', extra_version: 1, edited_at, content_edit } : undefined;
+  window.store({ timestamp: NOW - 1, payload: card('⏳ Working'), message_extra });
+  window.store({ timestamp: NOW });
+  const { shown } = await window.open();
+  window.clock.advance(3000);
+  expect(shown()[0]?.localFallbackApplied).toBe(edited_at === 0);
 });
 
 it('leaves a card running that is updated in time', async () => {

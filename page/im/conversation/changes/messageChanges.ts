@@ -12,12 +12,15 @@ import {
   messageReactionCommandSeq,
 } from '../../reactions/reactionSync';
 import { insist } from '../../services/insist';
+import { wait } from '../../services/wait';
 import type { ConversationHost } from '../conversationHost';
+import { quotedIdOf } from '../list/messageStore';
 import type { Page, Timeline } from '../list/timeline';
 import { isCardEdit } from './progressCard';
 import type { ProgressFallback } from './progressFallback';
 
-/** A bot may edit its message several times a second. */
+/** A bot may edit its message several times a second, so no request follows right after another. */
+const PAUSE_MS = 500;
 const PAUSE_WHILE_LEFT_MS = 30_000;
 
 /** What has been heard of one message. */
@@ -181,11 +184,19 @@ export class MessageChanges {
   }
 
   readonly #quoteAnew = (quoting: MessageWrap): void => {
-    const { reply } = quoting.content;
-    if (!reply || !this.#saidNow.has(reply.messageID)) return;
-    const content = this.#saidNow.get(reply.messageID);
-    if (content === reply.content || (content && isFlameContent(reply.content))) return;
-    reply.content = content;
+    const quotedId = quotedIdOf(quoting);
+    if (!quotedId || !this.#saidNow.has(quotedId)) return;
+    const said = this.#saidNow.get(quotedId);
+    const { reply, contentObj } = quoting.content;
+    if (reply) {
+      if (said === reply.content || (said && isFlameContent(reply.content))) return;
+      reply.content = said;
+    } else {
+      const content = said?.conversationDigest ?? '';
+      // A thread's card has no words for what burns after reading, and gets none.
+      if (!contentObj?.content || contentObj.content === content) return;
+      quoting.message.content = this.#host.env.im.contents.decode({ ...contentObj, content });
+    }
     quoting.touch();
   };
 
@@ -199,11 +210,14 @@ export class MessageChanges {
 
   #syncExtras(): void {
     const { channel, env } = this.#host;
+    const { signal } = this.#life;
     this.#pull('syncMessageExtras', () =>
       this.#extraSyncs.run('', async () => {
+        signal.throwIfAborted();
         const extras = await env.im.chatManager.syncMessageExtras(channel, this.#extraVersion);
         for (const { extraVersion } of extras) this.#extraVersion = Math.max(this.#extraVersion, extraVersion);
         this.applyExtras(extras);
+        await wait(env.clock, PAUSE_MS, signal);
       }),
     );
   }

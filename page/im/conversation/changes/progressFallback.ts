@@ -31,10 +31,16 @@ export class ProgressFallback {
 
   noteArrival(message: MessageWrap): void {
     this.#stamp(message);
-    const { content, send, fromUID } = message;
-    const isFinalReply = content instanceof PlainTextContent && content.text.trim() && !message.message.streamNo;
-    const card = isFinalReply && !send ? this.#latestCardOf(fromUID) : undefined;
-    if (card && isRunning(card)) this.#schedule(card);
+    const card = this.#runningCardBefore(message);
+    if (card) this.#schedule(card);
+  }
+
+  /** The agent may have ended while nobody followed its chat. */
+  notePage(messages: readonly MessageWrap[]): void {
+    for (const message of messages) {
+      const card = this.#runningCardBefore(message);
+      if (card && card.remoteExtra.editedAt <= message.timestamp) this.#schedule(card);
+    }
   }
 
   /** The agent's own word counts again, also after a local finish. */
@@ -58,6 +64,13 @@ export class ProgressFallback {
 
   #stamp(message: MessageWrap): void {
     if (resolveProgressCard(message)) message.progressUpdatedAtSec = this.#nowSec;
+  }
+
+  /** The one that a final reply has left running. */
+  #runningCardBefore({ content, send, fromUID, message, messageSeq }: MessageWrap): MessageWrap | undefined {
+    const isFinalReply = content instanceof PlainTextContent && content.text.trim() && !message.streamNo;
+    const card = isFinalReply && !send ? this.#latestCardOf(fromUID) : undefined;
+    return card && card.messageSeq < messageSeq && isRunning(card) ? card : undefined;
   }
 
   #latestCardOf(uid: string): MessageWrap | undefined {

@@ -44,8 +44,9 @@ export class DisplayList {
     message.preMessage = undefined;
     message.nextMessage = undefined;
     if (!this.#rules.isInSpace(message) || !this.#keepNotice(message)) return [];
-    const said = [message.content, message.remoteExtra.contentEdit];
-    if (said.filter((content) => this.#rules.mask(content)).length > 0) message.resetParts();
+    const { content, remoteExtra } = message;
+    const said = [content, remoteExtra.contentEdit, content.reply?.content];
+    if (said.filter((each) => this.#rules.mask(each)).length > 0) message.resetParts();
 
     const rows = [...this.#markersBefore(message), message];
     for (const row of rows) this.pushRow(row);

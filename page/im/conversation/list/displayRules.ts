@@ -13,7 +13,9 @@ const REPEATED_NOTICE_WITHIN_SEC = 300;
 export function noticeTextOf({ contentType, content }: MessageWrap): string {
   if (!isSystemContentType(contentType)) return '';
   if (isSummaryTipContent(content) || isSummaryTipContent(content.contentObj)) return '';
-  return 'displayText' in content ? textOf(content.displayText) : '';
+  const text = 'displayText' in content ? textOf(content.displayText) : '';
+  // Two requests to join can read the same, and each has to be decided.
+  return text && `${text}\n${content.contentObj?.invite_no ?? ''}`;
 }
 
 /** For two notices of the same text. */

@@ -1,23 +1,14 @@
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { BuiltInContentType } from '@/imClient/contents';
 import { Channel } from '@/imClient/records';
 import type { MessageWrap } from '../../message/messageWrap';
-import { MessageContentTypeConst } from '../../model/contentTypes';
 
 /** A pause this long ends a run of bot messages. */
 export const FOLD_GAP_SEC = 120;
 
-const DELIVERABLE_TYPES: ReadonlySet<number> = new Set([
-  MessageContentTypeConst.image,
-  MessageContentTypeConst.gif,
-  MessageContentTypeConst.smallVideo,
-  MessageContentTypeConst.file,
-  MessageContentTypeConst.richText,
-  MessageContentTypeConst.interactiveCard,
-]);
-
-/** What a bot delivers is never hidden among its talk. */
+/** What a bot delivers is never hidden among its talk: a folded row can't be opened or played. */
 export function isUnfoldableDeliverable({ contentType }: MessageWrap): boolean {
-  return DELIVERABLE_TYPES.has(contentType);
+  return contentType !== BuiltInContentType.text;
 }
 
 export function getFoldSessionId({ messageSeq, clientMsgNo }: MessageWrap): string {

@@ -26,17 +26,23 @@ const drawn = (vm: ConversationVM) => sketch(vm.renderItems).join(' ');
 
 const bot = (second: number, payload = { type: 1 }) => ({ from_uid: 'bot', timestamp: MIDNIGHT + second, payload });
 const notice = (second: number) => ({ timestamp: MIDNIGHT + second, payload: { type: 1002, content: 'Bo joined' } });
+const request = (invite_no: string) => ({ payload: { type: 1009, content: 'Bo asks to join', invite_no } });
 const tip = { payload: { type: 2000, ...createSummaryTipPayload('bo', 'Bo') } };
 const inSpace = (space_id?: string) => ({ timestamp: MIDNIGHT, payload: { type: 1, space_id } });
 
 it.each<[string, Partial<WireMessage>[], string, Channel?]>([
   ['bot messages less than two minutes apart fold', [bot(0), bot(119), bot(239)], 'day [1,2] 3'],
-  ['a picture is never folded away', [bot(0), bot(1, { type: 2 }), bot(2)], 'day 1 2 3'],
+  [
+    'nothing but text is folded away',
+    [2, 1, 4, 1, 11, 1, 1].map((type, at) => bot(at, { type })),
+    'day 1 2 3 4 5 [6,7]',
+  ],
   ['a new day ends a run', [bot(-2), bot(-1), bot(0), bot(1)], 'day [1,2] day [3,4]'],
   ['a message found revoked ends a run', [bot(0), { ...bot(1), revoke: 1 }, bot(2)], 'day 1 2 3'],
   ['a person chat never folds', [bot(0), bot(1)], 'day 1 2', BOT],
   ['a notice repeated within five minutes shows once', [notice(0), notice(299), notice(300)], 'day 1 3'],
   ['summary tips all show', [tip, tip], 'day 1 2'],
+  ['each request to join shows once', [request('a'), request('b'), request('b')], 'day 1 2'],
   ['one client message number shows once', [{ client_msg_no: 'x' }, { client_msg_no: 'x' }], 'day 1'],
   ['deleted messages and call data stay out', [{ is_deleted: 1 }, { payload: { type: 9994 } }, {}], 'day 3'],
   ['other spaces stay out', [inSpace('here'), inSpace('there'), inSpace()], 'day 1 3', new Channel('bo', 1)],
@@ -197,12 +203,14 @@ it('keeps what has failed in a closed chat where it first shows', async () => {
 
 it('masks words that came in after the page, and sends what was written', async () => {
   const window = createFakeWindow();
-  window.store({ payload: { type: 1, content: 'xabcx' } });
+  const reply = { message_id: 'old', payload: { type: 1, content: 'abc, quoted' } };
+  window.store({ payload: { type: 1, content: 'xabcx', reply } });
   const { shown, say } = await window.open();
   expect(shown().map(shownTextOf)).toEqual(['xabcx']);
   await window.prohibit('abc');
   window.syncConversation(0);
   expect(shown().map(shownTextOf)).toEqual(['x***x']);
+  expect(shown()[0]?.content.reply?.content?.conversationDigest).toBe('***, quoted');
   await say('my abc');
   expect(shown().map(shownTextOf)).toEqual(['x***x', 'my ***']);
   expect(window.socket().sent[0]?.payload.content).toBe('my abc');

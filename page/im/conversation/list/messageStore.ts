@@ -1,3 +1,4 @@
+import { textOf } from '@/imClient/contents';
 import { streamKeyOf } from '@/imClient/records';
 import type { MessageWrap } from '../../message/messageWrap';
 import { MessageContentTypeConst } from '../../model/contentTypes';
@@ -7,6 +8,12 @@ import { compareMessages, messageKeyOf } from './messageOrder';
 export interface TailChange {
   before: MessageWrap[];
   after: MessageWrap[];
+}
+
+/** The message that another one says again: in a quote, or on the card of the thread that was begun from it. */
+export function quotedIdOf({ content, contentType }: MessageWrap): string | undefined {
+  if (contentType !== MessageContentTypeConst.threadCreated) return content.reply?.messageID;
+  return textOf(content.contentObj?.source_message_id);
 }
 
 /** Finds the one message that has a value. Messages without the value are not held. */
@@ -66,7 +73,7 @@ export class MessageStore {
   /** For callers that know no sender. Of two messages that share a number these find the one that came first. */
   readonly byClientMsgNo = new UniqueIndex((message) => message.clientMsgNo);
   readonly byStreamNo = new UniqueIndex((message) => message.message.streamNo);
-  readonly byQuotedId = new GroupIndex((message) => message.content.reply?.messageID);
+  readonly byQuotedId = new GroupIndex(quotedIdOf);
   readonly cardsBySender = new GroupIndex((message) =>
     message.contentType === MessageContentTypeConst.interactiveCard ? message.fromUID : undefined,
   );

@@ -339,6 +339,16 @@ it('stores no count from the opening once all is read', async () => {
   expect(window.storedCounts()).toEqual([5, 0]);
 });
 
+it('leaves unread what a chat that could not be loaded holds, though the user writes there', async () => {
+  const window = createFakeWindow({ stored: 40, unread: 30 });
+  window.provider.syncMessages.mockRejectedValue(new Error('cut'));
+  const { vm, say } = await window.open();
+  window.socket().acknowledge(await say('hello?'), window.store({ from_uid: 'ann' }).message_seq);
+  await settle();
+  await vm.markVisibleAsRead();
+  expect([vm.unreadCount, window.conversation.unread, window.storedCounts()]).toEqual([30, 30, []]);
+});
+
 it('tells the service nothing about a chat that could not be loaded', async () => {
   const window = createFakeWindow({ stored: 10, unread: 5 });
   const [conversation] = window.im.conversationManager.conversations;

@@ -36,8 +36,9 @@ export class UnreadCounter {
   readonly #atMount: { uid: string; token?: string; spaceId: string };
   /** The record's count when it was last looked at. */
   #recorded = 0;
-  /** What the user has written in this view. */
+  /** What the user has written in this view, with the messages before it in sight. */
   readonly #written = new WeakSet<Message>();
+  #hasPage = false;
   /** Others have written, or the service was told a count that may be outdated by now. */
   #isToBeTold = false;
   /** Present while a message has raised the count here and nowhere else. */
@@ -94,7 +95,7 @@ export class UnreadCounter {
   noteMessage({ message, messageSeq }: MessageWrap): void {
     if (!message.send && message.header.reddot) this.#isToBeTold = true;
     if (messageSeq <= 0) {
-      this.#written.add(message);
+      if (this.#hasPage) this.#written.add(message);
       return;
     }
     this.position.countFrom(this.count, messageSeq - 1);
@@ -111,6 +112,7 @@ export class UnreadCounter {
 
   /** A page changes no count: what was missed may have been read elsewhere, which only a sync can tell. */
   notePage({ messages, firstSeq, lastSeq }: Page, reachesEnd: boolean): void {
+    this.#hasPage = true;
     if (reachesEnd && this.#host.conversation()) this.position.countFrom(this.count, lastSeq);
     const records = messages.map(({ message }) => message);
     this.position.learn(records, firstSeq, lastSeq);
