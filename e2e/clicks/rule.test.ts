@@ -72,6 +72,19 @@ test('a finger that comes down a little beside its first tap still continues it'
   expect(await arrived()).toBe(`${ALL} ${PRESS}`);
 });
 
+test('a finger’s first tap on a button that can’t be seen does nothing, unlike one on a transparent input', async ({
+  newProfile,
+}) => {
+  const page = await newProfile({ hasTouch: true });
+  const arrived = await layCases(page);
+  const tap = async (place: number) => {
+    await page.locator(`#case-${place}`).evaluate((hit) => hit.style.setProperty('opacity', '0'));
+    await page.touchscreen.tap(place * 80 + 30, 30);
+    return arrived();
+  };
+  expect([await tap(0), await tap(0), await tap(6), await tap(0)]).toEqual([PRESS, ALL, ALL, PRESS]);
+});
+
 test('a click elsewhere, a later one and the keyboard are never held back', async ({ newProfile }) => {
   const page = await newProfile(unhurried());
   const arrived = await layCases(page);

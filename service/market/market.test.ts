@@ -139,6 +139,10 @@ it('keeps showing the listed version until the next is approved', async () => {
   await expect(submit({ parse_task_id: other.id })).rejects.toThrow('must remain release-notes');
   await expect(submit({ version: '1.2.8' })).rejects.toThrow('never goes down');
 
+  const turnedDown = await submit({});
+  await bo.post(`plugins/review_requests/${turnedDown.review_id}/reject`, { reason: 'Too long' });
+  expect(await ann.plugin('release-notes')).toMatchObject({ listing_state: 'published', display_status: 'rejected' });
+
   const { review_id } = await submit({});
   const textFor = async (visitor: typeof ann) =>
     (await visitor.get<{ content: string }>('plugins/skill_md?plugin_id=release-notes')).content;
@@ -153,7 +157,11 @@ it('keeps showing the listed version until the next is approved', async () => {
 
   await bo.post(`plugins/review_requests/${review_id}/approve`);
   expect(await textFor(chen)).toContain('Better notes');
-  expect(await chen.plugin('release-notes')).toMatchObject({ plugin_name: 'Release notes', tags: ['docs', 'git'] });
+  expect(await chen.plugin('release-notes')).toMatchObject({
+    plugin_name: 'Release notes',
+    tags: ['docs', 'git'],
+    display_status: 'published',
+  });
   const versions = await chen.get<WireVersion[]>('plugins/versions?plugin_id=release-notes');
   expect(versions.map(({ version }) => version)).toEqual(['1.2.10', '1.2.9', '1.2.0', '1.0.0']);
 });

@@ -35,7 +35,7 @@ export function openReviewOf(service: Service, plugin: Plugin): Review | undefin
 }
 
 export function displayStatusOf(service: Service, plugin: Plugin): string {
-  if (openReviewOf(service, plugin)) return 'pending_review';
-  if (plugin.listing !== 'draft') return plugin.listing;
-  return lastReviewOf(service, plugin)?.status === 'rejected' ? 'rejected' : 'draft';
+  const status = lastReviewOf(service, plugin)?.status;
+  if (status === 'pending') return 'pending_review';
+  return status === 'rejected' ? 'rejected' : plugin.listing;
 }

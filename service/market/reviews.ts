@@ -100,7 +100,8 @@ function applyApproval(service: Service, review: Review): void {
 }
 
 function list(plugin: Plugin, version: string, changelog: string): void {
-  Object.assign(plugin, { version, changelog, listing: 'published', delistReason: undefined, updatedAt: isoTime() });
+  setListing(plugin, 'published');
+  Object.assign(plugin, { version, changelog });
   recordVersion(plugin);
 }
 
@@ -129,8 +130,13 @@ export function delist(viewer: Viewer, id: string, reason: string | undefined): 
   if (plugin?.spaceId !== viewer.spaceId) throw unknownPlugin();
   if (plugin.listing !== 'published' || plugin.visibility === 'private') throw conflict('not_published');
   cancelOpenReview(viewer.service, plugin);
-  Object.assign(plugin, { listing: 'delisted', delistReason: reason, updatedAt: isoTime() });
+  setListing(plugin, 'delisted', reason);
   return plugin;
+}
+
+/** From then on nobody needs to know how an earlier request ended. */
+function setListing(plugin: Plugin, listing: Plugin['listing'], delistReason?: string): void {
+  Object.assign(plugin, { listing, delistReason, lastReviewId: undefined, updatedAt: isoTime() });
 }
 
 /** A request of the current space, for its applicant and its reviewers. */

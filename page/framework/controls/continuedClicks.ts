@@ -6,6 +6,8 @@ const FIELD = 'input:not([type=checkbox], [type=radio]), select, textarea, [cont
 const CONTROL = `${FIELD}, input, button, a, label, summary, [role=button], [role=checkbox], [role=option]`;
 /** Several quick clicks are several steps, of a zoom for instance. A control or its icon says so. */
 const STEP = '[data-each-click], :has([data-each-click])';
+/** A transparent input may lie over what stands for it. */
+const BUTTON = 'button, a, summary, [role=button]';
 
 interface Press {
   target: Element;
@@ -27,6 +29,7 @@ export function holdContinuedClicks(): void {
   let first: Press | undefined;
   let isAstray = false;
   let isSpent = false;
+  let isUnseen = false;
 
   function listen<Type extends 'pointerdown' | 'mousedown' | 'click' | 'dblclick'>(
     type: Type,
@@ -46,6 +49,8 @@ export function holdContinuedClicks(): void {
     first = last && isNear(last, press, event.pointerType) ? last : undefined;
     isAstray = !!first && !isSame(first, press);
     isSpent = !!first?.control && !first.control.matches(`${FIELD}, ${STEP}`);
+    // A mouse shows a button before it can press it. A finger meant what lies beneath, unless it comes back.
+    isUnseen = event.pointerType === 'touch' && last?.control !== press.control && isUnseenButton(press.control);
     // Not cancelled, or the browser would leave out the "mousedown" whose default sets the caret.
     if (isAstray) event.stopImmediatePropagation();
     else if (!isSpent) last = press;
@@ -59,7 +64,7 @@ export function holdContinuedClicks(): void {
     // The second press may begin to drag the control, but leaves the focus where the deed has put it.
     else if (isSpent) event.preventDefault();
   });
-  listen('click', (event) => (isAstray || isSpent) && event.detail > 0 && drop(event));
+  listen('click', (event) => (isAstray || isSpent || isUnseen) && event.detail > 0 && drop(event));
   // Whoever listens for a double click wants it, also where the first half has changed the control.
   listen('dblclick', (event) => isAstray && drop(event));
 }
@@ -77,6 +82,10 @@ function isSame(first: Press, second: Press): boolean {
   if (first.control || second.control) return first.control === second.control;
   // In a text the hand may slip to the next word.
   return document.elementFromPoint(first.x, first.y) === first.target;
+}
+
+function isUnseenButton(control: Element | null): boolean {
+  return !!control?.matches(BUTTON) && !control.checkVisibility({ opacityProperty: true });
 }
 
 function controlOf(target: EventTarget | null): Element | null {

@@ -1,3 +1,4 @@
+import { insistWhileSignedIn } from '@/base/listeners/backgroundWork';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { hasHung } from '@/framework/durable/hungDrawings';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
@@ -93,7 +94,9 @@ export abstract class FolderVM extends ProviderListener {
     const { mailbox } = this;
     if (!mailbox) return false;
     if (this.loads.failure?.of === 'change') this.loads.failure = undefined;
-    const saving = this.#changes.mark(id, mark, this.gateway.updateKeywords(mailbox.id, id, ...KEYWORD_CHANGES[mark]));
+    const save = () => this.gateway.updateKeywords(mailbox.id, id, ...KEYWORD_CHANGES[mark]);
+    // Nobody has asked for the read mark, so it waits for the line.
+    const saving = this.#changes.mark(id, mark, mark === 'read' ? insistWhileSignedIn(save) : save());
     this.notifyListener();
     try {
       await saving;

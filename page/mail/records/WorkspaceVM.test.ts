@@ -163,6 +163,21 @@ it('shows a mark at once, keeps it against an older answer, and takes a refused 
   expect(state()).toEqual([[true, []]]);
 });
 
+it('marks a mail that was opened without a line as soon as the line is back, unless the gateway refuses it', async () => {
+  const { vm, answer, keywords } = await opened();
+  const unread = ['a', 'b'].map((id) => testMessage(id, { unread: true, keywords: [] }));
+  await answer(0, unread);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  for (const message of unread) void vm.markMessageRead(message);
+  await keywords.fail(0, { status: 0 });
+  await keywords.fail(1, { status: 403 });
+  const state = () => [vm.messages.map(({ unread }) => unread), vm.failure?.of];
+  expect(state()).toEqual([[false, true], 'change']);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(keywords.calls.map(([, id]) => id)).toEqual(['a', 'b', 'a']);
+  await keywords.answer(2);
+});
+
 it('searches for what was typed before the mailbox had come', async () => {
   const { vm, asked } = await opened();
   awaitAgentMailboxContext();

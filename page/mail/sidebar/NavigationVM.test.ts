@@ -39,6 +39,10 @@ it('chooses the mailbox that the user chose last, and keeps it with its new reco
   const connected = testAgentMailbox('two', { connectState: 'connected' });
   await agents.answer(1, [connected]);
   expect(getAgentMailboxContext()?.mailbox).toBe(connected);
+
+  ZERuv.mittBus.emit('vz:nav-menu-activated', { menuId: 'chat' });
+  ZERuv.mittBus.emit('vz:nav-menu-activated', { menuId: 'mail' });
+  expect(agents.calls.length).toBe(3);
 });
 
 it('chooses the mailbox of a mail that waits to be finished, unless the user has chosen another', async () => {

@@ -60,6 +60,7 @@ export class NavigationVM extends ProviderListener {
       subscribeAgentMailboxContext(() => this.#followContext()),
       followMail(this),
       subscribeBus('mail-navigation-refresh', () => this.renew()),
+      subscribeBus('vz:nav-menu-activated', ({ menuId }) => menuId === 'mail' && this.renew()),
       subscribeSpaceEntered(() => this.#enterSpace()),
       watchWindowReturn(() => this.renew()),
       subscribePageActivation('mail', () => this.failure && this.reload()),

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { Tag } from '@/framework/controls/Tag';
 import { Tooltip } from '@/framework/controls/Tooltip';
@@ -29,7 +29,7 @@ interface MarketCardProps {
   /** The button on the card, which doesn't open it. */
   action?: { label: string; onPress(): void; track?: CardTrack };
   track?: CardTrack;
-  /** Opens as soon as the pointer goes down, not when it is released. */
+  /** A mouse opens it as soon as its button goes down. A finger may be about to scroll. */
   opensOnPress?: boolean;
   onOpen(): void;
 }
@@ -37,17 +37,19 @@ interface MarketCardProps {
 /** One asset in the grid of a market. A press anywhere opens it, except on the other buttons; its title does for keys. */
 export function MarketCard(props: MarketCardProps) {
   const { label, title, icon, publisher, official, description, tags, footer, action, opensOnPress, onOpen } = props;
+  const hasPressCounted = useRef(false);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the title is a button, whose click by a key arrives here too
     <article
       className={classNames('vz-mcp-card', official && 'vz-mcp-card--official')}
       {...trackAttributes(props.track)}
       onPointerDown={(event) => {
-        if (opensOnPress && event.button === 0 && !isOnOtherButton(event)) onOpen();
+        hasPressCounted.current = opensOnPress === true && event.pointerType === 'mouse';
+        if (hasPressCounted.current && event.button === 0 && !isOnOtherButton(event)) onOpen();
       }}
       onClick={(event) => {
         const isByKey = event.detail === 0;
-        if ((!opensOnPress || isByKey) && !isOnOtherButton(event)) onOpen();
+        if ((!hasPressCounted.current || isByKey) && !isOnOtherButton(event)) onOpen();
       }}
     >
       <div className="vz-mcp-card__head">

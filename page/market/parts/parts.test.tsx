@@ -42,6 +42,24 @@ it('opens a card by a press anywhere but on its other button', () => {
   expect(screen.getByLabelText('d, e')).toHaveTextContent('+2');
 });
 
+it('opens an expert once, for a mouse by its press and for a finger by its tap', () => {
+  const onOpen = vi.fn();
+  render(
+    <MarketCard label="Demo" title="Demo" icon={null} description="Text" tags={[]} opensOnPress onOpen={onOpen} />,
+  );
+  const text = screen.getByText('Text');
+  const opened = ['mouse', 'touch'].map((pointerType) => {
+    fireEvent.pointerDown(text, { pointerType });
+    const byPress = onOpen.mock.calls.length;
+    fireEvent.click(text, { detail: 1 });
+    return [byPress, onOpen.mock.calls.length];
+  });
+  expect(opened).toEqual([
+    [1, 1],
+    [1, 2],
+  ]);
+});
+
 it('draws letters for an icon that does not load, and an emoji where one is allowed', () => {
   vi.stubGlobal('IntersectionObserver', undefined);
   const { container, rerender } = render(<PluginIcon icon="https://a.test/1.png" name="Docker" />);

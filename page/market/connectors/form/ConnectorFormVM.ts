@@ -1,4 +1,5 @@
 import { KeptInput } from '@/conversation/drafts/KeptInput';
+import { CHOICE } from '@/conversation/drafts/keptDrafts';
 import { Zoz } from '@/framework/analytics/zoz';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
@@ -59,6 +60,12 @@ const SAVE_FAILED = {
   review: 'skillMarket.review.submitFailed',
 } as const;
 
+interface KeptForm {
+  draft: ReturnType<typeof withoutConnection>;
+  version: string;
+  changelog: string;
+}
+
 /** One opening of the connector form: what is filled in, the way through its steps, and the save at their end. */
 export class ConnectorFormVM extends ProviderListener implements UnfinishedWork {
   readonly name = 'base.leaving.form';
@@ -80,8 +87,12 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
   readonly #api: typeof FORM_API;
   /** What the service holds, also after a save whose publication failed. */
   #stored: Pick<McpDetail, 'id' | 'listingState' | 'visibility'> | undefined;
-  readonly #kept: KeptInput<{ draft: ReturnType<typeof withoutConnection>; version: string; changelog: string }>;
-  #untouched: ConnectorDraft;
+  /** The same as the form shows it. */
+  #storedDraft: ConnectorDraft;
+  readonly #kept: KeptInput<KeptForm>;
+  /** The last new version that went to the reviewers, who may turn it down, and the one that was listed then. */
+  readonly #submitted: KeptInput<KeptForm & { listed?: string }>;
+  #untouched: Pick<KeptForm, 'changelog'> & { draft: ConnectorDraft };
   /** Ends with a change of space and with the form: what began before must not write any more. */
   #visit = new AbortController();
   #stopListening: (() => void) | undefined;
@@ -92,13 +103,17 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
     this.editing = editing;
     this.#stored = editing;
     this.mode = !editing ? 'create' : reviewMode ? 'review' : 'edit';
-    this.draft = draftOf(editing);
-    this.#untouched = this.draft;
+    this.#storedDraft = draftOf(editing);
+    this.draft = this.#storedDraft;
     this.version = proposedVersion(editing?.version);
+    this.isAdvancedOpen = this.draft.envRows.length + this.draft.headerRows.length > 0;
+    this.#submitted = new KeptInput(`${CHOICE}submitted:${editing?.id}`);
+    const submitted = this.mode === 'review' ? this.#submitted.read() : undefined;
+    if (submitted && submitted.listed === editing?.version) this.#restore(submitted);
+    this.#untouched = { draft: this.draft, changelog: this.changelog };
     this.#kept = new KeptInput(`connector:${this.mode}:${editing?.id}`);
     const kept = this.#kept.read();
-    if (kept) Object.assign(this, kept, { draft: { ...this.draft, ...kept.draft } });
-    this.isAdvancedOpen = this.draft.envRows.length + this.draft.headerRows.length > 0;
+    if (kept) this.#restore(kept);
     for (const part of [this.icon, this.pasted]) part.addListener(() => this.notifyListener());
   }
 
@@ -128,7 +143,7 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
     if (this.mode !== 'create' || this.draft.category) return;
     const isUntouched = !this.isUnfinished();
     this.edit({ category: names[0] ?? '' });
-    if (isUntouched) this.#untouched = this.draft;
+    if (isUntouched) this.#untouched = { ...this.#untouched, draft: this.draft };
   }
 
   get categoryNames(): readonly string[] {
@@ -137,8 +152,9 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
   }
 
   isUnfinished(): boolean {
-    const isDraftChanged = JSON.stringify(this.draft) !== JSON.stringify(this.#untouched);
-    return isDraftChanged || [this.icon.address, this.changelog, this.pasted.text].some(Boolean);
+    const { draft, changelog } = this;
+    const isChanged = JSON.stringify({ draft, changelog }) !== JSON.stringify(this.#untouched);
+    return isChanged || this.icon.address !== '' || this.pasted.text !== '';
   }
 
   /**
@@ -146,9 +162,19 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
    * neither repeat nor replace it.
    */
   keep(loss: Loss): void {
-    const { version, changelog } = this;
     if (loss === 'view' || (this.#stored && !this.editing)) return;
-    this.#kept.keep({ draft: withoutConnection(this.draft), version, changelog });
+    this.#kept.keep(this.#filledIn);
+  }
+
+  get #filledIn(): KeptForm {
+    const { version, changelog } = this;
+    return { draft: withoutConnection(this.draft, this.#storedDraft), version, changelog };
+  }
+
+  /** What had to be left out is seen to be missing. */
+  #restore({ draft, version, changelog }: KeptForm): void {
+    const isAdvancedOpen = this.isAdvancedOpen || Boolean(draft.envRows ?? draft.headerRows);
+    Object.assign(this, { draft: { ...this.draft, ...draft }, version, changelog, isAdvancedOpen });
   }
 
   // What is filled in
@@ -286,7 +312,9 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
       const pluginId = this.#stored?.id ?? '';
       const content = await this.#api.buildConnectorReviewContent(pluginId, input, scope);
       signal.throwIfAborted();
-      return submittedText(await this.#api.createReviewRequest({ pluginId, version, changelog, ...content }, scope));
+      const request = await this.#api.createReviewRequest({ pluginId, version, changelog, ...content }, scope);
+      this.#submitted.keep({ ...this.#filledIn, listed: this.editing?.version });
+      return submittedText(request);
     }
 
     if (this.#stored) {
@@ -300,6 +328,7 @@ export class ConnectorFormVM extends ProviderListener implements UnfinishedWork 
       this.icon.drop();
       this.edit({ icon: input.icon });
     }
+    this.#storedDraft = this.draft;
     signal.throwIfAborted();
     const isForSpace = this.draft.visibility === 'space';
     const publication = { pluginId: this.#stored.id, changelog: isForSpace ? changelog : undefined };

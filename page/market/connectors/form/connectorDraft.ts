@@ -55,11 +55,25 @@ export function draftOf(detail?: McpDetail): ConnectorDraft {
   };
 }
 
-/** What may be stored outside the form: a secret can stand in any field that says how the server is reached. */
-export function withoutConnection(draft: ConnectorDraft) {
-  const { transport, url, command, args, argsText, envRows, headerRows, ...rest } = draft;
-  return rest;
+/**
+ * What may be stored outside the form: a secret can stand in any field that says how the server is reached. Whatever of
+ * that isn't as the service has it comes back empty, or the old connection would pass for the new one.
+ */
+export function withoutConnection(draft: ConnectorDraft, stored: ConnectorDraft) {
+  const { url, command, args, argsText, envRows, headerRows, ...rest } = draft;
+  return {
+    ...rest,
+    ...(url !== stored.url && { url: '' }),
+    ...(command !== stored.command && { command: '' }),
+    ...(argsText !== stored.argsText && { argsText: '' }),
+    ...(isOther(envRows, stored.envRows) && { envRows: withoutValues(stored.envRows) }),
+    ...(isOther(headerRows, stored.headerRows) && { headerRows: withoutValues(stored.headerRows) }),
+  };
 }
+
+type Rows = readonly KvEntry[];
+const isOther = (rows: Rows, stored: Rows) => JSON.stringify(rows) !== JSON.stringify(stored);
+const withoutValues = (rows: Rows) => rows.map((row) => ({ ...row, value: '' }));
 
 /** Nothing for a connector that the platform publishes: the user can't choose that. */
 function declaredVisibilityOf(detail: Pick<McpDetail, 'visibility'> | undefined): ChosenVisibility | undefined {

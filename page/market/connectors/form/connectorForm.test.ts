@@ -55,7 +55,7 @@ describe('the rules', () => {
       args,
       ['-c', 'import sys', 'run( 1 )', 'x'],
     ]);
-    expect(JSON.stringify(withoutConnection(stored))).not.toContain('import sys');
+    expect(JSON.stringify(withoutConnection(stored, stored))).not.toContain('import sys');
   });
 
   it('publishes each name once, and never what a user is to supply without being asked', () => {
@@ -191,6 +191,52 @@ describe('saving', () => {
       'First release',
       undefined,
     ]);
+  });
+
+  describe('of a listed connector', () => {
+    const listed = {
+      ...detail,
+      listingState: 'published',
+      visibility: 'space',
+      name: 'Trails',
+      tags: [],
+      tools: [],
+      quickStart: { transport: 'stdio', command: 'npx', args: ['-y'], env: { TOKEN: 'old' } },
+    } as unknown as McpDetail;
+    const change = {
+      slogan: 'Faster',
+      argsText: '-x',
+      envRows: [{ key: 'TOKEN', value: 'new secret', userSupplied: false }],
+    };
+    const comesBack = { slogan: 'Faster', command: 'npx', argsText: '', envRows: [{ key: 'TOKEN', value: '' }] };
+
+    it('leaves out what was changed of the connection when an expired session brings the form back', () => {
+      const vm = new ConnectorFormVM(listed);
+      vm.edit(change);
+      vm.keep('page');
+      expect(JSON.stringify({ ...sessionStorage })).not.toContain('new secret');
+      expect(new ConnectorFormVM(listed).draft).toMatchObject(comesBack);
+
+      vm.edit({ transport: 'sse', url: 'https://x.test' });
+      vm.keep('page');
+      expect(findProblem(new ConnectorFormVM(listed).draft, true)?.text).toBe('Service URL is required');
+    });
+
+    it('begins the next version with the one that the reviewers had, until another is listed', async () => {
+      const createReviewRequest = vi.fn(async () => ({ status: 'pending', pluginId: 'p1' }));
+      const api = { buildConnectorReviewContent: vi.fn(), createReviewRequest };
+      const vm = new ConnectorFormVM(listed, true, api as never);
+      vm.edit(change);
+      vm.setVersion('2.0.0');
+      vm.setChangelog('Rewritten');
+      expect((await vm.save(true)).notice).toContain('Submitted');
+
+      const next = new ConnectorFormVM(listed, true);
+      expect(next).toMatchObject({ version: '2.0.0', changelog: 'Rewritten', draft: comesBack });
+      expect(next.isUnfinished()).toBe(false);
+      const afterApproval = new ConnectorFormVM({ ...listed, version: '2.0.0' }, true);
+      expect(afterApproval).toMatchObject({ version: '2.0.1', changelog: '', draft: { argsText: '-y' } });
+    });
   });
 
   it('sends one request for two presses, and says nothing once the space has changed', async () => {

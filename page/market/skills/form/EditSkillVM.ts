@@ -103,7 +103,7 @@ export class EditSkillVM extends SkillFormVM {
       this.#stored = await updateSkill(id, { ...fields, ...(await this.draft.toInput(scope)) }, scope);
       keep(this.#stored);
       const publication = { pluginId: id, version, ...forSpace };
-      keepChangelog(publication);
+      keepChangelog({ ...publication, ...fromPackage });
       if (!publishes) return t('skillMarket.list.saved');
       return publishSaved(publication, scope);
     });

@@ -72,7 +72,10 @@ export class TagFieldVM extends ProviderListener {
 
   readonly type = (input: string): void => {
     this.#typedError = '';
-    this.#set({ input });
+    // What was found for an earlier text must not be added instead of this one.
+    const typed = input.trim().toLowerCase();
+    const suggestions = this.suggestions.filter((name) => name.toLowerCase().includes(typed));
+    this.#set({ input, suggestions, highlighted: 0 });
     this.#searchSoon();
   };
 

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
+import type { publishPlugin } from '../../client/reviewApi';
+import { keepChangelog, ListingActions } from '../../parts/ListingActions';
 import type { ParseResult, Skill } from '../../records/skills';
 import { EditSkillVM } from './EditSkillVM';
 import { NewVersionVM } from './NewVersionVM';
@@ -119,6 +121,18 @@ it('an edit without a package keeps the stored description, which may be newer t
   expect(JSON.parse(String(sent)).plugin.manifest_json.description).toBe('New');
 });
 
+it('a package that was saved for oneself is published from its row with its own changelog', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ data: { plugin: { plugin_id: 's1', manifest_json: {} } } }));
+  keepChangelog({ pluginId: 's1', changelog: 'The package before' });
+  const vm = new EditSkillVM(skillOf({ listingState: 'draft' }));
+  vm.upload.restore({ fileName: 'notes.zip', parseTaskId: 'task', parsedName: 'notes', parsedDescription: '' });
+  vm.setChangelog('This one');
+  await vm.save(false);
+  const publish = vi.fn<typeof publishPlugin>(async () => ({ displayStatus: 'published' }) as never);
+  await new ListingActions({ reload: vi.fn(), publish }).publish('s1', '2.3.4');
+  expect(publish.mock.lastCall?.[0].changelog).toBe('This one');
+});
+
 it.each([
   ['stored', 200, ''],
   ['refused', 400, 'New'],
@@ -151,6 +165,12 @@ describe('the tag field', () => {
     vm.move(-1);
     vm.commitByKey();
     expect([vm.tags, vm.input]).toEqual([['map', 'mapping'], '']);
+
+    vm.type('ma');
+    await vi.advanceTimersByTimeAsync(200);
+    vm.type('major');
+    vm.commitByKey();
+    expect(vm.tags).toEqual(['map', 'mapping', 'major']);
   });
 
   it('keeps a long tag that is stored, refuses a new one, and saves what is still being typed', () => {
