@@ -23,6 +23,7 @@ test('a result is edited, looked at as it was, and brought back', async ({ newPr
   await shows(ann, 'Viewing historical version V1');
   await heading(ann, 'Decisions').waitFor();
   expect(await button(ann, 'Copy').count()).toBe(0);
+  expect(await button(ann, 'Forward to chat').isDisabled()).toBe(true);
   await press(ann, 'Restore');
   await shows(ann, 'Restored to selected version');
   await shows(ann, 'Version 3');

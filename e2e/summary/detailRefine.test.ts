@@ -43,4 +43,14 @@ test('a result is changed by feedback as a whole or not at all, and then written
   await shows(ann, 'Regeneration started');
   await shows(ann, 'Version 3');
   await button(ann, 'Version history 3').waitFor();
+
+  await service.summary({ failNext: true });
+  await press(ann, 'Regenerate');
+  await ann.getByRole('radio', { name: 'Regenerate from scratch' }).click();
+  await ann.getByRole('dialog').getByRole('button', { name: 'Regenerate', exact: true }).click();
+  await shows(ann, 'Summary generation failed');
+  await shows(ann, 'Version 3');
+  await press(ann, 'Version history 3');
+  await button(ann, /^V2/).click();
+  await shows(ann, 'Viewing historical version V2');
 });

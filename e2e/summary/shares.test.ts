@@ -27,9 +27,15 @@ test('a shared summary opens from its card: the copy, or for whoever may see it 
 
 test('a shared summary has its own address, from which the back button leads on', async ({ newProfile }) => {
   const ann = await start(await newProfile({ user: 'ann' }));
-  await open(ann, '全员');
-  await cardOf(ann, 'Interview notes').getByRole('button', { name: 'View summary details' }).click();
-  await heading(ann, 'Interview notes').waitFor();
+  const openShare = async () => {
+    await open(ann, '全员');
+    await cardOf(ann, 'Interview notes').getByRole('button', { name: 'View summary details' }).click();
+    await heading(ann, 'Interview notes').waitFor();
+  };
+  await openShare();
+  await ann.goBack();
+  await heading(ann, 'Interview notes').waitFor({ state: 'detached' });
+  await openShare();
   await ann.reload();
   await heading(ann, 'Interview notes').waitFor();
   expect(await menu(ann, 'AI Summary').count()).toBe(0);

@@ -10,10 +10,14 @@ interface MenuState<M extends Menu> {
   historyRoutePaths: readonly string[];
 }
 
-/** The menu with the longest route path that leads to `path`. The menu "/" serves only "/" itself. */
+/**
+ * The menu with the longest route path that leads to `path`. The menu "/" serves only "/" itself, and a shared summary,
+ * which has an address of its own, stands among the summaries.
+ */
 export function findMenuForRoute<M extends Menu>(menusList: readonly M[], path: string): M | undefined {
+  const place = path.startsWith('/s/share/') ? '/summary' : path;
   return menusList
-    .filter(({ routePath }) => path === routePath || (routePath !== '/' && path.startsWith(`${routePath}/`)))
+    .filter(({ routePath }) => place === routePath || (routePath !== '/' && place.startsWith(`${routePath}/`)))
     .sort((a, b) => b.routePath.length - a.routePath.length)[0];
 }
 

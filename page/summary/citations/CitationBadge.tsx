@@ -22,8 +22,9 @@ export function CitationBadge({ badge: { key, numbers, shownNumbers } }: { badge
         const citation = citations.find(({ index }) => index === number);
         if (!citation) return [];
         const { channel_id, channel_type, source } = citation;
-        const isDirect = channel_type === CHANNEL_TYPE_PERSON;
-        const known = isDirect ? personName(otherPerson(channel_id, messaging.getCurrentUser().uid), source) : source;
+        const person =
+          channel_id && channel_type === CHANNEL_TYPE_PERSON && otherPerson(channel_id, messaging.getCurrentUser().uid);
+        const known = person ? personName(person, source) : source;
         return { citation: { ...citation, source: known }, shownNumber: shownNumbers[place] ?? number };
       }),
     [citations, numbers, shownNumbers, messaging],

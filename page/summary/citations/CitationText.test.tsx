@@ -62,6 +62,12 @@ test('a card calls people as the viewer knows them', () => {
   }
 });
 
+test('a citation that names no chat leaves its badge and its card', () => {
+  render(<CitationText content="A [1]" citations={[cite(1, { channel_id: undefined, channel_type: 1 })]} />);
+  fireEvent.click(screen.getByRole('button'));
+  expect(screen.getByRole('dialog')).toHaveTextContent('Message 1');
+});
+
 test('a resting pointer shows a glance, and a click pins one card at a time', async () => {
   vi.useFakeTimers();
   const track = vi.spyOn(Zoz.shared, 'track');

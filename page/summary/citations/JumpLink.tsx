@@ -20,7 +20,7 @@ export function JumpLink({ citation, onLeave }: { citation: SummaryCitation; onL
   }
   if (!channel_id || !message_seq || channel_type === undefined) return null;
 
-  function openChat() {
+  const openChat = () => {
     Zoz.shared.track('smart_summary_reference_jumped');
     onLeave();
     const type = resolveChannelType(channel_type);
@@ -30,7 +30,7 @@ export function JumpLink({ citation, onLeave }: { citation: SummaryCitation; onL
     } catch (error) {
       console.warn('[CitationBadge] failed to open conversation', error);
     }
-  }
+  };
   return <Jump onClick={openChat}>{t('summary.citation.jumpToOriginal')}</Jump>;
 }
 

@@ -1,8 +1,10 @@
 import { Notice } from '@/framework/controls/Notice';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { isTerminalStatus } from '../service/labels';
 import { TaskStatus } from '../service/records';
 import { useDetail } from './detailContext';
 import {
+  endedInVain,
   isByPerson,
   isInvited,
   isMultiCollab,
@@ -34,19 +36,22 @@ import { TeamSummary } from './views/TeamSummary';
 /** What the page shows under the title, by the task's kind and state. */
 export function DetailBody() {
   const { state } = useDetail();
-  const { detail, refinement, edit } = state;
+  const { detail, refinement, edit, versionPreview } = state;
   if (!detail) return null;
-  const { status } = detail;
+  const { status, result } = detail;
   const isForPeople = isByPerson(state);
+  const showsResult = !isForPeople && (isTerminalStatus(status) || edit || versionPreview);
   return (
     <>
       {isInvited(state) && <InvitationBanner />}
       {refinement && <RefineStatus target={refinement.target} />}
       {isForPeople ? <PeopleViews /> : <ChatViews />}
-      {status === TaskStatus.FAILED && <FailedStatus hasMetadata={!personalShowsMetadata(state)} />}
+      {status === TaskStatus.FAILED && (
+        <FailedStatus hasMetadata={!personalShowsMetadata(state) && !(showsResult && result)} />
+      )}
       {status === TaskStatus.CANCELLED && <CancelledStatus />}
       {status === TaskStatus.WAITING_CONFIRM && <WaitingStatus />}
-      {!isForPeople && (status === TaskStatus.COMPLETED || edit) && <GroupResult />}
+      {showsResult && <GroupResult />}
     </>
   );
 }
@@ -65,10 +70,10 @@ function PeopleViews() {
     <>
       {!isMultiCollab(state) && <PersonalSummary />}
       {isMultiCollabRegenerating(state) && (shouldShowWorkflowCard(state) ? <ProcessingCard /> : <TeamGenerating />)}
-      {shouldShowMySubmit(state) && <SubmitBar />}
+      {shouldShowMySubmit(state) && !endedInVain(state) && <SubmitBar />}
       {teamText && <StreamedResult title={t('summary.detail.teamSummary')} content={teamText} />}
       {ownText && <StreamedResult content={ownText} />}
-      {!teamText && <TeamSummary />}
+      {(!teamText || state.versionPreview) && <TeamSummary />}
       <MemberStatus />
       <ParticipantReports />
     </>

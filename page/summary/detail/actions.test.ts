@@ -96,6 +96,28 @@ it.each([
   },
 );
 
+it.each([
+  ['result', 'Mine', 'Saved'],
+  ['report', 'My words', 'Saved'],
+  ['report', 'Newer', 'Content has changed; the page has been refreshed.'],
+  ['draft', 'Newer', 'Content has changed; the page has been refreshed.'],
+] as const)('saves an own text (%s) where by now “%s” is stored: %s', async (target, content, said) => {
+  const people = target === 'result' ? [] : TEAM;
+  const answers: Parameters<typeof open>[1] = {};
+  const { vm, actions, sent } = await open({ summary_mode: SummaryMode.BY_PERSON, participants: people }, answers);
+  await vi.waitFor(() => expect(vm.state.personalResult?.content).toBe('Mine'));
+  const shown = vi.spyOn(toastStack, 'show');
+  actions.editing.start(target);
+  actions.editing.type('My words');
+  answers['GET summaries/7/personal'] = () => envelope(reportOf({ content }));
+  await actions.editing.save();
+  expect(shown.mock.lastCall?.[1]).toBe(said);
+  const path = `summaries/7/personal-${target === 'draft' ? 'draft' : 'edit'}`;
+  expect(sent('PUT', path)).toEqual(said === 'Saved' ? [{ content: 'My words' }] : []);
+  createDetailActions(vm);
+  expect(vm.state.edit?.content).toBe(said === 'Saved' ? undefined : 'My words');
+});
+
 it('closes the editor of the next page too when a save gets through that was under way', async () => {
   let answer = () => {};
   const saved = new Promise<Response>((resolve) => {
@@ -157,6 +179,7 @@ it('lays a refinement over the old text, and replaces that only by a whole outco
   expect([vm.state.edit, vm.state.detail?.result?.content]).toEqual([undefined, 'On time [1].']);
   await broken;
   expect(vm.state).toMatchObject({ refinement: undefined, detail: { result: { content: 'On time [1].' } } });
+  expect(sent('GET', 'summaries/7')).toHaveLength(2);
 
   const { regenerate } = createDetailActions(vm);
   regenerate.open();

@@ -62,7 +62,7 @@ export async function openSummaryShareDetail(
     putSummaryPage(ZERuv.route.get('/summary/share', { shareId, originChannel }));
     // The space that the window is really in, for that is where a reload asks.
     const space = encodeURIComponent(ZERuv.shared.currentSpaceId);
-    ZERuv.route.syncPath(`/s/share/${encodeURIComponent(shareId)}?sp=${space}`);
+    ZERuv.route.syncPath(`/s/share/${encodeURIComponent(shareId)}?sp=${space}`, 'replace');
   });
 }
 

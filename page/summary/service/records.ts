@@ -92,7 +92,7 @@ export interface SummaryCitation extends SummaryContextMessage {
   /** The name of the chat or document. */
   source: string;
   /** Of a person chat it may join both user ids with "@". */
-  channel_id: string;
+  channel_id?: string;
   /** An IM channel type: 1 a person, 5 a thread, anything else a group. */
   channel_type?: number;
   document_id?: string;

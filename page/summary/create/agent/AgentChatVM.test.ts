@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { safeLocalStorage, safeSessionStorage } from '@/framework/session/safeStorage';
 import { resetApp } from '@/framework/testing/testApp';
 import { keepAgentChat } from '../../service/agentChatKeys';
@@ -18,6 +18,7 @@ const keys = () => safeLocalStorage.keys().filter((key) => key.startsWith('agent
 function openChat(setting: CreationSetting = {}) {
   const vm = new AgentChatVM(() => setting);
   vm.didMount();
+  onTestFinished(() => vm.didUnMount());
   const say = (text: string) => {
     vm.type(text);
     vm.send();
@@ -79,6 +80,21 @@ it('a message without a reply is a draft of the next page, unless the service ha
   last.vm.renew();
   await vi.waitUntil(() => last.vm.messages.length > 0);
   expect(last.vm.text).toBe('');
+});
+
+it('the reply to what an earlier page has sent shows when it comes, and costs no text', async () => {
+  vi.useFakeTimers();
+  const messages = [{ role: 'user', content: 'Launch' }];
+  const requests = stubSummary(() => envelope({ messages }));
+  keepAgentChat({ spaceId: 'acme', chatId: undefined }, { sessionId: 's1' });
+  const { vm } = openChat();
+  await vi.advanceTimersByTimeAsync(1000);
+  vm.type('Launch');
+  messages.push({ role: 'assistant', content: 'draft' });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([vm.messages.at(-1)?.content, vm.text]).toEqual(['draft', 'Launch']);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(requests).toHaveLength(2);
 });
 
 it('a chat reads what was chosen in it last, whatever another window had chosen for none', async () => {

@@ -4,6 +4,7 @@ import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
+import { isRecent } from '@/imClient/clock';
 import { failureText } from '../../detail/model/failures';
 import {
   type AgentChatMessage,
@@ -33,6 +34,8 @@ import { createAgentTaskBody } from '../createBody';
 import { SourceChoice } from '../SourceChoice';
 
 const REPLY_FAILED = 'summary.common.createFailed';
+const REPLY_TIMEOUT_MS = 120_000;
+const HISTORY_INTERVAL_MS = 3000;
 
 const NOTHING_TO_SAVE = 40004;
 const NO_SOURCE = 40001;
@@ -64,6 +67,7 @@ export class AgentChatVM extends ProviderListener {
   /** The space is that of the page, whichever the window shows when an answer comes. */
   readonly #place: AgentChatPlace;
   readonly #history = new LatestAnswer();
+  #historyTimer?: ReturnType<typeof setTimeout>;
   readonly #turns = new LatestAnswer();
   readonly #kept: KeptRequest<{ text: string; chats: readonly ChatCandidate[] }>;
   #sessionId = '';
@@ -106,7 +110,7 @@ export class AgentChatVM extends ProviderListener {
 
   override didUnMount(): void {
     this.#isOpen = false;
-    this.#history.drop();
+    this.#dropHistory();
     this.#endTurn();
   }
 
@@ -127,19 +131,31 @@ export class AgentChatVM extends ProviderListener {
     return this.messages.some(({ role }) => role === 'assistant');
   }
 
-  /** Without its history a chat starts empty, and still goes on. */
-  #loadHistory(sessionId: string): void {
+  /** Without its history a chat starts empty, and still goes on. `since` says from when on a reply has been awaited. */
+  #loadHistory(sessionId: string, since?: number): void {
     void this.#history.run(
       () => getAgentChatHistory(sessionId),
       ({ messages }) => {
         this.messages = messages;
         // What had gone out when the page was left is no draft any more.
         const lastSent = messages.findLast(({ role }) => role === 'user');
-        if (lastSent?.content === this.text.trim()) this.type('');
+        if (since === undefined && lastSent?.content === this.text.trim()) this.type('');
         this.notifyListener();
+        this.#awaitReply(sessionId, since);
       },
-      () => {},
+      () => this.#awaitReply(sessionId, since),
     );
+  }
+
+  /** The agent may still be answering what an earlier page has sent. */
+  #awaitReply(sessionId: string, since = Date.now()): void {
+    if (this.messages.at(-1)?.role !== 'user' || !isRecent(since, REPLY_TIMEOUT_MS)) return;
+    this.#historyTimer = setTimeout(() => this.#loadHistory(sessionId, since), HISTORY_INTERVAL_MS);
+  }
+
+  #dropHistory(): void {
+    clearTimeout(this.#historyTimer);
+    this.#history.drop();
   }
 
   readonly type = (text: string): void => {
@@ -158,7 +174,7 @@ export class AgentChatVM extends ProviderListener {
     if (!this.canSend) return;
     const request = this.#request(this.text.trim());
     Zoz.shared.track('smart_summary_agent_message_sent', { has_reference: this.reference !== undefined });
-    this.#history.drop();
+    this.#dropHistory();
     this.#takeSession(request.session_id);
     // It stays a draft until there is a reply: the session may have expired, and the page closes.
     this.text = '';
@@ -272,7 +288,7 @@ export class AgentChatVM extends ProviderListener {
   };
 
   readonly startNewSession = (): void => {
-    this.#history.drop();
+    this.#dropHistory();
     this.#endTurn();
     this.#sessionId = this.#requestId = '';
     this.messages = [];

@@ -4,7 +4,7 @@ import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import type { UnfinishedWork } from '@/framework/leaving/places';
 import { t } from '@/framework/text/i18n';
-import { editSummary, personalDraftSummary, personalEditSummary } from '../../service/calls/results';
+import { editSummary, getPersonalResult, personalDraftSummary, personalEditSummary } from '../../service/calls/results';
 import { SummaryFailure } from '../../service/httpClient';
 import { canStartMainEdit, hasSubmitted, isByPerson } from '../model/detailRules';
 import type { SummaryDetailVM } from '../model/SummaryDetailVM';
@@ -92,12 +92,15 @@ export class EditingVM implements UnfinishedWork {
   /** The outcome is told even to who has left the page meanwhile. */
   async #send(taskId: number, edit: SummaryEdit, isForPeople: boolean): Promise<void> {
     const complain = beginDeed('summary.editor.saveFailed');
+    let isOutdated = false;
     try {
+      isOutdated = (edit.target !== 'result' || isForPeople) && (await hasReportChanged(taskId, edit));
+      if (isOutdated) throw new SummaryFailure('', { status: HTTP_CONFLICT });
       await store(taskId, edit, isForPeople);
       toast.success(t('summary.editor.saveSuccess'));
     } catch (failure) {
-      const isDraft = edit.target === 'draft';
-      const reason = t(isDraft ? 'summary.editor.draftAlreadySubmitted' : 'summary.editor.contentUpdated');
+      const wasSubmitted = edit.target === 'draft' && !isOutdated;
+      const reason = t(wasSubmitted ? 'summary.editor.draftAlreadySubmitted' : 'summary.editor.contentUpdated');
       if (isConflict(failure)) this.#offerCopy(complain, reason, edit.content);
       else complain(failure);
       throw failure;
@@ -136,6 +139,12 @@ function withSavedText(state: DetailState, { target, content }: SummaryEdit): Pa
 }
 
 const isConflict = (failure: unknown) => failure instanceof SummaryFailure && failure.status === HTTP_CONFLICT;
+
+/** The service takes any text for a report, also in place of one that the user hasn't seen. */
+async function hasReportChanged(taskId: number, { initialContent, content }: SummaryEdit): Promise<boolean> {
+  const { content: stored = '' } = await getPersonalResult(taskId);
+  return stored !== initialContent && stored !== content;
+}
 
 function store(taskId: number, { target, content, baseResultId }: SummaryEdit, isForPeople: boolean): Promise<void> {
   if (target === 'draft') return personalDraftSummary(taskId, content);

@@ -261,6 +261,20 @@ describe('a running task', () => {
     expect(vm.state.members).toMatchObject([{ status: 'accepted' }]);
   });
 
+  it('shows who of a team has answered, though its status stays the same and a list looks at it', async () => {
+    const { vm, service } = openTask({
+      'summaries/7': mine({ status: TaskStatus.WAITING_CONFIRM, participants: TEAM }),
+      'summaries/batch-status': status(TaskStatus.WAITING_CONFIRM),
+    });
+    await pass();
+    service['summaries/7/members'] = { members: [{ user_id: 'bo', user_name: 'Bo', status: 'declined' }] };
+    for (let beats = 0; beats < 3; beats++) {
+      sendSummaryEvent('summary-batch-heartbeat', { taskIds: [7] });
+      await pass(2000);
+    }
+    expect(vm.state.members).toMatchObject([{ status: 'declined' }]);
+  });
+
   it('is reported once for each run that the page sees end', async () => {
     const track = vi.spyOn(Zoz.shared, 'track');
     const outcomes = () => track.mock.calls.filter(([event]) => event === 'smart_summary_completed').length;

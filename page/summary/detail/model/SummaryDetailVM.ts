@@ -25,7 +25,7 @@ import {
 } from '../../service/records';
 import type { SummaryStreamScope } from '../../service/streams';
 import { DetailStore } from './DetailStore';
-import { taskHeading } from './detailRules';
+import { isMultiCollab, taskHeading } from './detailRules';
 import { failureText, isGone, isRefusal } from './failures';
 import { PersonalReport } from './PersonalReport';
 import { RunFollower } from './RunFollower';
@@ -119,10 +119,7 @@ export class SummaryDetailVM extends DetailStore {
       this.queuedAction ??= consumeSummaryDetailAction(this.taskId, ZERuv.shared.currentSpaceId);
     const stops = [
       listenToSummaryEvent('summary-status-change', ({ taskIds }) => this.#hearOfChange(taskIds)),
-      listenToSummaryEvent(
-        'summary-batch-heartbeat',
-        ({ taskIds }) => this.#isMeant(taskIds) && this.#run.poll.hearList(),
-      ),
+      listenToSummaryEvent('summary-batch-heartbeat', ({ taskIds }) => this.#isMeant(taskIds) && this.#hearList()),
       listenToSummaryEvent('summary-list-unmount', () => this.#run.poll.loseList()),
       // What a list's card can do may have changed this task.
       subscribeBus('summary-list-refresh-requested', () => !this.#isSpeaking && void this.loadDetail()),
@@ -243,10 +240,9 @@ export class SummaryDetailVM extends DetailStore {
    * people's reports too.
    */
   async #loadAround({ task_id, status, result, result_id, schedule_id, summary_mode }: SummaryTask): Promise<void> {
-    if (status === TaskStatus.COMPLETED) {
-      if (result_id) void markRead(task_id, { team_result_id: result_id });
-      if (result) void this.#versions.load(task_id);
-    }
+    if (status === TaskStatus.COMPLETED && result_id) void markRead(task_id, { team_result_id: result_id });
+    // A run that has failed or was cancelled leaves the earlier text.
+    if (isTerminalStatus(status) && result) void this.#versions.load(task_id);
     if (schedule_id) {
       void this.loadSchedule(schedule_id);
     } else {
@@ -304,6 +300,7 @@ export class SummaryDetailVM extends DetailStore {
     // Of a task that is gone the service says nothing here. Its record's failure says it to the user.
     if (status === undefined) await this.loadDetail();
     else if (status !== this.#lastKnownStatus) await this.#lookAgain();
+    else if (isMultiCollab(this.state)) await this.loadMembers();
   }
 
   #trackCompletion(status: TaskStatus): void {
@@ -334,8 +331,13 @@ export class SummaryDetailVM extends DetailStore {
   #hearOfChange(taskIds: number[]): void {
     // The page's own word isn't a list's: nobody else may be looking at the task.
     if (this.#isSpeaking || !this.#isMeant(taskIds)) return;
-    this.#run.poll.hearList();
+    this.#hearList();
     void this.#lookAgain();
+  }
+
+  /** Of a team's people a list tells nothing, so their page goes on asking. */
+  #hearList(): void {
+    if (!isMultiCollab(this.state)) this.#run.poll.hearList();
   }
 
   /** The task isn't there any more for this user. */

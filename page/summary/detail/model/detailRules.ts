@@ -68,7 +68,13 @@ export function ownParticipation({ detail, uid }: Viewed): SummaryParticipant | 
   return detail?.participants?.find(({ user_id }) => user_id === uid);
 }
 
+/** Whether the task has ended without a result. Then it takes neither answers nor reports. */
+export function endedInVain({ detail }: Pick<DetailState, 'detail'>): boolean {
+  return detail?.status === TaskStatus.FAILED || detail?.status === TaskStatus.CANCELLED;
+}
+
 export function isInvited(state: Viewed): boolean {
+  if (endedInVain(state)) return false;
   const own = ownParticipation(state);
   const isPending = own !== undefined && (own.status ?? ParticipantStatus.PENDING) === ParticipantStatus.PENDING;
   return isPending && (state.detail?.participants?.length ?? 0) > 1;

@@ -90,10 +90,12 @@ it.each<[string, ScheduleItem, boolean]>([
   expect(needsScheduleConfirm(stateOf({ scheduleItem, detail: document }))).toBe(false);
 });
 
-test('only one of several people can be invited', () => {
+test('only one of several people can be invited, and not once the task was cancelled', () => {
   const pending = { user_id: 'ann', status: 0 as const };
   expect(isInvited(stateOf({ detail: taskOf({ participants: [pending] }) }))).toBe(false);
   expect(isInvited(stateOf({ detail: taskOf({ participants: [pending, { user_id: 'bo' }] }) }))).toBe(true);
+  const cancelled = { participants: [pending, { user_id: 'bo' }], status: TaskStatus.CANCELLED };
+  expect(isInvited(stateOf({ detail: taskOf(cancelled) }))).toBe(false);
 });
 
 test('one’s own report comes first, and isn’t missed while it can still be submitted', () => {

@@ -51,6 +51,10 @@ export async function refine(vm: SummaryDetailVM, taskId: number, feedback: stri
     if (!outcome) throw noText();
     vm.patch({ ...applyOutcome(vm.state, target, { ...outcome, content: outcome.content || text.text }, feedback) });
     toast.success(t('summary.detail.refineSuccess', { values: { version: outcome.version ?? '' } }));
+  } catch (failure) {
+    // The text may have been changed elsewhere. Feedback to the old one would be refused, too.
+    if (failure instanceof SummaryFailure) void vm.loadDetail();
+    throw failure;
   } finally {
     text.stop();
     vm.patch({ refinement: undefined });

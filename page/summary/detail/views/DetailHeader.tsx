@@ -47,11 +47,12 @@ export function DetailHeader() {
 function HeaderActions() {
   const { t } = useI18n();
   const { state, actions } = useDetail();
-  const { detail, personalResult, edit } = state;
+  const { detail, personalResult, edit, versionPreview, refinement } = state;
   if (!detail) return null;
   const { status, trigger_type, result } = detail;
   const isCompleted = status === TaskStatus.COMPLETED;
   const hasText = [result?.content, personalResult?.content].some((text) => text?.trim());
+  const showsOtherText = Boolean(edit || versionPreview || refinement);
   // A new run would write over a text that is being edited.
   const mayRegenerate = !edit && (isCreator(state) || isMultiCollab(state));
   return (
@@ -65,7 +66,7 @@ function HeaderActions() {
       {isCompleted && (
         <HeaderAction
           icon={<Forward />}
-          disabled={trigger_type === TriggerType.AGENT && !hasText}
+          disabled={showsOtherText || (trigger_type === TriggerType.AGENT && !hasText)}
           onClick={() => actions.exporting.forward()}
         >
           {t('summary.detail.forwardToChat')}

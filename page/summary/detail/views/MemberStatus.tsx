@@ -11,7 +11,7 @@ import { usePersonName } from '../../citations/PersonName';
 import type { SummaryMember, SummaryMemberStatus } from '../../service/records';
 import { formatDate } from '../../service/times';
 import { useDetail } from '../detailContext';
-import { isCreator, isMultiCollab, ownParticipation } from '../model/detailRules';
+import { endedInVain, isCreator, isMultiCollab, ownParticipation } from '../model/detailRules';
 import { InvitationAnswers } from './TeamButtons';
 
 const PENDING = ['summary.memberStatus.pending', 'warning'] as const;
@@ -88,7 +88,7 @@ function MemberRow({ member: { user_id, user_name, status, submitted_at } }: { m
     <li>
       <span>{name}</span>
       <Tag tone={tone}>{t(label)}</Tag>
-      {isOwn && status === 'pending' && <InvitationAnswers />}
+      {isOwn && status === 'pending' && !endedInVain(state) && <InvitationAnswers />}
       {submitted_at && <time>{formatDate(submitted_at)}</time>}
       {permissions?.can_remove_member && !isOwn && user_id !== creator_id && (
         <ConfirmPopover

@@ -3,6 +3,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useListener } from '@/framework/viewModel/useViewModel';
 import { useDetail } from '../detailContext';
+import { endedInVain } from '../model/detailRules';
 
 /** Hands in the user's report. While feedback is rewriting it, the team would get the old text. */
 export function SubmitButton() {
@@ -10,6 +11,7 @@ export function SubmitButton() {
   const { state, actions } = useDetail();
   const { task } = actions;
   useListener(task);
+  if (endedInVain(state)) return null;
   return (
     <VZButton
       size="sm"

@@ -12,13 +12,13 @@ import { TaskMetadata } from './Sources';
 export function TeamSummary() {
   const { t } = useI18n();
   const { state } = useDetail();
-  const { detail, members } = state;
+  const { detail, members, versionPreview } = state;
   if (!detail?.result) return null;
-  if (isMultiCollabRegenerating(state)) return <PreviousTeamSummary result={detail.result} />;
+  if (isMultiCollabRegenerating(state) && !versionPreview) return <PreviousTeamSummary result={detail.result} />;
 
   const submitted = members.filter(hasSubmitted).length;
   // The text needn't wait for the list of those who wrote it.
-  if (!isMultiCollab(state) || (members.length > 0 && submitted === 0)) return null;
+  if (!isMultiCollab(state) || (members.length > 0 && submitted === 0 && !versionPreview)) return null;
   return (
     <section>
       <TaskMetadata />

@@ -86,7 +86,7 @@ describe('a message', () => {
     const question: Said[0] = { role: 'user', id: 3, content: 'Why?', scope_version: 1 };
     say(question);
     await controller.renew();
-    expect([texts().at(-1), controller.failure]).toEqual(['Why?', lost]);
+    expect([texts().at(-1), controller.failure, controller.isAnswering]).toEqual(['Why?', lost, false]);
 
     const answer = turn({ message_id: 4, result_type: 'explanation', reply: 'Because', state: stateWith({}) });
     service.sendMessage.mockResolvedValue(adaptSummaryWorkspaceTurn(answer));
@@ -172,7 +172,11 @@ describe('an earlier conversation', () => {
     const unanswered = history({ state: stateWith({}), messages: messages.slice(0, 1) });
     service.loadSession.mockResolvedValue(adaptSummaryWorkspaceHistory(unanswered));
     await controller.start();
+    const isShownAnswering = vi.fn();
+    controller.addListener(() => isShownAnswering(controller.isAnswering));
+    expect(controller.isAnswering).toBe(true);
     await vi.advanceTimersByTimeAsync(600_000);
+    expect(isShownAnswering).toHaveBeenLastCalledWith(false);
     expect(service.loadSession).toHaveBeenCalledTimes(1 + 120 / 3);
 
     const { controller: next, ...opened } = open('s1');

@@ -92,6 +92,16 @@ export class SummaryWorkbenchController extends ProviderListener {
     return this.#operation?.activity;
   }
 
+  /** Also what an earlier page has asked. What seems lost of this one's can be sent again as it was. */
+  get isAnswering(): boolean {
+    const isAsked = this.activity === 'sending' || this.activity === 'confirming';
+    return isAsked || (this.#followed !== undefined && this.#isAnswerDue && !this.#lostMessage?.requestId);
+  }
+
+  get #isAnswerDue(): boolean {
+    return this.#unansweredSince !== undefined && isRecent(this.#unansweredSince, ANSWER_TIMEOUT_MS);
+  }
+
   /** For a page that is shown. Brings the earlier conversation, and may be called again when that has failed. */
   async start(): Promise<void> {
     this.#isShown = true;
@@ -329,9 +339,8 @@ export class SummaryWorkbenchController extends ProviderListener {
   get #awaited(): string | undefined {
     const { workflow } = this.model;
     const task = workflow?.resultType === 'workflow_started' && workflow.taskId;
-    const isAnswering = this.#unansweredSince !== undefined && isRecent(this.#unansweredSince, ANSWER_TIMEOUT_MS);
-    const isWatching = this.#isShown && !this.#operation && (task || isAnswering);
-    return isWatching ? [this.#sessionId, task, isAnswering].join(':') : undefined;
+    const isWatching = this.#isShown && !this.#operation && (task || this.#isAnswerDue);
+    return isWatching ? [this.#sessionId, task, this.#isAnswerDue].join(':') : undefined;
   }
 
   #changed(): void {
@@ -377,7 +386,7 @@ export class SummaryWorkbenchController extends ProviderListener {
       this.#changed();
     } else {
       // The agent may have taken too long.
-      this.#watch();
+      this.#changed();
     }
     return signal.aborted;
   }

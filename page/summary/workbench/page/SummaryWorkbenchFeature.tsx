@@ -88,14 +88,14 @@ function AwaitedHistory({ vm }: { vm: WorkbenchVM }) {
 function Conversation({ vm, field }: { vm: WorkbenchVM; field: RefObject<HTMLTextAreaElement | null> }) {
   const { t } = useI18n();
   const { controller, scopeEditor, hasStarted, isBusy, notice } = vm;
-  const { model, activity, steps } = controller;
+  const { model, steps } = controller;
   return (
     <>
       {model.messages.length > 0 && (
         <ConversationLog
           model={model}
           steps={steps}
-          isAnswering={activity === 'sending' || activity === 'confirming'}
+          isAnswering={controller.isAnswering}
           isBusy={isBusy}
           onAction={vm.act}
         />

@@ -7,8 +7,9 @@ import { Channel } from '@/imClient/records';
 import { legacySummaryMessagingPort } from '../../port/legacySummaryMessagingPort';
 import { envelope, streamed, stubSummary } from '../../service/testing/stubSummary';
 import { createLastDaysTimeRange, scopeDates } from '../../service/timeRanges';
+import { canSaveCurrentPreview } from '../model/artifacts';
 import type { SummaryWorkspaceContext } from '../protocol/wireRecords';
-import { history, proposal, turn, workflow } from '../testing/answers';
+import { context, history, preview, proposal, turn, workflow } from '../testing/answers';
 import { type WorkbenchSetting, WorkbenchVM } from './WorkbenchVM';
 
 type Answer = Parameters<typeof stubSummary>[0];
@@ -127,6 +128,28 @@ describe('a message', () => {
     expect(sentNext()).toMatchObject([
       { message: 'And the risks?', summary_context: { selected_channels: [{ chat_id: 'design' }] } },
     ]);
+  });
+
+  it.each(['Summarize Launch', ''])('%j leaves the scope to the agent once it has gone out', async (text) => {
+    const { vm, sent } = await open(() => new Promise(() => {}));
+    vm.scopeEditor.chooseChats([{ chat_id: 'launch', chat_type: 'group', name: 'Launch', member_count: null }]);
+    vm.type(text);
+    void vm.send();
+    await vi.waitUntil(() => sent().length > 0);
+    close();
+
+    const [{ message: content }] = sent() as [{ message: string }];
+    const question = { role: 'user', id: 1, content, scope_version: 2 } as const;
+    const asked = { scope_version: 2, summary_context: context };
+    const unanswered = await open(() => envelope(history({ state: asked, messages: [question] })));
+    expect([unanswered.vm.hasStarted, unanswered.vm.canGenerate]).toEqual([true, false]);
+    close();
+
+    const wider = { scope_version: 3, summary_context: { ...context, referenced_task_ids: [7] } };
+    const answer = { role: 'assistant', id: 2, content: '', scope_version: 3, result_type: 'agent_preview' } as const;
+    const state = { ...wider, current_preview: { ...preview, scope_version: 3 } };
+    const { vm: next } = await open(() => envelope(history({ state, messages: [question, answer] })));
+    expect(canSaveCurrentPreview(next.controller.model)).toBe(true);
   });
 
   it('that was under way when the page was left is no draft any more', async () => {

@@ -120,9 +120,11 @@ export class WorkbenchVM extends ProviderListener {
 
   /** What the page was left with comes back with its text, or the summary would read more than the user wants. */
   #chooseAgain(): void {
-    const { scope } = this.#memory;
+    const { scope, scopeVersion = Number.POSITIVE_INFINITY } = this.#memory;
     const { derivedFromTask } = this.#setting;
-    if (!scope) return;
+    // It has gone out without a word, and the agent may have changed it since.
+    const isSent = !this.text && this.controller.model.messages.some((message) => message.scopeVersion >= scopeVersion);
+    if (!scope || isSent) return;
     const referencedTaskIds = derivedFromTask ? [derivedFromTask.task_id] : scope.referencedTaskIds;
     this.controller.updateScope({ ...scope, referencedTaskIds });
   }
@@ -161,8 +163,7 @@ export class WorkbenchVM extends ProviderListener {
 
   /** From then on the template stays, and only words go out. */
   get hasStarted(): boolean {
-    const { activity, model } = this.controller;
-    return activity === 'sending' || hasAcceptedTurn(model);
+    return this.controller.isAnswering || hasAcceptedTurn(this.controller.model);
   }
 
   get hasTypedText(): boolean {
@@ -224,7 +225,7 @@ export class WorkbenchVM extends ProviderListener {
     if (this.#hasClosed) return;
     const { text } = this;
     const { model } = this.controller;
-    this.#memory.keep(text, text || hasUnsentScope(model) ? model.scope : undefined);
+    this.#memory.keep(text, text || hasUnsentScope(model) ? model : undefined);
   }
 
   readonly focusComposer = (): void => {

@@ -3,7 +3,7 @@
 import type { ChannelRef } from '@/imClient/channelIds';
 import { KeptRequest } from '../../service/KeptRequest';
 import { keepConversation, takeConversation, WORKBENCH_KEY } from '../../service/leftConversations';
-import type { SummaryWorkbenchScope } from '../protocol/records';
+import type { SummaryWorkbenchModel, SummaryWorkbenchScope } from '../protocol/records';
 
 interface Place {
   uid: string;
@@ -14,10 +14,11 @@ interface Place {
   refinedTaskId?: number;
 }
 
-interface Conversation {
+type Choice = Partial<Pick<SummaryWorkbenchModel, 'scope' | 'scopeVersion'>>;
+
+/** With what was chosen since its last message. */
+interface Conversation extends Choice {
   sessionId: string;
-  /** Chosen since the agent's last answer. */
-  scope?: SummaryWorkbenchScope;
 }
 
 export class ConversationMemory {
@@ -26,6 +27,8 @@ export class ConversationMemory {
   /** Unsent, like the scope that was chosen for it. */
   readonly text: string;
   readonly scope?: SummaryWorkbenchScope;
+  /** Of what was chosen without a text. */
+  readonly scopeVersion?: number;
 
   readonly #key?: string;
   readonly #kept: KeptRequest<{ text: string; scope: SummaryWorkbenchScope }>;
@@ -41,20 +44,21 @@ export class ConversationMemory {
     this.sessionId = this.#conversation.sessionId || undefined;
     // What was chosen without a text is meant for its own conversation.
     this.scope = text || !this.sessionId ? scope : this.#conversation.scope;
+    this.scopeVersion = this.#conversation.scopeVersion;
   }
 
-  readonly keepSession = (id: string | undefined): void => this.#keepConversation(id, this.#conversation.scope);
+  readonly keepSession = (sessionId = ''): void => this.#keepConversation({ ...this.#conversation, sessionId });
 
-  keep(text: string, scope: SummaryWorkbenchScope | undefined): void {
+  keep(text: string, { scope, scopeVersion }: Choice = {}): void {
     const { sessionId } = this.#conversation;
     if (scope && (text || !sessionId)) this.#kept.keep({ text, scope });
     else this.#kept.forget();
-    if (scope !== this.#conversation.scope) this.#keepConversation(sessionId, scope);
+    if (scope !== this.#conversation.scope) this.#keepConversation({ sessionId, scope, scopeVersion });
   }
 
-  #keepConversation(sessionId = '', scope?: SummaryWorkbenchScope): void {
+  #keepConversation(conversation: Conversation): void {
     if (!this.#key) return;
-    this.#conversation = { sessionId, scope };
-    keepConversation(this.#key, sessionId ? this.#conversation : undefined);
+    this.#conversation = conversation;
+    keepConversation(this.#key, conversation.sessionId ? conversation : undefined);
   }
 }
