@@ -136,21 +136,28 @@ test('linked words come back as a link from a draft and a recalled message, and 
   await isWhole();
 });
 
-test('a picture and a mention can be cut and pasted within the field', async ({ newProfile, service }) => {
+test('a picture and a mention can be cut and pasted within the field, and in another chat', async ({
+  newProfile,
+  service,
+}) => {
   const sam = await openShowcase(
     await newProfile({ user: 'sam', permissions: ['clipboard-read', 'clipboard-write'] }),
     service,
   );
+  await open(sam, 'Packing list');
   await sam.keyboard.type('@');
   await sam.getByRole('option', { name: 'Tess Vale' }).click();
   await paste(sam, { file: PNG });
-  await sam.keyboard.press('Control+a');
-  await sam.keyboard.press('Control+x');
-  await sam.keyboard.type('for ');
-  await sam.keyboard.press('Control+v');
-  await field(sam).getByAltText('a.png').waitFor();
+  for (const chat of ['Packing list', 'Showcase']) {
+    await sam.keyboard.press('Control+a');
+    await sam.keyboard.press('Control+x');
+    await open(sam, chat);
+    await sam.keyboard.type('for ');
+    await sam.keyboard.press('Control+v');
+    await field(sam).getByAltText('a.png').waitFor();
+  }
   await sam.keyboard.press('Enter');
-  await expectStored(service, { type: 14, plain: 'for @Tess Vale [图片]', mention: { uids: ['tess'] } });
+  await expectStored(service, { type: 14, plain: 'for for @Tess Vale [图片]', mention: { uids: ['tess'] } });
 });
 
 test('a secret is stopped before it enters the field', async ({ newProfile, service }) => {

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect, onTestFinished } from 'vitest';
 import { duringOutage, field, holdRequests, log, open, row, send, start } from '../chat/steps';
+import { chooseInMenu } from '../conversation/viewSteps';
 import { test } from '../support/journey';
 import { isLostWithPage, shows } from '../support/steps';
 import {
@@ -116,6 +117,32 @@ test.for([
       .toContain(caption[0] ?? 'plan.pdf');
   },
 );
+
+test('a recalled message is sent again as a whole, though its picture is slow, and leaves the cursor where it is', async ({
+  newProfile,
+  service,
+}) => {
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  await sam.keyboard.type('the ');
+  await paste(sam, { file: PNG });
+  await sam.keyboard.type(' route');
+  await sam.keyboard.press('Enter');
+  await expectStored(service, { plain: 'the [图片] route' });
+  await chooseInMenu(log(sam).getByRole('article').last(), 'Recall');
+
+  const release = await holdRequests(sam, '**/file/chat/**');
+  const fetched = sam.waitForRequest('**/file/chat/**');
+  await log(sam).getByRole('button', { name: 'Re-edit' }).last().click();
+  await fetched;
+  await sam.keyboard.type('s');
+  await sam.keyboard.press('Enter');
+  await open(sam, 'Packing list');
+  await sam.keyboard.type('rope');
+  release();
+  await expectStored(service, { plain: 'the [图片] routes' });
+  await sam.keyboard.type(', tent');
+  expect(await lines(sam)).toEqual(['rope, tent']);
+});
 
 test('a refused file comes back alone, and the text goes out', async ({ newProfile, service }) => {
   const sam = await openShowcase(await newProfile({ user: 'sam' }), service);

@@ -20,6 +20,7 @@ import { keepReply, messageOfReference, parkReply, reply, resumeReply } from './
 import { beginSelection, endSelection } from './actions/selection';
 import { ComposerLink } from './ComposerLink';
 import type { ConversationHandle, FileMessageReference } from './ConversationHandle';
+import { isThere } from './composer/parts/standIn';
 import { type AttachmentSource, type ChatComposerContext, HandlerType } from './contracts';
 import type { ConversationProps } from './conversationProps';
 import { Drafts } from './drafts/Drafts';
@@ -58,7 +59,7 @@ export class ConversationView implements ConversationHandle {
       okText: t('base.chatPage.continueSwitch'),
       onOk: leave,
     }),
-    keep: () => keepFiles(this.key, this.getPendingAttachments()),
+    keep: () => keepFiles(this.key, this.getPendingAttachments().filter(isThere)),
   };
   readonly #consumedComposeIds = new Set<string>();
   #isMounted = false;
@@ -68,7 +69,8 @@ export class ConversationView implements ConversationHandle {
     this.props = props;
     this.key = composeRecoveryKey(vm.channel);
     this.geometry = new VirtualGeometry(vm);
-    const extra = new ExtraRecord(this.key, vm, this.geometry);
+    // The service has one record of a person's chat for all spaces, so the writes of all go through one queue.
+    const extra = new ExtraRecord(vm.channel.getChannelKey(), vm, this.geometry);
     this.drafts = new Drafts(this.key, extra, this.composer, vm, () => this.#onSent());
   }
 
@@ -289,6 +291,7 @@ export class ConversationView implements ConversationHandle {
 
   async addPendingAttachments(files: File[], source?: AttachmentSource): Promise<string | undefined> {
     const composer = this.composer.live;
+    composer?.focus();
     return composer ? addPendingAttachments(composer, files, source) : this.closure;
   }
 

@@ -14,8 +14,8 @@ export function channelRoutes(api: Api): void {
   });
 }
 
-function describe({ service, uid }: Call, id: string, type: number) {
-  if (type === ChannelType.person) return userRecord(service, getUser(service, id), uid);
+function describe({ service, uid, spaceId }: Call, id: string, type: number) {
+  if (type === ChannelType.person) return userRecord(service, getUser(service, id), uid, spaceId);
   if (type !== ChannelType.group) throw notFound('channel');
 
   // Former members still have the group in their lists, and need its name.

@@ -1,3 +1,4 @@
+import { ContentType, isNoticeType } from '../im/protocol';
 import type { Service } from '../service';
 import type { StoredMessage } from '../store/MessageLog';
 import { nextNumber, rowKey, table } from '../store/table';
@@ -43,7 +44,7 @@ export function syncConversations(service: Service, uid: string, spaceId: string
   const groups = new Set(shown.flatMap((room) => (room.kind === 'direct' ? [] : [room.group])));
   return {
     conversations: shown.map((room) => conversationRecord(service, room, uid, spaceId, messageCount)),
-    users: [...peers].map((peer) => userRecord(service, getUser(service, peer), uid)),
+    users: [...peers].map((peer) => userRecord(service, getUser(service, peer), uid, spaceId)),
     groups: [...groups].map((group) => groupRecord(service, group, uid)),
     space_memberships: groupsOf(service, uid).map((group) => ({
       channel_id: group.no,
@@ -114,20 +115,31 @@ function directChatInSpace(service: Service, room: Room, uid: string, spaceId: s
   return { space_unread };
 }
 
-/** Muted conversations and the threads of muted groups don't count, nor do messages that belong to no space in particular. */
+/**
+ * Muted conversations and the threads of muted groups don't count, nor does a lone notice, nor do messages that belong to
+ * no space in particular.
+ */
 function unreadBySpace(service: Service, rooms: Room[], uid: string): Record<string, number> {
   const counts = new Map(spacesOf(service, uid).map((space) => [space.id, 0]));
   const isMuted = (room: Room) => preferencesOf(service, room, uid).mute === 1;
   for (const room of rooms) {
     if (isMuted(room) || (room.kind === 'thread' && isMuted(groupRoom(room.group)))) continue;
     const roomSpace = spaceOfRoom(room, uid);
-    for (const message of unreadMessages(service, room, uid)) {
+    const unread = unreadMessages(service, room, uid);
+    const last = newest(service, room);
+    if (last && unread.length === 1 && unread[0] === last && isGroupNotice(last)) continue;
+    for (const message of unread) {
       const spaceId = roomSpace || spaceOfMessage(room, message);
       const count = counts.get(spaceId);
       if (count !== undefined) counts.set(spaceId, count + 1);
     }
   }
   return Object.fromEntries(counts);
+}
+
+/** About the group itself. That a thread has begun is news. */
+function isGroupNotice({ payload: { type } }: StoredMessage): boolean {
+  return isNoticeType(type) && type !== ContentType.threadCreated;
 }
 
 export function setUnread(service: Service, room: Room, uid: string, count: number, spaceId: string): void {

@@ -29,7 +29,16 @@ function sharesContact(service: Service, { uid }: User, viewer: string): boolean
   return viewer === uid || (isSwitchedOn(service, 'profile_contact_info_on') && shareASpace(service, viewer, uid));
 }
 
-export function userRecord(service: Service, user: User, viewer: string) {
+/** What tells somebody from outside the space in which the viewer is. */
+function originFields(service: Service, user: User, viewer: string, currentSpaceId: string) {
+  if (!currentSpaceId || isInSpace(service, currentSpaceId, user.uid)) return { is_external: 0 };
+  const home = spacesOf(service, user.uid)[0];
+  // A stranger without any space has no home to tell by, and can't be written to either.
+  const isStranger = !relationTo(service, viewer, user.uid).friend && !user.robot;
+  return { is_external: flag(isStranger), home_space_id: home?.id, home_space_name: home?.name };
+}
+
+export function userRecord(service: Service, user: User, viewer: string, currentSpaceId = '') {
   const mine = relationTo(service, viewer, user.uid);
   const theirs = relationTo(service, user.uid, viewer);
   const botFields = user.robot && {
@@ -39,6 +48,7 @@ export function userRecord(service: Service, user: User, viewer: string) {
     bot_creator_name: user.creatorUid ? nameOf(service, user.creatorUid) : '',
     bot_commands: user.commands && JSON.stringify(user.commands),
   };
+  const origin = user.robot ? undefined : originFields(service, user, viewer, currentSpaceId);
   return {
     uid: user.uid,
     name: user.name,
@@ -58,27 +68,21 @@ export function userRecord(service: Service, user: User, viewer: string) {
     ...realNameFields(user),
     ...preferencesOf(service, directRoom(viewer, user.uid), viewer),
     ...botFields,
-    extra: { short_no: user.shortNo, sex: user.sex, ...realNameFields(user), ...botFields },
+    extra: { short_no: user.shortNo, sex: user.sex, ...realNameFields(user), ...botFields, ...origin },
   };
 }
 
 /** What the profile adds: the phone, the space that two friends share, and the home of somebody from outside. */
 export function profileRecord(service: Service, user: User, viewer: string, currentSpaceId: string) {
-  const theirSpaces = spacesOf(service, user.uid);
-  const isOutsider = currentSpaceId !== '' && !isInSpace(service, currentSpaceId, user.uid);
-  const home = isOutsider ? theirSpaces[0] : undefined;
-  const common = theirSpaces.find((space) => findSpaceMember(space, viewer));
+  const common = spacesOf(service, user.uid).find((space) => findSpaceMember(space, viewer));
   const isFriend = relationTo(service, viewer, user.uid).friend;
   const phone = sharesContact(service, user, viewer) ? user.phone : undefined;
   return {
-    ...userRecord(service, user, viewer),
+    ...userRecord(service, user, viewer, currentSpaceId),
     phone: phone && `+${phone.countryCode} ${phone.number}`,
     phone_country_code: phone?.countryCode,
     source_desc: isFriend ? (common?.name ?? '') : '',
-    // A stranger without any space has no home to tell by, and can't be written to either.
-    is_external: flag(isOutsider && !isFriend && !user.robot),
-    home_space_id: home?.id,
-    home_space_name: home?.name,
+    ...originFields(service, user, viewer, currentSpaceId),
   };
 }
 

@@ -1,8 +1,10 @@
 import type { Service } from '../service';
 import { isSwitchedOn } from './appConfig';
+import { roomCommand } from './commands';
 import { changeMembers, leaveGroup } from './groupMembership';
 import { findMember, groups, homeOfGroup } from './groups';
 import { forbidden, invalid, notFound, Refusal } from './Refusal';
+import { roomsOf } from './rooms';
 import { randomId } from './secrets';
 import { findSpaceMember, requireSpaceRole, type Space, type SpaceMember, SpaceRole, spaces } from './spaces';
 
@@ -18,6 +20,11 @@ export function createSpace(
   return space;
 }
 
+/** Whoever has a chat with them writes to a colleague from now on, or to an outsider. */
+function tellPeers(service: Service, uid: string): void {
+  for (const room of roomsOf(service, uid)) if (room.kind === 'direct') roomCommand(service, room, 'channelUpdate');
+}
+
 /** Who was a guest in groups of the space is one no longer. */
 export function admitToSpace(service: Service, space: Space, uid: string): void {
   space.members.push({ uid, role: SpaceRole.member });
@@ -26,6 +33,7 @@ export function admitToSpace(service: Service, space: Space, uid: string): void 
     const guest = group.spaceId === space.id ? findMember(group, uid) : undefined;
     if (guest) changeMembers(service, group, [guest], { sourceSpaceId: undefined });
   }
+  tellPeers(service, uid);
 }
 
 function getSpaceMember(space: Space, uid: string): SpaceMember {
@@ -77,4 +85,5 @@ function dismiss(service: Service, space: Space, uid: string): void {
     if (findMember(group, uid) && homeOfGroup(group, uid) === space.id) leaveGroup(service, group, uid);
   }
   space.members = space.members.filter((member) => member.uid !== uid);
+  tellPeers(service, uid);
 }

@@ -11,8 +11,15 @@ import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { ConversationVM } from '@/im/conversation/ConversationVM';
 import { createFakeWindow } from '@/im/conversation/testing/fakeWindow';
 import { MessageWrap } from '@/im/message/messageWrap';
+import { CommonDataSource } from '@/im/sources/commonDataSource';
 import { type MessageContent, PlainTextContent } from '@/imClient/contents';
 import { Channel, Message } from '@/imClient/records';
+import {
+  buildZunoRichTextClipboardPayload,
+  encodeZunoRichTextClipboardPayload,
+  ZUNO_RICHTEXT_CLIPBOARD_ATTR,
+} from '@/messages/clipboard/payload';
+import { createRichTextContent, makeImageBlock, makeTextBlock } from '@/messages/text/richTextContent';
 import { type ChatComposerContext, HandlerType } from '../contracts';
 import { composeRecoveryKey } from '../recovery/composeKey';
 import { composeRecoveryStore } from '../recovery/recoveryStore';
@@ -44,9 +51,10 @@ interface Scene {
   channel?: Channel;
   extensions?: ChatComposerExtensions;
   before?(vm: ConversationVM): void;
+  draft?: string;
 }
 
-function show({ channel = BO, extensions, before }: Scene = {}) {
+function show({ channel = BO, extensions, before, draft }: Scene = {}) {
   const { env } = createFakeWindow({ channel });
   const vm = new ConversationVM(channel, 0, { env });
   const sent: MessageContent[] = [];
@@ -62,7 +70,10 @@ function show({ channel = BO, extensions, before }: Scene = {}) {
       conversation={vm}
       channelKey={composeRecoveryKey(BO)}
       {...{ host, extensions }}
-      onContext={(context) => (composer = context)}
+      onContext={(context) => {
+        composer = context;
+        if (draft) composer.restoreDraft(draft);
+      }}
     />,
     { wrapper: StrictMode },
   );
@@ -189,6 +200,36 @@ it('gives back what waited for another reply as soon as that one is sent', async
   const { composer, sent, say } = show({ before: (vm) => replyTo(vm, stored('another')) });
   await act(() => say('yes'));
   expect([sent, composer.text()]).toMatchObject([[{ text: 'yes' }], 'waiting']);
+});
+
+it('holds back what fails under another reply that was chosen meanwhile', async () => {
+  const { vm, composer, send, say } = show();
+  const refusal = deferred<Message>();
+  send.mockReturnValue(refusal.promise);
+  const attempt = say('photo');
+  act(() => replyTo(vm, stored('question')));
+  refusal.reject(new Error('refused'));
+  await act(() => attempt);
+  expect(composer.text()).toBe('');
+  act(() => {
+    vm.currentReplyMessage = undefined;
+  });
+  expect(composer.text()).toBe('photo');
+});
+
+it('alerts everybody who was mentioned before a look into another chat, but not for a draft from elsewhere', async () => {
+  const channel = new Channel('g1', 2);
+  const draftLeft = () => {
+    const left = show({ channel });
+    act(() => left.composer.addMention('-2', '所有人'));
+    left.unmount();
+    return left.composer.text();
+  };
+  for (const draft of [draftLeft(), `${draftLeft()}!`]) {
+    const { composer, sent } = show({ channel, draft });
+    await act(() => composer.send());
+    expect(sent.map(({ mention }) => mention?.humans)).toEqual([draft.endsWith('!') ? undefined : true]);
+  }
 });
 
 it('sends what waits also after a change of space, but keeps it for its writer when somebody else has signed in', async () => {
@@ -352,4 +393,72 @@ it('does not wait for a video that was removed, nor compress a small one or agai
   setSendOriginalVideo(true);
   await showCompressing();
   expect(screen.queryAllByText(/%/)).toEqual([]);
+});
+
+/** With a copied message in its field, whose picture is only being fetched, and the text "before". */
+function showPasting() {
+  const picture = deferred<Response>();
+  ZERuv.dataSource.commonDataSource = new CommonDataSource();
+  vi.stubGlobal('fetch', () => picture.promise);
+  vi.stubGlobal(
+    'Image',
+    class {
+      naturalWidth = 2;
+      naturalHeight = 1;
+      onload?(): void;
+      set src(_: string) {
+        queueMicrotask(() => this.onload?.());
+      }
+    },
+  );
+  const extensions = createDefaultChatComposerExtensions();
+  const execute = vi.fn().mockResolvedValue(undefined);
+  extensions.operations.register({ id: 'send_rich_text', execute });
+  const shown = show({ extensions });
+  act(() => shown.composer.insertText('before '));
+  const clipboardData = new DataTransfer();
+  const blocks = [
+    makeTextBlock('look '),
+    makeImageBlock({ url: 'https://a.test/a.png', name: 'a.png' }),
+    makeTextBlock('!'),
+  ];
+  const payload = buildZunoRichTextClipboardPayload(createRichTextContent(blocks));
+  const marker = `${ZUNO_RICHTEXT_CLIPBOARD_ATTR}="${encodeZunoRichTextClipboardPayload(payload)}"`;
+  clipboardData.setData('text/html', `<p ${marker}>look</p>`);
+  fireEvent.paste(screen.getByRole('textbox'), { clipboardData });
+  const sentParts = () => execute.mock.calls.map(([{ parts }]) => parts);
+  const arrive = () => picture.resolve(new Response('png', { headers: { 'Content-Type': 'image/png' } }));
+  return { ...shown, sentParts, arrive, fail: () => picture.reject(new Error('offline')) };
+}
+
+it.each([
+  ['while the user writes on', (composer: ChatComposerContext) => act(() => composer.insertText('next'))],
+  ['after the user has left', cleanup],
+])('sends a pasted message whole once its picture is there, %s', async (_, goOn) => {
+  const { composer, sent, sentParts, arrive } = showPasting();
+  const attempt = composer.send();
+  goOn(composer);
+  arrive();
+  await act(() => attempt);
+  expect(sentParts()).toMatchObject([[{ text: 'before look ' }, { image: { name: 'a.png', size: 3 } }, { text: '!' }]]);
+  expect([sent, composer.text()]).toEqual([[], composer.isLive ? 'next' : '']);
+});
+
+it('gives a pasted message back whole when its picture cannot be had, ahead of what failed after it', async () => {
+  const { composer, send, say, sentParts, fail } = showPasting();
+  send.mockRejectedValue(new Error('refused'));
+  const attempts = [composer.send(), say('later')];
+  fail();
+  await act(() => Promise.all(attempts));
+  expect([sentParts(), composer.text(), told.length]).toEqual([[], 'before look [图片]!\nlater', 2]);
+});
+
+it('shows a pasted picture once it is there, without taking the focus', async () => {
+  const { composer, arrive } = showPasting();
+  const other = document.body.appendChild(document.createElement('input'));
+  other.focus();
+  arrive();
+  await screen.findByAltText('a.png');
+  expect([document.activeElement, composer.getAttachmentFiles().map(({ size }) => size)]).toEqual([other, [3]]);
+  other.remove();
 });

@@ -10,8 +10,15 @@ import { canBeRead } from '@/im/upload/upload';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { isRecent } from '@/imClient/clock';
 import type { Subscriber } from '@/imClient/records';
+import { RichTextImagePlaceholder } from '@/messages/text/richTextContent';
 import type { DictationField } from '@/voice/controls/placement';
-import type { AttachmentSource, ChatComposerContext, ChatComposerSubmitResult, PendingDraft } from '../contracts';
+import type {
+  Attachment,
+  AttachmentSource,
+  ChatComposerContext,
+  ChatComposerSubmitResult,
+  PendingDraft,
+} from '../contracts';
 import { createChatTransport } from '../sending/chatTransport';
 import { addPendingAttachments } from '../sending/pendingFiles';
 import { sendCompose } from '../sending/sendHandler';
@@ -27,13 +34,14 @@ import { attachmentNodeOf } from './parts/attachmentNode';
 import { AttachmentStore } from './parts/attachmentStore';
 import { captureComposeParts } from './parts/composeParts';
 import { isImageFile, isVideoFile } from './parts/fileKinds';
+import { isThere } from './parts/standIn';
 import { botCommandsOf } from './suggestions/botCommands';
 import { createEmojiSuggestionExtension, type EmojiSuggestItem } from './suggestions/emojiSuggestion';
 import { createMentionExtension } from './suggestions/mentionSuggestion';
 import { SlashMenu } from './suggestions/slashMenu';
 import { SuggestionList } from './suggestions/suggestionList';
+import { contentOfDraft, holdDocument } from './text/heldDocuments';
 import { mentionNode, textNodes, textToInlineContent } from './text/inlineNodes';
-import { parseDraftToContent } from './text/mentionMarker';
 import { mentionedIn } from './text/resolveMentions';
 import { draftTextOf } from './text/serializeEditor';
 import { VideoPreparation } from './videoPreparation';
@@ -44,10 +52,18 @@ const KEY_BECOMES_ENTER_MS = 500;
 /** Page-wide, since an attachment can come back into another composer than the one it left. */
 let lastAttachmentNo = 0;
 
+function attachmentOf(file: File): Attachment {
+  return { id: `attachment-${Date.now()}-${++lastAttachmentNo}`, file, previewUrl: previewOf(file) };
+}
+
+function previewOf(file: File): string | undefined {
+  return isImageFile(file) && isThere(file) ? URL.createObjectURL(file) : undefined;
+}
+
 /** The composer of one conversation: its editor, its files, its suggestions and its sends. */
 export class ComposerVM extends ProviderListener implements ChatComposerContext {
   readonly extensions: ChatComposerExtensions;
-  readonly attachments = new AttachmentStore();
+  readonly attachments = new AttachmentStore((id, file) => this.#onArrival(id, file));
   readonly mentionList = new SuggestionList<MentionDropdownItem>();
   readonly emojiList = new SuggestionList<EmojiSuggestItem>();
   readonly slashMenu: SlashMenu;
@@ -103,6 +119,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
       stopFollowing();
       stopShowing();
       stopRecovering();
+      holdDocument(this.#props().channelKey, this.#editor.document);
       unmountEditor();
       // In development React mounts again at once, and the files have to be there for it.
       queueMicrotask(() => this.isLive || this.#letGo());
@@ -154,7 +171,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
 
   insertContent(content: string | readonly JSONContent[]): void {
     this.#editor.moveCaretToEnd();
-    this.#insert(typeof content === 'string' ? textToInlineContent(content) : content);
+    this.#editor.insert(typeof content === 'string' ? textToInlineContent(content) : content);
   }
 
   addMention(uid: string, label: string): void {
@@ -162,7 +179,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
   }
 
   restoreDraft(text: string): void {
-    this.#editor.reset(parseDraftToContent(text));
+    this.#editor.reset(contentOfDraft(this.#props().channelKey, text));
   }
 
   clear(): void {
@@ -175,18 +192,36 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
   async addAttachment(files: readonly File[], source: AttachmentSource = 'upload'): Promise<void> {
     if (!this.isLive) return;
     for (const file of files) {
-      const previewUrl = isImageFile(file) ? URL.createObjectURL(file) : undefined;
-      const attachment = { id: `attachment-${Date.now()}-${++lastAttachmentNo}`, file, previewUrl };
-      if (previewUrl && source === 'paste') {
-        this.attachments.addInline(attachment);
-        this.#editor.insert([attachmentNodeOf(attachment)]);
-      } else {
+      if (source === 'paste' && isImageFile(file)) this.#editor.insert([attachmentNodeOf(this.#addInline(file))]);
+      else {
+        const attachment = attachmentOf(file);
         this.attachments.appendTop(attachment);
-        if (!previewUrl && isVideoFile(file)) this.#videos.start(attachment);
+        this.#prepareVideo(attachment);
       }
     }
-    this.focus();
     await this.#removeOutdated(files);
+  }
+
+  #addInline(file: File): Attachment {
+    const attachment = attachmentOf(file);
+    this.attachments.addInline(attachment);
+    return attachment;
+  }
+
+  #prepareVideo(attachment: Attachment): void {
+    if (!isImageFile(attachment.file) && isVideoFile(attachment.file)) this.#videos.start(attachment);
+  }
+
+  /** A picture that could not be had leaves its placeholder. Whoever asked for a file tells of it. */
+  #onArrival(id: string, file: File | undefined): void {
+    const place = this.#inlineAttachments().find((attachment) => attachment.id === id)?.place;
+    if (place !== undefined) {
+      const nodes = file ? [attachmentNodeOf(this.#addInline(file))] : textNodes(RichTextImagePlaceholder);
+      this.#editor.exchange(place, nodes);
+    } else if (file) {
+      this.attachments.updateTop(id, { file, previewUrl: previewOf(file) });
+      this.#prepareVideo({ id, file });
+    } else this.attachments.removeTop(id);
   }
 
   getAttachmentFiles(): File[] {
@@ -248,11 +283,10 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     const pasteProps = createPasteProps(
       {
         members,
-        isActive: () => this.isLive,
         insert: (nodes) => this.#editor.insert(nodes),
         addFiles: (files) => this.#addPasted(files),
       },
-      (id) => this.attachments.inline(id),
+      { find: (id) => this.attachments.inline(id), add: (file) => this.#addInline(file) },
     );
     return new ComposerEditor({
       extensions: [

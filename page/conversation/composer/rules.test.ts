@@ -5,7 +5,6 @@ import { classifyAssistantIntentText } from '../sending/assistantIntent';
 import { addPendingAttachments } from '../sending/pendingFiles';
 import { decideComposerKeyboard } from './editor/keyboard';
 import { decideComposerPaste } from './editor/pasteDecision';
-import { readCapped } from './editor/pastedImage';
 import { pasteRichText } from './editor/richTextPaste';
 import { parseBotCommands } from './suggestions/botCommands';
 import { buildEmojiSuggestItems, trailingEmojiQuery } from './suggestions/emojiSuggestion';
@@ -42,46 +41,31 @@ describe('pasting', () => {
     expect(decideComposerPaste({ plainText: '', html: '', files: [], ...clipboard }).kind).toBe(kind);
   });
 
-  it('rebuilds a copied message with the mentions that hold here, and stops when the composer has gone', async () => {
+  it('rebuilds a copied message at once, with the mentions that hold here', async () => {
     const inserted: object[] = [];
-    let isActive = true;
     const mentions = [
       { uid: 'u1', offset: 0, length: 4 },
       { uid: 'u1', offset: 2, length: 2 },
       { uid: 'u1', offset: 5, length: 4 },
       { uid: '-2', offset: 10, length: 4 },
     ];
-    await pasteRichText(
+    void pasteRichText(
       {
         version: 1,
         blocks: [
           { type: 'text', text: '@Ann @Bob @所有人', mentions },
-          { type: 'image', url: 'missing' },
+          { type: 'image', url: 'slow', name: 'a.png' },
           { type: 'file', name: 'a.pdf' },
-          { type: 'image', url: 'slow' },
-          { type: 'text', text: 'too late' },
         ],
       },
       {
-        isActive: () => isActive,
         members: () => [{ uid: 'u1', name: 'Ann' }],
         insert: (nodes) => inserted.push(...nodes),
-        addFiles: async () => true,
+        addFiles: async ([file]) => inserted.push({ type: 'text', text: ` ${file?.name} ` }) > 0,
       },
-      async ({ url }) => {
-        isActive = url !== 'slow';
-        return undefined;
-      },
+      () => new Promise(() => {}),
     );
-    expect(draftTextOf(paragraphOf(inserted))).toBe('@[u1:Ann] @Bob @所有人[图片][文件] a.pdf');
-  });
-
-  it('reads a picture up to the limit, and gives up on an endless one', async () => {
-    expect(await readCapped(new Response('1234'), 4)).toBeDefined();
-    const cancel = vi.fn();
-    const endless = new ReadableStream({ pull: (stream) => stream.enqueue(new Uint8Array(3)), cancel });
-    expect(await readCapped({ body: endless, headers: new Headers() } as Response, 4)).toBeUndefined();
-    expect(cancel).toHaveBeenCalled();
+    expect(draftTextOf(paragraphOf(inserted))).toBe('@[u1:Ann] @Bob @所有人 a.png [文件] a.pdf');
   });
 });
 

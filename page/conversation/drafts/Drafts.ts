@@ -4,6 +4,7 @@ import type { UnfinishedWork } from '@/framework/leaving/places';
 import { debounce } from '@/framework/timing/debounce';
 import { throttle } from '@/framework/timing/throttle';
 import type { ComposerLink } from '../ComposerLink';
+import { isThere } from '../composer/parts/standIn';
 import type { ChatComposerContext, ChatComposerHost } from '../contracts';
 import { keepFiles } from '../recovery/keptFiles';
 import { composeRecoveryStore } from '../recovery/recoveryStore';
@@ -30,7 +31,7 @@ const pageDrafts = new Map<string, PageDraft>();
 export const sentFiles: UnfinishedWork = {
   name: 'base.leaving.files',
   isUnfinished: () => [...pageDrafts.keys()].some((key) => sentFilesOf(key).length > 0),
-  keep: () => Promise.all([...pageDrafts.keys()].map((key) => keepFiles(key, sentFilesOf(key)))),
+  keep: () => Promise.all([...pageDrafts.keys()].map((key) => keepFiles(key, sentFilesOf(key).filter(isThere)))),
 };
 
 function sentFilesOf(key: string): File[] {

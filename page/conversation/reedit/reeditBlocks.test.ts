@@ -39,9 +39,11 @@ test('a pasted link comes back as its words, although the message has its addres
 });
 
 test('a text comes back as it was edited or written before it was masked, and a blank one not at all', () => {
-  const edited = fakeMessage(new PlainTextContent('sea you'));
-  Object.assign(edited.remoteExtra, { isEdit: true, contentEdit: new PlainTextContent('see you') });
-  expect(getReeditableMessageBlocks(edited)).toMatchObject([{ content: [{ text: 'see you' }] }]);
+  const mention = { humans: true };
+  const edited = fakeMessage(Object.assign(new PlainTextContent('@所有人 sea you'), { mention }));
+  Object.assign(edited.remoteExtra, { isEdit: true, contentEdit: new PlainTextContent('@所有人 see you') });
+  const [block] = getReeditableMessageBlocks(edited);
+  expect(block?.type === 'content' && written(block.content)).toBe('<-2:所有人> see you');
   expect(blocksOf(Object.assign(new PlainTextContent('so ***'), { unmaskedText: 'so bad' }))).toEqual(['so bad']);
   expect(blocksOf(new PlainTextContent(' '))).toEqual([]);
 });

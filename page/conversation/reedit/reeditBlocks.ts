@@ -1,6 +1,6 @@
 import type { JSONContent } from '@tiptap/core';
 import { getEffectiveContent } from '@/im/message/effectiveContent';
-import { readMessageMention } from '@/im/message/mentions';
+import { readMentionFlags, readMessageMention } from '@/im/message/mentions';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import { rebaseMentionEntitiesForBlock } from '@/im/message/reedit';
 import { PlainTextContent } from '@/imClient/contents';
@@ -38,10 +38,11 @@ export function getReeditableMessageBlocks(message: MessageWrap): ReeditableBloc
   return content instanceof FileContent && content.remoteUrl ? [fileBlockOf(content.remoteUrl, content)] : [];
 }
 
-function textBlocksOf({ parts }: MessageWrap, content: PlainTextContent): ReeditableBlock[] {
+function textBlocksOf({ parts, message }: MessageWrap, content: PlainTextContent): ReeditableBlock[] {
   const text = content.unmaskedText ?? content.text;
   if (!text.trim()) return [];
-  const mention = readMessageMention(content);
+  // An edit says nothing of whom the message has alerted.
+  const mention = readMessageMention(content) ?? readMentionFlags(message.content);
   // The parts are those of what was shown, which may have been masked or edited.
   const partsFit = parts.map((part) => part.text).join('') === text;
   return [

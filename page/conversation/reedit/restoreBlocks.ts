@@ -5,14 +5,18 @@ import { t } from '@/framework/text/i18n';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import { canReeditRevokedMessage, MAX_REEDIT_FILE_BYTES, restoreReeditableMessageBlocks } from '@/im/message/reedit';
 import { resolveSafeFileUrl } from '@/messages/files/fileUrls';
-import { RichTextImagePlaceholder } from '@/messages/text/richTextContent';
-import { imageBlockToPasteFile, normalizeMime, readCapped, safeFileName } from '../composer/editor/pastedImage';
+import { fetchAgain, imageBlockToPasteFile, normalizeMime, safeFileName } from '../composer/editor/pastedImage';
+import { standInFor, standInForPicture } from '../composer/parts/standIn';
 import type { ChatComposerContext } from '../contracts';
+import { SerialQueue } from '../recovery/serialQueue';
 import { type FileBlock, getReeditableMessageBlocks, type ReeditableBlock } from './reeditBlocks';
 
 const MAX_FILE_NAME_LENGTH = 160;
 
-type Composer = Pick<ChatComposerContext, 'isLive' | 'insertContent' | 'addAttachment' | 'focus'>;
+type Composer = Pick<
+  ChatComposerContext,
+  'isLive' | 'insertContent' | 'addAttachment' | 'getAttachmentFiles' | 'focus'
+>;
 
 export function canReedit(message: MessageWrap): boolean {
   return canReeditRevokedMessage(message, ZERuv.loginInfo.uid, getReeditableMessageBlocks);
@@ -26,8 +30,9 @@ export async function reeditRevokedMessage(message: MessageWrap, composer: Compo
     const file = block.type === 'file' ? block.name : undefined;
     return { block, complain: beginDeed('base.revoke.reeditBlockFailed', file) };
   });
+  const fetches = new SerialQueue();
   await restoreReeditableMessageBlocks(blocks, {
-    restoreBlock: ({ block, complain }) => composer.isLive && restoreBlock(block, composer, complain),
+    restoreBlock: ({ block, complain }) => composer.isLive && restoreBlock(block, composer, fetches, complain),
     onBlockError({ block, complain }, error) {
       console.error(`[revoke] failed to restore ${block.type} block`, error);
       complain();
@@ -36,30 +41,34 @@ export async function reeditRevokedMessage(message: MessageWrap, composer: Compo
   });
 }
 
-async function restoreBlock(block: ReeditableBlock, composer: Composer, complain: Complain): Promise<void> {
-  if (block.type === 'content') return composer.insertContent(block.content);
-  const file = await (block.type === 'image' ? imageBlockToPasteFile(block) : remoteReeditFileToFile(block));
-  if (!composer.isLive) return;
-  if (file) {
-    await composer.addAttachment([file], block.type === 'image' ? 'paste' : 'upload');
-  } else if (block.type === 'image') {
-    composer.insertContent(RichTextImagePlaceholder);
-    complain(t('base.revoke.reeditAttachmentFailed'));
-  } else {
-    const values = { name: block.name, max: formatFileSize(MAX_REEDIT_FILE_BYTES) };
-    complain(t('base.revoke.reeditFileFailed', { values }));
+/** At once, with a stand-in for what has to be fetched, so that nobody sends half of the message. */
+function restoreBlock(block: ReeditableBlock, composer: Composer, fetches: SerialQueue, complain: Complain): void {
+  if (block.type === 'content') {
+    composer.insertContent(block.content);
+    return;
   }
+  const isPicture = block.type === 'image';
+  const arrival = fetches.enqueue(async () => {
+    const file = await (isPicture ? imageBlockToPasteFile(block) : remoteReeditFileToFile(block));
+    // Of one that was sent meanwhile, the send tells.
+    if (!file && composer.getAttachmentFiles().includes(standIn)) complain(failureOf(block));
+    return file;
+  });
+  const standIn = isPicture ? standInForPicture(block.name, arrival) : standInFor(block.name, arrival, block.mime);
+  composer.addAttachment([standIn], isPicture ? 'paste' : 'upload').catch(() => complain());
+}
+
+function failureOf(block: Exclude<ReeditableBlock, { type: 'content' }>): string {
+  if (block.type === 'image') return t('base.revoke.reeditAttachmentFailed');
+  return t('base.revoke.reeditFileFailed', {
+    values: { name: block.name, max: formatFileSize(MAX_REEDIT_FILE_BYTES) },
+  });
 }
 
 async function remoteReeditFileToFile(block: FileBlock): Promise<File | undefined> {
   const address = resolveSafeFileUrl(block);
   if (!address || (block.size ?? 0) > MAX_REEDIT_FILE_BYTES) return undefined;
-  try {
-    const response = await fetch(address, { mode: 'cors', credentials: 'omit' });
-    const chunks = response.ok ? await readCapped(response, MAX_REEDIT_FILE_BYTES) : undefined;
-    const type = normalizeMime(response.headers.get('Content-Type') || block.mime);
-    return chunks && new File(chunks, safeFileName(block.name, MAX_FILE_NAME_LENGTH) || 'file', { type });
-  } catch {
-    return undefined;
-  }
+  const file = await fetchAgain(address, MAX_REEDIT_FILE_BYTES);
+  const type = file?.type || normalizeMime(block.mime);
+  return file && new File([file], safeFileName(block.name, MAX_FILE_NAME_LENGTH) || 'file', { type });
 }

@@ -120,5 +120,7 @@ describe('content on its way out', () => {
     );
     expect(forwarded?.encodePayload()).toEqual({ type: 777, space_id: 'new' });
     expect(bare?.encodePayload()).toEqual({ type: 0, space_id: 'new' });
+    const toOutsider = wrapSendContentForInjection(received, { spaceId: '' });
+    expect([toOutsider.encodePayload(), toOutsider.contentObj?.space_id]).toEqual([{ type: 777 }, undefined]);
   });
 });

@@ -2,7 +2,7 @@ import { decodeMention, type MessageContent, UploadContent } from '@/imClient/co
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
 
 interface Injection {
-  /** Given for a person chat only: there the content is all that tells in which space it was sent. */
+  /** Given for a person chat only: there the content is all that tells in which space it was sent. Empty for none. */
   spaceId?: string;
   mentionHumans?: boolean;
   mentionAis?: boolean;
@@ -21,11 +21,12 @@ export function wrapSendContentForInjection<Content extends MessageContent>(
     .find((list) => list?.length);
   const mention = { ...(entities && { entities }), ...(mentionHumans && { humans: 1 }), ...(mentionAis && { ais: 1 }) };
   const hasMention = Object.keys(mention).length > 0;
-  if (!spaceId && !hasMention && !(content instanceof UploadContent)) return content;
+  if (spaceId === undefined && !hasMention && !(content instanceof UploadContent)) return content;
 
   const inject = (json: JsonObject): JsonObject => ({
     ...json,
-    ...(spaceId && { space_id: spaceId }),
+    // It may name one already, as a forwarded or resent message does.
+    ...(spaceId !== undefined && { space_id: spaceId || undefined }),
     ...(hasMention && { mention: { ...(isJsonObject(json.mention) && json.mention), ...mention } }),
   });
   const view: Content = Object.create(content);

@@ -6,6 +6,8 @@ import { fetchImChannelInfo } from '@/imClient/cache/channelInfo';
 import { type MessageContent, PlainTextContent } from '@/imClient/contents';
 import { ImClient } from '@/imClient/ImClient';
 import { Channel, Message } from '@/imClient/records';
+import { startLiveWindow } from '../conversation/testing/liveWindow';
+import { shownTextOf } from '../conversation/testing/mountConversation';
 import { HurriedClock } from '../testing/hurriedClock';
 import { startTestClient } from '../testing/testClient';
 import { interpretForwardResult, shouldEmitDocForwarded } from './forwardReport';
@@ -34,6 +36,27 @@ it('forwards to a person, refuses a disbanded group and leaves a muted one to it
   expect(sent.map(({ setting }) => setting.receiptEnabled)).toEqual([true, false]);
   expect(sent[1]?.content.encodePayload()).not.toHaveProperty('space_id');
   expect((await owner.history('bo', 1)).at(-1)?.payload).toEqual({ type: 1, content: 'Look', space_id: spaceId });
+});
+
+it('names the space only to who is in it, since nobody else would see the message', async () => {
+  // Mia is a friend from elsewhere. Chen is left with another space, and Li Ming with none.
+  for (const action of ['ask', 'accept'] as const) await service().friend('mia', 'ann', action);
+  await (await as('ann')).post(`space/${spaceId}/members/remove`, { uids: ['chen', 'liming'] });
+  const ann = await startLiveWindow(service(), 'ann', { spaceId });
+  const sentTo = async (uid: string) => {
+    const person = new Channel(uid, 1);
+    await fetchImChannelInfo(ann.im, person);
+    const sent = [await (await ann.open(person)).say('written')];
+    await forwardPlainText([person], 'forwarded', { spaceId, onSent: (message) => sent.push(message) }, ann);
+    return sent.map(({ content }) => content.encodePayload().space_id);
+  };
+  for (const uid of ['bo', 'helper']) expect(await sentTo(uid)).toEqual([spaceId, spaceId]);
+  for (const uid of ['mia', 'chen', 'liming']) expect(await sentTo(uid)).toEqual([undefined, undefined]);
+
+  const chen = await startLiveWindow(service(), 'chen', { spaceId: SAMPLE_SPACES.blueLab });
+  const sender = new Channel('ann', 1);
+  await vi.waitFor(() => expect(chen.badge(sender)).toBe(2));
+  expect((await chen.open(sender)).shown().slice(-2).map(shownTextOf)).toEqual(['written', 'forwarded']);
 });
 
 /** Forwards the texts "a", "b" and "c" through a sender that refuses "b". */

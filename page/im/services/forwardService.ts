@@ -1,8 +1,9 @@
 import { getImChannelInfo } from '@/imClient/cache/channelInfo';
 import { isConversationDisbanded } from '@/imClient/cache/groupDisband';
-import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
+import type { ChannelRef } from '@/imClient/channelIds';
 import { type MessageContent, PlainTextContent } from '@/imClient/contents';
 import { type Channel, type Message, MessageSetting } from '@/imClient/records';
+import { spaceNamedTo } from '../conversation/sending/namedSpace';
 import { sendQueueOf } from '../conversation/sending/sendQueue';
 import { applyMsgLevelExternalFieldsWithFallback } from '../convert/senderSpace';
 import { wrapSendContentForInjection } from '../convert/sendInjection';
@@ -109,7 +110,7 @@ class Forward {
     const { sender = (...values) => im.chatManager.send(...values), spaceId, onSent } = this.#options;
     const { humans, ais } = readMention(content);
     const injected = wrapSendContentForInjection(content, {
-      spaceId: (channel.channelType === CHANNEL_TYPE_PERSON && spaceId) || undefined,
+      spaceId: spaceNamedTo(channel, spaceId, im),
       mentionHumans: humans,
       mentionAis: ais,
     });

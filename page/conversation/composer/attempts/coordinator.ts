@@ -18,11 +18,11 @@ import {
   commonRecoveredTarget,
   type ReplyBar,
   reconcileRecoveredSendTarget,
-  restoreSendTargetIfVacant,
 } from '../../sending/sendTarget';
 import type { ComposerEditor } from '../editor/ComposerEditor';
 import type { AttachmentStore } from '../parts/attachmentStore';
 import type { EditorComposePart } from '../parts/composeParts';
+import { withArrivals } from '../parts/standIn';
 import { settleChatSendExecution } from '../plan/settleExecution';
 import { resolveMentions } from '../text/resolveMentions';
 import {
@@ -153,18 +153,18 @@ export class ChatComposerCoordinator {
     reportFailure: ReportFailure,
   ): Promise<ChatSendOutcome> {
     try {
-      return await this.#composer.send(request, progress, reportFailure);
+      return await this.#composer.send(await withArrivals(request), progress, reportFailure);
     } catch (error) {
       console.error('[MessageInput] send failed, restoring draft', error);
-      reportFailure();
+      reportFailure(error);
       return settleChatSendExecution(request, []);
     }
   }
 
+  /** Not while another reply is chosen: it would become a part of that answer. */
   #takeBack(compose: Compose): boolean {
-    if (!this.#composer.editor.isMounted || !this.#putBack(compose)) return false;
-    restoreSendTargetIfVacant(this.#composer.replyBar, compose.sendTarget);
-    return true;
+    const { editor, replyBar } = this.#composer;
+    return editor.isMounted && reconcileRecoveredSendTarget(replyBar, compose.sendTarget) && this.#putBack(compose);
   }
 
   #putBack({ blocks, inlineAttachments, topAttachments, expanded }: Compose): boolean {

@@ -128,6 +128,14 @@ export class ComposerEditor {
     this.#change((tr) => tr.replaceWith(from, to, this.#fragmentOf(nodes)));
   }
 
+  /** In place of one node within a line, and not the user's doing: it is no step to undo, and what was put back stays so. */
+  exchange(place: number, nodes: readonly JSONContent[]): void {
+    const restored = this.#restored.place(this.state.doc.children, []);
+    this.#change((tr) => tr.replaceWith(place, place + 1, this.#fragmentOf(nodes)).setMeta('addToHistory', false));
+    this.#restored.reset();
+    this.#restored.place([], this.state.doc.children.slice(0, restored));
+  }
+
   /** Puts the caret behind what is selected. */
   collapseSelection(): void {
     this.#change((tr) => tr.setSelection(TextSelection.between(tr.selection.$to, tr.selection.$to, -1)));

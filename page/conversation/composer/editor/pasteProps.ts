@@ -6,11 +6,33 @@ import { htmlOfLines, pastedLines } from './pastedLines';
 import { type PasteTarget, pasteRichText } from './richTextPaste';
 import { notifySecretPaste } from './secretGuard';
 
+interface Pictures {
+  find(id: string): Attachment | undefined;
+  add(file: File): Attachment;
+}
+
+/** Those that were copied last, in any composer of the page: the clipboard holds only their names. */
+let copied: ReadonlyMap<string, File> = new Map();
+
 /** How the editor takes in what is pasted or dropped. */
-export function createPasteProps(target: PasteTarget, inlineAttachment: (id: string) => Attachment | undefined) {
+export function createPasteProps(target: PasteTarget, pictures: Pictures) {
+  const inlineAttachment = (id: string) => {
+    const file = copied.get(id);
+    return pictures.find(id) ?? (file && pictures.add(file));
+  };
   const logFailure = (error: unknown) => console.error('[MessageInput] paste failed', error);
 
   return {
+    transformCopied(slice) {
+      const found = new Map<string, File>();
+      slice.content.descendants(({ type, attrs: { id } }) => {
+        const picture = type.name === 'attachment' ? pictures.find(id) : undefined;
+        if (picture) found.set(id, picture.file);
+      });
+      if (found.size > 0) copied = found;
+      return slice;
+    },
+
     transformPastedHTML: (html) => htmlOfLines(pastedLines(html)),
     clipboardTextParser: (text, _context, _plain, view) => sliceOfText(text, view.state.schema),
     transformPasted: (slice, view) =>

@@ -3,30 +3,44 @@ import type { MentionEntity } from '@/imClient/contents';
 import type { Subscriber } from '@/imClient/records';
 import type { RichTextClipboardPayload } from '@/messages/clipboard/payload';
 import { blockPlainText } from '@/messages/text/richTextContent';
+import { SerialQueue } from '../../recovery/serialQueue';
+import { standInForPicture } from '../parts/standIn';
 import { mentionNode, textToInlineContent } from '../text/inlineNodes';
 import { isMentionOfMember } from '../text/memberInfos';
 import { imageBlockToPasteFile } from './pastedImage';
 
 export interface PasteTarget {
-  isActive(): boolean;
   members(): readonly Subscriber[];
   insert(nodes: JSONContent[]): void;
   /** Answers whether they were accepted. */
   addFiles(files: File[]): Promise<boolean>;
 }
 
-/** Rebuilds a copied message block by block. A file, and a picture that cannot be had, leave their placeholder. */
+/**
+ * Rebuilds a copied message at once and whole, so that nobody sends half of it: its pictures have their places before
+ * they are there. A file, and a picture that cannot be had, leave their placeholder.
+ */
 export async function pasteRichText(
   { blocks }: RichTextClipboardPayload,
   target: PasteTarget,
   fetchImage = imageBlockToPasteFile,
 ): Promise<void> {
+  const adding: Promise<unknown>[] = [];
+  const fetches = new SerialQueue();
   for (const block of blocks) {
-    const file = block.type === 'image' && target.isActive() ? await fetchImage(block) : undefined;
-    if (!target.isActive()) return;
     if (block.type === 'text') target.insert(textWithMentions(block.text, block.mentions ?? [], target.members()));
-    else if (!file || !(await target.addFiles([file]))) target.insert(textToInlineContent(blockPlainText(block)));
+    else if (block.type === 'image')
+      adding.push(
+        target.addFiles([
+          standInForPicture(
+            block.name,
+            fetches.enqueue(() => fetchImage(block)),
+          ),
+        ]),
+      );
+    else target.insert(textToInlineContent(blockPlainText(block)));
   }
+  await Promise.all(adding);
 }
 
 /** A mention survives only when it names a member here by one of their names; a broadcast never does. */

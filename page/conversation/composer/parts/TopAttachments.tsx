@@ -4,6 +4,7 @@ import { formatFileSize } from '@/framework/format/files';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { ComposerTopAttachment } from '../../contracts';
 import { AttachmentFace } from './AttachmentFace';
+import { isThere } from './standIn';
 
 interface TopAttachmentsProps {
   items: readonly ComposerTopAttachment[];
@@ -24,7 +25,9 @@ export function TopAttachments({ items, onRemove }: TopAttachmentsProps) {
       {items.map((item) => (
         <li key={item.id} className="vz-attachment">
           <AttachmentFace file={item.file} previewUrl={item.previewUrl} />
-          <small className="vz-attachment__note">{formatFileSize(item.file.size)}</small>
+          <small className="vz-attachment__note">
+            {isThere(item.file) ? formatFileSize(item.file.size) : t('base.common.loading')}
+          </small>
           <small className="vz-attachment__note">{compressionNote(item)}</small>
           <IconButton
             size="sm"

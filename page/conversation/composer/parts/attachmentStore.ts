@@ -2,6 +2,7 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { Attachment, ComposerTopAttachment } from '../../contracts';
 import { revokePreviews } from '../../recovery/previews';
 import { RestoredPrefix } from '../attempts/restoredPrefix';
+import { arrivalOf } from './standIn';
 
 /**
  * The files of one composer: pictures within the text, and the strip above it. It owns their preview addresses.
@@ -11,7 +12,14 @@ export class AttachmentStore extends ProviderListener {
   /** Also those whose node was deleted, since undoing brings the node back. */
   readonly #inline = new Map<string, Attachment>();
   readonly #restored = new RestoredPrefix<ComposerTopAttachment>((a, b) => a.id === b.id);
+  readonly #onArrival: (id: string, file: File | undefined) => void;
   #top: readonly ComposerTopAttachment[] = [];
+
+  /** Told of a file that has been fetched, or could not be, while its stand-in lies here. */
+  constructor(onArrival: (id: string, file: File | undefined) => void) {
+    super();
+    this.#onArrival = onArrival;
+  }
 
   get top(): readonly ComposerTopAttachment[] {
     return this.#top;
@@ -23,6 +31,7 @@ export class AttachmentStore extends ProviderListener {
 
   addInline(attachment: Attachment): void {
     this.#inline.set(attachment.id, attachment);
+    void this.#awaitFile(attachment);
   }
 
   hasTop(id: string): boolean {
@@ -31,6 +40,7 @@ export class AttachmentStore extends ProviderListener {
 
   appendTop(item: ComposerTopAttachment): void {
     this.#setTop([...this.#top, item]);
+    void this.#awaitFile(item);
   }
 
   /** An item that has gone stays gone. */
@@ -57,12 +67,20 @@ export class AttachmentStore extends ProviderListener {
     for (const attachment of inline) this.addInline(attachment);
     const returning = top.filter(({ id }) => !this.hasTop(id));
     this.#setTop(this.#top.toSpliced(this.#restored.place(this.#top, returning), 0, ...returning));
+    for (const item of returning) void this.#awaitFile(item);
   }
 
   clear(): void {
     revokePreviews([...this.#inline.values(), ...this.#top]);
     this.#inline.clear();
     this.#setTop([]);
+  }
+
+  async #awaitFile({ id, file }: Attachment): Promise<void> {
+    const arrival = arrivalOf(file);
+    if (!arrival) return;
+    const arrived = await arrival;
+    if (this.#inline.has(id) || this.hasTop(id)) this.#onArrival(id, arrived);
   }
 
   #setTop(top: readonly ComposerTopAttachment[]): void {

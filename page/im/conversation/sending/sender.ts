@@ -1,5 +1,5 @@
 import { isConversationDisbanded } from '@/imClient/cache/groupDisband';
-import { CHANNEL_TYPE_PERSON, channelKeyOf } from '@/imClient/channelIds';
+import { channelKeyOf } from '@/imClient/channelIds';
 import type { MessageContent } from '@/imClient/contents';
 import { MessageReasonCode } from '@/imClient/frames';
 import type { Channel, Message, SendAck, Subscriber } from '@/imClient/records';
@@ -12,6 +12,7 @@ import { SendAnalytics } from '../../services/sendAnalytics';
 import type { ConversationHost } from '../conversationHost';
 import { messageKeyOf } from '../list/messageOrder';
 import type { Timeline } from '../list/timeline';
+import { spaceNamedTo } from './namedSpace';
 import { buildSendIntent } from './sendIntent';
 import { sendQueueOf } from './sendQueue';
 
@@ -38,7 +39,7 @@ export class Sender {
     if (isConversationDisbanded(im, channel)) throw new Error('group disbanded');
     const flags = readMentionFlags(content);
     const injected = wrapSendContentForInjection(content, {
-      spaceId: channel.channelType === CHANNEL_TYPE_PERSON ? this.#spaceId : undefined,
+      spaceId: spaceNamedTo(channel, this.#spaceId, im),
       mentionHumans: flags?.humans,
       mentionAis: flags?.ais,
     });
