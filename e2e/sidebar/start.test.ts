@@ -1,7 +1,18 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Request } from 'playwright-core';
 import { expect } from 'vitest';
-import { connected, conversations, field, holdRequests, log, open, row, start, unreadOf } from '../chat/steps';
+import {
+  connected,
+  conversations,
+  field,
+  holdRequests,
+  log,
+  open,
+  row,
+  start,
+  unreadOf,
+  writeToAnn,
+} from '../chat/steps';
 import { chatWith, openContactList } from '../mainWindow/steps';
 import { test } from '../support/journey';
 import { chooseInSwitcher, heading, menu, press, shows } from '../support/steps';
@@ -149,6 +160,33 @@ test('a chat opened from outside stands on top, also before the list has come', 
   await choose(row(ann, '李明'), 'Hide chat');
   await row(ann, '李明').waitFor({ state: 'detached' });
   expect(await changes(service, /^conversations\/liming\/1$|clearUnread/)).toEqual([]);
+});
+
+test('an open chat that is asked for again comes to the front as it is, and takes what is typed', async ({
+  newProfile,
+  service,
+}) => {
+  for (const text of ['needle', 'hay']) await writeToAnn(service, 'bo', text);
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await open(ann, 'Bo Berg');
+  const chat = ann.getByRole('region', { name: 'Bo Berg', exact: true });
+  const file = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('plan') };
+  await chat.locator('input[type=file]').first().setInputFiles(file);
+  await chat.getByText('plan').waitFor();
+
+  await press(ann, 'Chat info');
+  await ann.getByRole('dialog', { name: 'Chat info' }).getByRole('button', { name: 'Bo Berg' }).click();
+  await press(ann, 'Send message');
+  await expect.poll(() => ann.getByRole('dialog').filter({ visible: true }).count()).toBe(0);
+  await ann.keyboard.type('Here ');
+
+  await press(ann, 'Search');
+  await ann.getByRole('tab', { name: 'Chat', exact: true }).click();
+  await ann.getByRole('dialog', { name: 'Search' }).getByRole('searchbox').fill('needle');
+  await press(ann, 'Locate in chat');
+  await expect.poll(() => ann.getByRole('dialog').filter({ visible: true }).count()).toBe(0);
+  await ann.keyboard.type('it is');
+  expect([await field(ann).innerText(), await chat.getByText('plan').count()]).toEqual(['Here it is', 1]);
 });
 
 test('whatever would discard an attachment asks first', async ({ newProfile }) => {

@@ -8,7 +8,7 @@ import { resetApp } from '@/framework/testing/testApp';
 import { ConversationVM } from '@/im/conversation/ConversationVM';
 import { MessageWrap } from '@/im/message/messageWrap';
 import { TypingManager } from '@/im/services/typingManager';
-import { notifyImChannelInfoListeners, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import { getImChannelInfo, notifyImChannelInfoListeners, setImChannelInfoCache } from '@/imClient/cache/channelInfo';
 import { getImChannelSubscribers, setImChannelSubscribersCache } from '@/imClient/cache/subscribers';
 import { UploadContent } from '@/imClient/contents';
 import type { CommandFrame, JsonObject, WireMessage } from '@/imClient/frames';
@@ -122,6 +122,7 @@ test.each<[string, Partial<WireMessage>, object]>([
   ['a muted group', { channel_id: 'muted' }, {}],
   ['a group that may be muted', { channel_id: 'unknown' }, {}],
   ['the user', { channel_id: 'lab', from_uid: 'ann' }, {}],
+  ['the service about new members', { channel_id: 'lab', payload: { type: 1002 } }, {}],
   ['a sender who wants no red dot', { channel_id: 'lab', header: { red_dot: 0 } }, {}],
 ])('the other spaces’ counts after a message from %s, and its reading elsewhere', async (_name, message, expected) => {
   await session.settle();
@@ -155,6 +156,42 @@ test('a change that is announced during a fetch is fetched after it', async () =
   await fetches[0]?.answer(infoOf(launch, { title: 'Old name' }));
   await settle();
   expect(fetches).toHaveLength(2);
+});
+
+test('of whoever comes online, only those who are known are followed', async () => {
+  const { im, fetches, settle } = session;
+  await settle();
+  setImChannelInfoCache(im, infoOf(person('bo')));
+  for (const uid of ['bo', 'stranger']) command('onlineStatus', { uid, online: 1 });
+  expect([getImChannelInfo(im, person('bo'))?.online, fetches]).toEqual([true, []]);
+});
+
+test('the members of a large group are asked for once for many newcomers, and at once when it opens', async () => {
+  const { im, settle } = session;
+  await settle();
+  const asked = vi.fn(async () => []);
+  im.config.provider.syncSubscribersCallback = asked;
+  setImChannelInfoCache(im, infoOf(group('all'), { orgData: { member_count: 2000 } }));
+  const welcome = (group_no: string) => {
+    socket.deliver({ channel_id: group_no, payload: { type: 1002 } });
+    command('memberUpdate', { group_no });
+  };
+  const requestsAfter = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms);
+    return asked.mock.calls.splice(0).length;
+  };
+
+  welcome('crew');
+  expect(await requestsAfter(0)).toBe(2);
+  for (let newcomers = 3; newcomers > 0; newcomers--) welcome('all');
+  expect([await requestsAfter(19_000), await requestsAfter(60_000)]).toEqual([0, 1]);
+
+  welcome('all');
+  ZERuv.shared.openChannel = thread('all____t');
+  ZERuv.shared.notifyListener();
+  expect(await requestsAfter(0)).toBe(1);
+  for (let newcomers = 3; newcomers > 0; newcomers--) welcome('all');
+  expect([await requestsAfter(0), await requestsAfter(3000)]).toEqual([0, 1]);
 });
 
 test('a renamed person has the new name among the members of open groups, too', async () => {

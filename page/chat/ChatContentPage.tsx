@@ -47,6 +47,9 @@ export function ChatContentPage({
       locateMessage(messageSeq) {
         panels.uncover();
         void vm.view?.locateMessage(messageSeq);
+        // A search beside it keeps the focus for its next hit. Whatever has closed gives it back to its button, which
+        // would take the answer that is typed now.
+        panels.notifyListener(() => document.activeElement?.closest('.vz-chat-panel') || vm.view?.focusComposer());
       },
     }),
     [panels, vm],

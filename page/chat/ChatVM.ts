@@ -63,7 +63,6 @@ export class ChatVM extends ProviderListener {
     trackOpening(channel);
     ZERuv.endpoints.showConversation(channel, {
       fromSidebarList: true,
-      preserveCurrentConversation: true,
       // Not before: the user may still decide to stay with their attachments.
       onCommitted: () => ZERuv.mittBus.emit('vz:close-thread-panel'),
     });

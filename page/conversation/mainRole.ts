@@ -13,6 +13,10 @@ export function takeMainRole(channel: Channel): () => void {
   latest = own;
   app.openChannel = channel;
   return () => {
-    if (latest === own && app.openChannel === channel) app.openChannel = undefined;
+    // Whoever has asked for it again has left a record of their own there.
+    if (latest !== own || !app.openChannel?.isEqual(channel)) return;
+    app.openChannel = undefined;
+    // The list marks the open conversation, and doesn't show its draft.
+    app.notifyListener();
   };
 }

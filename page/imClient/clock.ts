@@ -4,6 +4,11 @@ export interface Clock {
   /** Milliseconds since the epoch. */
   now(): number;
   after(ms: number, run: () => void): Cancel;
+  /**
+   * About that long. What has ended for thousands at the same moment, as with a restart of the service, must not begin
+   * anew for all at once. Only the system's clock has it: everywhere else a pause is exact.
+   */
+  spread?(ms: number): number;
 }
 
 /** Whether it was less than that long ago. What lies far ahead was noted by a clock that has been set back since. */
@@ -16,5 +21,10 @@ export const systemClock: Clock = {
   after(ms, run) {
     const timer = setTimeout(run, ms);
     return () => clearTimeout(timer);
+  },
+  spread(ms) {
+    // The random exchange repeats these numbers with its seed.
+    const [part = 0] = crypto.getRandomValues(new Uint32Array(1));
+    return ms * (0.5 + part / 2 ** 32);
   },
 };

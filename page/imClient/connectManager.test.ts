@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { setImmediate as settle } from 'node:timers/promises';
 import { describe, expect, it, vi } from 'vitest';
+import { systemClock } from './clock';
 import {
   addImConnectStatusListener,
   handleImReconnectRefresh,
@@ -39,6 +40,22 @@ describe('the connection', () => {
     latestSocket().accept();
     expectRetryAfter(1000);
     expect(actions.logout).not.toHaveBeenCalled();
+  });
+
+  it('comes back at a moment of its own when the service has dropped everybody', () => {
+    const clients = Array.from({ length: 40 }, setUp);
+    for (const { clock, connect } of clients) {
+      clock.spread = systemClock.spread;
+      connect().drop();
+    }
+    const backAfter = (ms: number) => {
+      for (const { clock } of clients) clock.advance(ms);
+      return clients.filter(({ sockets }) => sockets.length > 1).length;
+    };
+    expect(backAfter(499)).toBe(0);
+    const half = backAfter(501);
+    expect(half > 0 && half < clients.length).toBe(true);
+    expect(backAfter(501)).toBe(clients.length);
   });
 
   it('asks again when no address comes, and ignores one that comes too late', async () => {

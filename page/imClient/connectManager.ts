@@ -126,8 +126,9 @@ export class ConnectManager {
 
   #retryLater(reasonCode?: number): void {
     this.#tearDown();
+    const pause = this.#clock.spread?.(this.#retryMs) ?? this.#retryMs;
     // The timer is set first, so that a listener that connects or disconnects cancels it.
-    this.#cancelTimer = this.#clock.after(this.#retryMs, () => this.connect());
+    this.#cancelTimer = this.#clock.after(pause, () => this.connect());
     this.#retryMs = Math.min(this.#retryMs * 2, LAST_RETRY_MS);
     this.#report(ConnectStatus.disconnected, reasonCode);
   }

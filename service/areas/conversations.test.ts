@@ -27,6 +27,18 @@ it('lists the groups of the space and all direct chats, newest first', async () 
   await expect((await as('bo', blueLab)).sync()).rejects.toMatchObject({ status: 403 });
 });
 
+it('counts a lone notice of a group for no space', async () => {
+  const ann = await as('ann', acme);
+  const inLaunch = { from: 'bo', channel_id: 'launch', channel_type: 2 };
+  for (const [payload, expected] of [
+    [{ type: 1002, content: '{0} joined' }, 30],
+    [text('Welcome'), 32],
+  ] as const) {
+    await service().message({ ...inLaunch, payload });
+    expect((await ann.sync()).space_unreads).toMatchObject({ [acme]: expected });
+  }
+});
+
 it('sets the unread count both ways, and tells all windows', async () => {
   const ann = await as('ann', acme);
   const socket = await ann.connect();

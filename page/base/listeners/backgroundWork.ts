@@ -1,6 +1,8 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import {
   fetchCurrentImChannelInfo,
+  getCurrentImChannelInfo,
+  getCurrentImChannelSubscribersCacheRaw,
   getPendingCurrentImChannelInfoFetch,
   notifyCurrentImSubscriberChangeListeners,
   setCurrentImChannelSubscribersCache,
@@ -8,13 +10,20 @@ import {
 } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { insist } from '@/im/services/insist';
+import { wait } from '@/im/services/wait';
 import { getImSubscribeCacheMap } from '@/imClient/cache/subscribers';
-import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { CHANNEL_TYPE_PERSON, owningGroupOf } from '@/imClient/channelIds';
 import { systemClock } from '@/imClient/clock';
 import type { Channel, ChannelInfo } from '@/imClient/records';
 import { SerialRuns } from '@/imClient/serialRuns';
 
+const LARGE_GROUP = 100;
+const REST_MS = 2000;
+const REST_UNSEEN_MS = 40_000;
+
 const catchUps = new SerialRuns();
+/** Of the large groups, those whose members are about to be asked for. */
+const resting = new Set<string>();
 
 /** Nobody waits for it, and after a failure all stays as it is until the next occasion. */
 export function inBackground(name: string, work: Promise<unknown>): void {
@@ -56,6 +65,35 @@ function renameMember({ channel: { channelID }, title: name }: ChannelInfo): voi
   }
 }
 
-export function resyncMembers(channel: Channel): void {
-  catchUp(`member sync ${channel.getChannelKey()}`, () => syncCurrentImChannelSubscribers(channel));
+/** The pages of all members hear of each change at the same moment, and each asks for the whole list. */
+export async function resyncMembers(group: Channel): Promise<void> {
+  const { sessionRevision } = ZERuv.loginInfo;
+  const key = group.getChannelKey();
+  if (isLarge(group)) {
+    const restKey = `${sessionRevision} ${key}`;
+    if (resting.has(restKey)) return;
+    resting.add(restKey);
+    await rest(group);
+    resting.delete(restKey);
+    if (ZERuv.loginInfo.sessionRevision !== sessionRevision) return;
+  }
+  catchUp(`member sync ${key}`, () => syncCurrentImChannelSubscribers(group));
+}
+
+function isLarge(group: Channel): boolean {
+  const count = Number(getCurrentImChannelInfo(group)?.orgData.member_count) || 0;
+  return Math.max(count, getCurrentImChannelSubscribersCacheRaw(group)?.length ?? 0) > LARGE_GROUP;
+}
+
+/** Ends as soon as the group or one of its threads is opened. */
+async function rest(group: Channel): Promise<void> {
+  const isOpen = () => {
+    const { openChannel } = ZERuv.shared;
+    return openChannel !== undefined && group.isEqual(owningGroupOf(openChannel));
+  };
+  const opening = new AbortController();
+  const stop = isOpen() ? undefined : ZERuv.shared.addListener(() => isOpen() && opening.abort());
+  const pause = stop ? REST_UNSEEN_MS : REST_MS;
+  await wait(systemClock, systemClock.spread?.(pause) ?? pause, opening.signal).catch(() => {});
+  stop?.();
 }

@@ -10,7 +10,6 @@ import { getCurrentImChannelInfo, notifyCurrentImChannelInfoListeners } from '@/
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { FriendApplyState } from '@/framework/people/friendApplies';
 import { EndpointCategory } from '@/framework/registry/endpointKeys';
-import { loadChannelInfo } from '@/im/channels/useChannelInfo';
 import { isCommandOfOtherSpace } from '@/im/model/spaceRules';
 import { TypingManager } from '@/im/services/typingManager';
 import { applyUnreadClear } from '@/im/services/unreadClear';
@@ -44,7 +43,7 @@ const HANDLERS: Record<string, Handler> = {
   friendRequest,
   friendAccept,
   friendDeleted: resyncContacts,
-  memberUpdate: (param) => resyncMembers(group(param.group_no)),
+  memberUpdate: (param) => void resyncMembers(group(param.group_no)),
   onlineStatus,
   syncConversationExtra: () => catchUp('conversation extra sync', syncCurrentImConversationExtra),
   syncMessageExtra: (_, { channel, fromUID }) => inBackground('preview sync', renewPreview(channel, fromUID)),
@@ -93,12 +92,9 @@ function userAvatarUpdate(param: JsonObject): void {
 }
 
 function onlineStatus(param: JsonObject): void {
-  const channel = person(param.uid);
-  const info = getCurrentImChannelInfo(channel);
-  if (!info) {
-    void loadChannelInfo(channel);
-    return;
-  }
+  const info = getCurrentImChannelInfo(person(param.uid));
+  // Whatever shows somebody asks for them. After an outage thousands come back, whom this page may never show.
+  if (!info) return;
   info.online = param.online === 1;
   if (!info.online) info.lastOffline = Date.now() / 1000;
   notifyCurrentImChannelInfoListeners(info);

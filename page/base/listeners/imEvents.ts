@@ -24,7 +24,7 @@ export function onMessage(message: Message, session: MessageAttentionSession): v
 
   const { channelUpdate, addMembers, removeMembers } = MessageContentTypeConst;
   const changesMembers = contentType === addMembers || contentType === removeMembers;
-  if (changesMembers) resyncMembers(channel);
+  if (changesMembers) void resyncMembers(channel);
   // Whether a group is external depends on who is in it.
   if (contentType === channelUpdate || changesMembers) refetchChannelInfo(channel);
   scheduleMessageAttention(message, session);

@@ -2,6 +2,7 @@ import { spaceUnreadStore } from '@/chat/store/spaceUnreadStore';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
+import { ConversationWrap } from '@/im/model/conversationWrap';
 import { isChannelMuted, isInactiveThread } from '@/im/model/quietChannels';
 import { spaceIdOfMessage } from '@/im/model/spaceRules';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
@@ -37,11 +38,11 @@ export function noteSpaceRead({ channel_id, channel_type, space_id }: JsonObject
 
 /** Counts a message of another space for the space switcher. Answers whether it did. */
 export async function recordIncomingSpaceUnread(message: Message): Promise<boolean> {
-  const { channel, header, messageID, clientMsgNo, messageSeq } = message;
+  const { channel, header, messageID, clientMsgNo, messageSeq, contentType } = message;
   const isOwn = message.send || message.fromUID === ZERuv.loginInfo.uid;
-  if (isOwn || header.noPersist || !header.reddot || message.contentType === MessageContentTypeConst.rtcData) {
-    return false;
-  }
+  // The list there shows no count for a notice alone.
+  const isRead = isOwn || header.noPersist || !header.reddot || ConversationWrap.systemContentTypes.has(contentType);
+  if (isRead || contentType === MessageContentTypeConst.rtcData) return false;
 
   const group = owningGroupOf(channel);
   const knownSpaceId = resolveIncomingMessageSpaceId(message);

@@ -17,11 +17,7 @@ export function openAppBotConversation(bot: AppBot, onShown: () => void): void {
   trackAppOpened(bot);
   seedChannelInfo(channel, bot.displayName);
   currentImRuntime().conversationManager.createEmptyConversation(channel);
-  ZERuv.endpoints.showConversation(channel, {
-    underCurrentMenu: true,
-    preserveCurrentConversation: true,
-    onCommitted: onShown,
-  });
+  ZERuv.endpoints.showConversation(channel, { underCurrentMenu: true, onCommitted: onShown });
 }
 
 function trackAppOpened({ uid, displayName, scope }: AppBot): void {

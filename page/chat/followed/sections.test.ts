@@ -5,6 +5,7 @@ import { ConversationWrap } from '@/im/model/conversationWrap';
 import { categoryToFileUnder } from '@/im/sidebar/shownCategories';
 import type { SidebarItem } from '@/im/sidebar/sidebarRecords';
 import { setImChannelInfoCache } from '@/imClient/cache/channelInfo';
+import { type Reminder, ReminderType } from '@/imClient/records';
 import { group, infoOf, startFakeSession, thread } from '../testing/fakeSession';
 import { categoryOrderAfterDrag, followOrderAfterDrag } from './dragOrder';
 import { Folding } from './Folding';
@@ -42,8 +43,12 @@ const sectionsOf = (listed: readonly ConversationWrap[], folding = new Folding()
   buildSections(categories, items, listed, folding);
 
 test('threads stand under their group, and what is archived or unfiled shows nowhere', () => {
-  startFakeSession();
+  const { im } = startFakeSession();
+  const mention = { reminderType: ReminderType.mentionMe, done: false, messageSeq: 1 } as Reminder;
+  vi.spyOn(im.reminderManager, 'remindersOf').mockReturnValue([mention]);
   const shown = sectionsOf([]).map(conversationsIn);
+  // None of them has a conversation in which a mention could be seen.
+  expect(shown.flat().filter(({ isMentionMe }) => isMentionMe)).toEqual([]);
   expect(shown.map((rows) => rows.map(({ channel }) => channel.channelID))).toEqual([
     ['g', 'g____new', 'g____old', 'unplaced'],
     ['g____apart'],

@@ -54,6 +54,12 @@ export function withoutFilePreview(state: ChatRightPanelState): ChatRightPanelSt
   return openChatRightPanel('thread', { activeThread, threadFromDirectory });
 }
 
+/** Picked from the panel's list, or that list again. The file of the thread that was shown goes with it. */
+export function withThread(state: ChatRightPanelState, activeThread: ThreadRecord | undefined): ChatRightPanelState {
+  const shown = isPreviewInThreadContext(state) ? withoutFilePreview(state) : state;
+  return { ...shown, activeThread, threadFromDirectory: activeThread !== undefined };
+}
+
 /** A preview that is open stays, and has nothing to return to any more. */
 export function withoutThreadPanel(state: ChatRightPanelState): ChatRightPanelState {
   if (!state.showThreadPanel) return state;

@@ -25,6 +25,7 @@ import {
   withFilePreview,
   withoutFilePreview,
   withoutThreadPanel,
+  withThread,
 } from '../layout/panelState';
 import { trackThreadOpened } from './openingAnalytics';
 import { PanelFocus } from './panelFocus';
@@ -52,7 +53,7 @@ export class PanelsVM extends ProviderListener {
   readonly place = new Place(rightPane);
   /** The conversation in the thread panel, while one is shown. */
   threadView: ConversationHandle | undefined;
-  /** What the search panel last reported; it ends with the search. */
+  /** What the search panel last reported. It ends with the search, unless that only made way for what it has found. */
   searchState: ChannelSearchPanelState | undefined;
 
   #observer: ChatLayoutObserver | undefined;
@@ -110,9 +111,11 @@ export class PanelsVM extends ProviderListener {
 
   /** Whoever asks for the conversation or one of its messages sees it. What only stands beside it stays. */
   uncover(): void {
+    const { searchState } = this;
     if (this.state.previewFile && this.coversConversation) this.closePreview();
     const isUnderIssue = this.page?.dataset.resizableRightPanelLayout === 'overlay';
     if (this.coversConversation || this.state.showChannelSetting || isUnderIssue) this.close();
+    this.searchState = searchState;
   }
 
   toggleSettings(): void {
@@ -143,15 +146,12 @@ export class PanelsVM extends ProviderListener {
   };
 
   readonly selectThread = (activeThread: ThreadRecord | undefined): void => {
-    this.#change((state) => ({ ...state, activeThread, threadFromDirectory: activeThread !== undefined }));
+    this.#change((state) => withThread(state, activeThread));
   };
 
   /** For a thread that is gone: there is nothing left to send its attachments to, so nobody is asked. */
   readonly dropThread = ({ channel_id }: ThreadRecord): void => {
-    if (this.state.activeThread?.channel_id !== channel_id) return;
-    // A file of it that is previewed is gone too.
-    const state = isPreviewInThreadContext(this.state) ? withoutFilePreview(this.state) : this.state;
-    this.#apply({ ...state, activeThread: undefined, threadFromDirectory: false });
+    if (this.state.activeThread?.channel_id === channel_id) this.#apply(withThread(this.state, undefined));
   };
 
   readonly bindThreadView = (view: ConversationHandle): (() => void) => {
@@ -178,9 +178,7 @@ export class PanelsVM extends ProviderListener {
   // The search and the summary
 
   openSearch(): void {
-    if (!isChannelSearchEnabled(this.channel)) return;
-    this.searchState = undefined;
-    this.#open(openChatRightPanel('channelSearch'));
+    if (isChannelSearchEnabled(this.channel)) this.#open(openChatRightPanel('channelSearch'));
   }
 
   readonly saveSearchState = (state: ChannelSearchPanelState): void => {
@@ -239,7 +237,8 @@ export class PanelsVM extends ProviderListener {
     const previous = this.state;
     const thread = next.activeThread;
     this.state = next;
-    if (!next.showChannelSearch) this.searchState = undefined;
+    // A new configuration mostly changes nothing here.
+    if (!next.showChannelSearch && next !== previous) this.searchState = undefined;
     if (thread && thread.channel_id !== previous.activeThread?.channel_id) {
       trackThreadOpened(thread.group_no, thread.short_id);
     }

@@ -6,6 +6,7 @@ import { useListener } from '@/framework/viewModel/useViewModel';
 import { buildThreadStub } from '@/im/model/threads';
 import type { JsonObject } from '@/imClient/frames';
 import { Channel } from '@/imClient/records';
+import type { ChannelSearchPanelState } from '@/search/channel/ChannelSearchVM';
 import type { PanelLayout } from '../layout/layoutRule';
 import { openFullView } from '../threads/threadActions';
 import { PanelsVM } from './PanelsVM';
@@ -46,7 +47,10 @@ function Panels({ panels }: { panels: PanelsVM }) {
   return <SidePanels panels={panels} view={undefined} />;
 }
 
-it('closes the preview of a thread’s file with the thread, and leaves another', async () => {
+it.each([
+  ['is deleted', (panels: PanelsVM) => panels.dropThread(buildThreadStub('t1', 'launch', 'launch____t1', 'T1'))],
+  ['gives way to the list', (panels: PanelsVM) => panels.selectThread(undefined)],
+])('closes the preview of a thread’s file when the thread %s, and leaves another', async (_, leaveThread) => {
   await configure(ALL_ON);
   const { panels } = attachPanels();
   for (const [sourceChannelId, sourceChannelType, isLeft] of [
@@ -55,7 +59,7 @@ it('closes the preview of a thread’s file with the thread, and leaves another'
   ] as const) {
     panels.openThread('launch____t1', 'T1');
     panels.previewFile({ ...file, sourceChannelId, sourceChannelType });
-    panels.dropThread(buildThreadStub('t1', 'launch', 'launch____t1', 'T1'));
+    leaveThread(panels);
     expect([panels.state.activeThread, !!panels.state.previewFile]).toEqual([undefined, isLeft]);
   }
 });
@@ -115,6 +119,24 @@ it('makes way for the conversation, but leaves what stands beside it', async () 
   expect(afterwards('split', 'settings')).toEqual([]);
   expect(afterwards('overlay', 'issue')).toEqual([]);
   expect(afterwards('split', 'issue')).toEqual(['webhookIssuePreviewTarget']);
+});
+
+it('brings back the search that made way for its hit, unless the user has ended it', async () => {
+  await configure(ALL_ON);
+  const { panels } = attachPanels();
+  const search = { keyword: 'launch' } as ChannelSearchPanelState;
+  const reopenAfter = (...steps: (() => void)[]) => {
+    panels.openSearch();
+    panels.saveSearchState(search);
+    panels.layout = 'overlay';
+    for (const step of steps) step();
+    panels.openSearch();
+    return panels.searchState;
+  };
+  const lookAtHit = () => panels.uncover();
+  expect(reopenAfter(lookAtHit, () => ZERuv.mittBus.emit('vz:close-thread-panel'))).toBe(search);
+  expect(reopenAfter(panels.closeSearch)).toBeUndefined();
+  expect(reopenAfter(lookAtHit, () => panels.toggleThreads())).toBeUndefined();
 });
 
 it('lets a panel that has given way close no other', async () => {

@@ -81,19 +81,19 @@ it('leaves the place to the conversation when messages of another space follow t
   expect(page()).toHaveTextContent('a at 0');
 });
 
-it('keeps the open page when asked to, unless the space has changed', () => {
+it('keeps the open page, unless the space has changed', () => {
   const { show, page } = openWindow();
   const onCommitted = vi.fn();
   show(A, { onCommitted });
   const first = page();
   setUnread(3, 20);
 
-  show(A, { preserveCurrentConversation: true, onCommitted });
+  show(A, { onCommitted });
   expect(page()).toBe(first);
   expect([updateWorkspaceEmbedding.mock.calls.length, onCommitted.mock.calls.length]).toEqual([1, 2]);
 
   ZERuv.shared.currentSpaceId = 'other';
-  show(A, { preserveCurrentConversation: true });
+  show(A);
   expect(page()).not.toBe(first);
 });
 
@@ -137,9 +137,9 @@ it('asks about what another menu has put into the place of the conversation, whi
 it('finds the unread messages anew once another menu has taken the pane', () => {
   const { show, page } = openWindow();
   setUnread(3, 20);
-  show(A, { preserveCurrentConversation: true });
+  show(A);
   ZERuv.routeRight.replaceToRoot(<p>Contacts</p>);
   setUnread(2, 40);
-  show(A, { preserveCurrentConversation: true });
+  show(A);
   expect(page()).toHaveTextContent('a at 38');
 });

@@ -16,8 +16,6 @@ export interface ShowConversationOptions {
   underCurrentMenu?: boolean;
   /** In the conversation that is open the message is found in place, and what stands beside it stays. */
   initLocateMessageSeq?: number;
-  /** Keeps the open page when it shows this conversation already. */
-  preserveCurrentConversation?: boolean;
   openChannelSearch?: boolean;
   /** Called once the page shows. */
   onCommitted?: () => void;
@@ -177,8 +175,9 @@ export class ConversationOpener {
     const spaceId = app.currentSpaceId;
     const askedSeq = Math.max(options.initLocateMessageSeq ?? 0, 0);
     const shown = this.#current;
-    const mayKeep = (options.preserveCurrentConversation || askedSeq > 0) && !options.openChannelSearch;
-    if (mayKeep && shown?.handle && shown.channelKey === channelKey && shown.spaceId === spaceId) return shown;
+    const isShown = shown?.handle && shown.channelKey === channelKey && shown.spaceId === spaceId;
+    // A new page would open at another message, and take along what is unfinished in this one.
+    if (isShown && !options.openChannelSearch) return shown;
 
     const locateSeq = askedSeq || lastReadSeq(findConversation(channel));
     return { channelKey, spaceId, key: locateSeq > 0 ? `${channelKey}-${locateSeq}` : channelKey, locateSeq };

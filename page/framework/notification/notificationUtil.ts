@@ -141,7 +141,7 @@ export class NotificationUtil {
     const spaceId = ZERuv.shared.currentSpaceId;
     const showConversation = () => {
       const { openChannel } = ZERuv.shared;
-      // An open conversation keeps its page, which knows it by this very object.
+      // An open conversation keeps its page, and the message is found in place.
       if (openChannel?.isEqual(request.channel))
         this.#host.showConversation(openChannel, { initLocateMessageSeq: request.messageSeq });
       else this.#host.showConversation(request.channel);

@@ -58,9 +58,12 @@ export class ConversationWrap {
     return this.#scope.avatarOf(this.channel);
   }
 
+  /** A group's notice counts only beside other messages. One's own is read, so what is unread is something else. */
   get unread(): number {
     const unread = unreadInSpace(this.conversation, this.#scope);
-    return unread === 1 && this.isSystemMessage(this.conversation.lastMessage) ? 0 : unread;
+    const last = this.conversation.lastMessage;
+    const isLoneNotice = unread === 1 && this.isSystemMessage(last) && last?.fromUID !== this.#scope.im.config.uid;
+    return isLoneNotice ? 0 : unread;
   }
 
   get lastMessage(): Message | undefined {

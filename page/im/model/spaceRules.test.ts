@@ -86,9 +86,13 @@ describe('a conversation in a space', () => {
     expect([shouldSkipConversationForSpace(conversation, scope), timestamp]).toEqual([false, 70]);
   });
 
-  it('counts no lone group notice', () => {
-    const counts = [1, 2].map((unread) => setUp().wrap('mine', { type: 1002 }, { channel_type: 2, unread }).unread);
-    expect(counts).toEqual([0, 2]);
+  it.each([
+    ['a lone one', 'bo', 1, 0],
+    ['one after a text', 'bo', 2, 2],
+    ['one’s own after a text', 'ann', 1, 1],
+  ])('counts with a group notice, %s', (_, from_uid, unread, expected) => {
+    const recents = [wireMessage({ from_uid, payload: { type: 1002 } })];
+    expect(setUp().wrap('mine', {}, { channel_type: 2, unread, recents }).unread).toBe(expected);
   });
 
   it.each([

@@ -15,7 +15,7 @@ export async function insist<Answer>(clock: Clock, ask: () => Promise<Answer>, s
       return await ask();
     } catch (failure) {
       if (!isRetryable(failure)) throw failure;
-      await wait(clock, pause, signal);
+      await wait(clock, clock.spread?.(pause) ?? pause, signal);
     }
   }
 }

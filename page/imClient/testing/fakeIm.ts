@@ -5,6 +5,7 @@ import { ImClient } from '../ImClient';
 import type { ImSocket } from '../link';
 
 export class FakeClock implements Clock {
+  spread?: Clock['spread'];
   #now = 1_700_000_000_000;
   readonly #timers = new Set<{ at: number; run(): void }>();
 

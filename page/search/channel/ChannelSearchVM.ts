@@ -38,7 +38,7 @@ export interface ChannelSearchPanelState {
 declare module '@/framework/registry/slots' {
   interface ChannelSearchPanelParam {
     channel: Channel;
-    /** What the panel last reported, for when it is drawn anew while the search stays open. */
+    /** What the panel last reported, for when it is drawn anew or comes back after making way for a hit. */
     initialState?: ChannelSearchPanelState;
     onStateChange(state: ChannelSearchPanelState): void;
     onPreviewFile(item: SearchItem): void;
