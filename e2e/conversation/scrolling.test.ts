@@ -134,6 +134,75 @@ test('scrolling up through pages that were never measured moves no row, and the 
   await expect.poll(async () => (await texts(tess)).at(-1)).toBe('back to now');
 });
 
+/** Taller than any window of the journeys. */
+const LONG_ANSWER = Array.from({ length: 60 }, (_, at) => `- Step ${at + 1}`).join('\n');
+
+test('whoever reads a long answer stays there, whatever is written meanwhile and after a look into another chat', async ({
+  newProfile,
+  service,
+}) => {
+  await service.message({ from: 'sam', channel_id: 'tess', channel_type: 1, payload: { type: 1, content: 'hi' } });
+  await sayInShowcase(service, 'sam', 'how do I do it?');
+  await sayInShowcase(service, 'helper', LONG_ANSWER);
+  await readAllOfShowcase(service, 'tess');
+  const tess = await start(await newProfile({ user: 'tess' }));
+  await open(tess, 'Showcase');
+  await log(tess).hover();
+  await tess.mouse.wheel(0, -250);
+  const read = log(tess).getByText('Step 45', { exact: true });
+  await expect.poll(() => distanceToEnd(tess)).toBe(250);
+  const place = await topOf(read);
+
+  const param = { ...SHOWCASE, from_uid: 'helper', from_name: 'Helper' };
+  await service.command({ to: 'tess', cmd: 'typing', param });
+  await log(tess)
+    .getByRole('img', { name: /Helper/ })
+    .last()
+    .waitFor();
+  expect(await topOf(read)).toBe(place);
+  for (const [from, content] of [
+    ['helper', 'And that was all.'],
+    ['tess', 'thanks, from the phone'],
+  ] as const) {
+    const below = await distanceToEnd(tess);
+    await sayInShowcase(service, from, content);
+    await expect.poll(() => distanceToEnd(tess)).toBeGreaterThan(below);
+    expect(await topOf(read)).toBe(place);
+  }
+  await readAllOfShowcase(service, 'tess');
+  await expect.poll(() => unreadOf(tess, 'Showcase')).toBe(0);
+  await open(tess, 'Sam Rivers');
+  await open(tess, 'Showcase');
+  expect(await topOf(read)).toBe(place);
+});
+
+test('a chat opens at what is new, also below a long message', async ({ newProfile, service }) => {
+  await sayInShowcase(service, 'sam', LONG_ANSWER);
+  await readAllOfShowcase(service, 'tess');
+  await sayInShowcase(service, 'sam', 'any questions?');
+  const tess = await start(await newProfile({ user: 'tess' }));
+  await open(tess, 'Showcase');
+  await expect.poll(() => unreadOf(tess, 'Showcase')).toBe(0);
+  expect(await isWhollyInView(message(tess, 'any questions?'))).toBe(true);
+});
+
+test('a quote leads to the very reply of a bot, though many others stand around it and none was loaded', async ({
+  newProfile,
+  service,
+}) => {
+  const replies = [];
+  for (let at = 1; at <= 40; at++) replies.push(await sayInShowcase(service, 'helper', `Reply ${at}`));
+  seedUneven(service, 1, 100);
+  const [quoted] = replies.slice(20);
+  if (quoted) await sayInShowcase(service, 'sam', 'as it said', quoting(quoted, 'Reply 21'));
+  await readAllOfShowcase(service, 'tess');
+  const tess = await start(await newProfile({ user: 'tess' }));
+  await open(tess, 'Showcase');
+  await quote(tess, 'Reply 21').click();
+  await highlighted(tess).getByText('Reply 21', { exact: true }).waitFor();
+  await expect.poll(() => isWhollyInView(message(tess, 'Reply 21'))).toBe(true);
+});
+
 test('a list at its end stays there while its rows grow', async ({ newProfile, service }) => {
   await readAllOfShowcase(service, 'sam');
   const sam = await start(await newProfile({ user: 'sam' }));
@@ -217,6 +286,24 @@ test('a mention far below has a button, and is done once it was seen', async ({ 
   const toMention = button(tess, 'Go to where you were mentioned');
   await toMention.click();
   await highlighted(tess).getByText('look').waitFor();
+  await toMention.waitFor({ state: 'detached' });
+
+  // The list passes by the next one while nobody looks.
+  await press(tess, TO_LATEST);
+  await expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
+  await tess.evaluate(() => Object.assign(document, { hasFocus: () => false }));
+  await sayInShowcase(service, 'sam', '@Tess and here', { mention: { uids: ['tess'] } });
+  seedUneven(service, 161, 200);
+  await sayInShowcase(service, 'sam', 'the last one');
+  await toMention.waitFor();
+  await message(tess, 'the last one').waitFor();
+  await tess.evaluate(() => {
+    Reflect.deleteProperty(document, 'hasFocus');
+    window.dispatchEvent(new Event('focus'));
+  });
+  await expect.poll(() => unreadOf(tess, 'Showcase')).toBe(0);
+  await toMention.click();
+  await highlighted(tess).getByText('and here').waitFor();
   await toMention.waitFor({ state: 'detached' });
 });
 

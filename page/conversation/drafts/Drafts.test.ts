@@ -86,7 +86,8 @@ function open(storedDraft?: string, conversation = newChat(storedDraft), key = c
       stopWatching();
       void drafts.save();
     },
-    changeSpace: () => listed.mockReturnValue(undefined),
+    /** The list then knows only what is sent there. */
+    changeSpace: (made?: ImConversation) => listed.mockReturnValue(made),
   };
 }
 
@@ -248,9 +249,10 @@ test('what is being sent is a draft for everybody but this page, until it is sen
 });
 
 test.each([
-  ['all went out', '', ''],
-  ['the text stayed behind', 'see this', 'see this'],
-])('the draft of a send that ends in another space, when %s', async (_, leftover, draft) => {
+  ['all went out', '', '', false],
+  ['all went out, which has listed the chat there', '', '', true],
+  ['the text stayed behind', 'see this', 'see this', false],
+])('the draft of a send that ends in another space, when %s', async (_, leftover, draft, isListed) => {
   const notify = vi.spyOn(currentImRuntime().conversationManager, 'notifyConversationListeners');
   const view = open('');
   view.type('see this');
@@ -258,11 +260,11 @@ test.each([
   view.close();
   expect(await written()).toEqual(['see this']);
 
-  view.changeSpace();
+  view.changeSpace(isListed ? new ImConversation(currentImRuntime(), view.conversation.channel) : undefined);
   notify.mockClear();
   view.settle(leftover);
   expect((await written()).at(-1)).toBe(draft);
-  expect(notify).not.toHaveBeenCalled();
+  expect(notify.mock.calls.length > 0).toBe(isListed);
 });
 
 /**

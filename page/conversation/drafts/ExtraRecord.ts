@@ -2,6 +2,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import type { ListGeometry } from '@/im/conversation/listGeometry';
+import { isAtEnd } from '@/im/conversation/paging/pageRules';
 import { ConversationAction, type ConversationExtra, type ImConversation } from '@/imClient/records';
 import { composeDraftWriteQueue } from '../recovery/draftWriteQueue';
 import { answeredDraft, OwnDraftsRecord } from './ownDrafts';
@@ -97,8 +98,12 @@ export class ExtraRecord {
 
   /** A change of space empties the list of conversations before the view closes and before its sends end. */
   get #conversation(): ImConversation | undefined {
-    this.#lastListed = this.#vm.currentConversation ?? this.#lastListed;
-    return this.#lastListed;
+    const { currentConversation = this.#lastListed } = this.#vm;
+    // What is sent then brings the chat back, with a record that doesn't know what the service has.
+    if (currentConversation && !currentConversation.remoteExtra.version && this.#lastListed)
+      currentConversation.remoteExtra = this.#lastListed.remoteExtra;
+    this.#lastListed = currentConversation;
+    return currentConversation;
   }
 
   /** After a logout the refusal would start another one. */
@@ -132,14 +137,12 @@ export class ExtraRecord {
   }
 
   #position(): Position {
-    const visible = this.#geometry.visibleMessages();
-    const [first, last] = [visible[0], visible.at(-1)];
-    if (!first || !last) {
+    const first = this.#geometry.firstVisibleMessage();
+    if (!first) {
       const { keepMessageSeq, keepOffsetY } = this.#conversation?.remoteExtra ?? AT_NEWEST;
       return { keepMessageSeq, keepOffsetY };
     }
-    const newestSeq = this.#vm.lastMessage?.messageSeq ?? 0;
-    if (!this.#vm.showScrollToBottomBtn || last.messageSeq >= newestSeq) return AT_NEWEST;
+    if (isAtEnd(this.#geometry, this.#vm.pullupHasMore)) return AT_NEWEST;
     return { keepMessageSeq: first.messageSeq, keepOffsetY: Math.round(this.#geometry.scrolledPast(first)) };
   }
 }

@@ -81,7 +81,7 @@ function Rows({ view }: { view: ConversationView }) {
           view={view}
           item={item}
           marginTop={top - endOf(rows[at - 1])}
-          look={item.type === 'message' ? lookOf(view, item.message) : vm.notifyRevision}
+          look={item.type === 'message' ? lookOf(view, item.message) : `${vm.notifyRevision} ${item.session.revision}`}
         />
       ))}
     </div>

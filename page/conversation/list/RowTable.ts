@@ -43,6 +43,10 @@ export class RowTable {
     return key === undefined ? undefined : this.#byKey.get(key);
   }
 
+  hasMeasured({ key }: Row): boolean {
+    return this.#measured.has(key);
+  }
+
   /** Takes over what has changed in the items. True when their beginning has. */
   follow(items: readonly RenderItem[]): boolean {
     const rows = this.#rows;

@@ -3,6 +3,7 @@ import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import type { ListGeometry } from '@/im/conversation/listGeometry';
 import { getScrollAnchorOffsetY } from '@/im/conversation/scrollMath';
 import type { MessageWrap } from '@/im/message/messageWrap';
+import { continuesRun } from '@/messages/row/getMessageRow';
 import { type Row, RowTable, rowKeyOf } from './RowTable';
 import type { Viewport } from './Viewport';
 
@@ -18,8 +19,13 @@ interface Hold {
   top: number;
   bottom?: number;
   byBottom?: boolean;
-  /** `top` is meant for the message's own line in an expanded session, which can be measured only once it is drawn. */
-  inSession?: boolean;
+  /**
+   * The edges are those of the message's own line in an expanded session, which can be measured only once it is drawn; or
+   * of the folded session that the message stood for, and that may have been expanded since.
+   */
+  inSession?: 'line' | 'folded';
+  /** What follows it is new, so of a long message only the end shows. */
+  isLastRead?: boolean;
 }
 
 interface Box {
@@ -176,8 +182,8 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
 
   // Moves. All are made at once: messages don't slide in.
 
-  scrollToMessage(message: MessageWrap, offsetY: number): void {
-    this.#goTo([{ message, top: -offsetY, inSession: true }]);
+  scrollToMessage(message: MessageWrap, offsetY: number, isLastRead = false): void {
+    this.#goTo([{ message, top: -offsetY, inSession: 'line', isLastRead }]);
   }
 
   /** Shows the message below a little of what led up to it. */
@@ -226,10 +232,14 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     }
     const viewTop = this.distanceToStart();
     this.#place = this.#visibleRows().flatMap(({ item, top: rowTop, height }) => {
-      const message = item.type === 'message' ? item.message : item.session.messages[0];
+      const isFolded = item.type === 'foldSession' && !item.session.isExpanded;
+      const message = item.type === 'message' ? item.message : item.session.messages.at(isFolded ? -1 : 0);
       const [top, bottom] = [rowTop - viewTop, rowTop + height - viewTop];
       // Markers come and go. A row that the upper edge cuts grows upwards, out of the view.
-      return message?.fromUID ? { message, top, bottom, byBottom: top < 0 && bottom < this.#viewHeight / 2 } : [];
+      if (!message?.fromUID) return [];
+      // The row of a message may become a line of a session.
+      const inSession = item.type === 'message' ? 'line' : isFolded ? 'folded' : undefined;
+      return { message, top, bottom, byBottom: top < 0 && bottom < this.#viewHeight / 2, inSession };
     });
   }
 
@@ -244,21 +254,39 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     if (this.#place === 'end') return this.#table.height - this.#viewHeight;
     const { hold, row } = this.#firstHold() ?? {};
     if (!hold || !row) return this.distanceToStart();
-    return hold.byBottom && hold.bottom !== undefined ? row.top + row.height - hold.bottom : row.top - hold.top;
+    const end = row.top + row.height;
+    if (hold.byBottom && hold.bottom !== undefined) return end - hold.bottom;
+    const top = row.top - hold.top;
+    return hold.isLastRead ? Math.max(top, end - this.#viewHeight / 4) : top;
   }
 
   #resolveHoldInSession(): void {
     const { hold, row } = this.#firstHold() ?? {};
     if (!hold?.inSession || !row) return;
-    hold.inSession = false;
-    const line = this.#boxesOf(row).find(({ message }) => message === hold.message);
-    if (line) hold.top -= line.top - row.top;
+    // The message may have been longer when its place was stored, or have stood in a session that is folded now.
+    if (hold.bottom === undefined) hold.top = Math.max(hold.top, 1 - row.height);
+    if (row.item.type !== 'foldSession' || !row.item.session.isExpanded) return;
+    const lines = this.#boxesOf(row);
+    // A reload brings each message anew.
+    const line = lines.find(({ message }) => rowKeyOf(message) === rowKeyOf(hold.message));
+    // Folded or not, a session has the same heading.
+    const [first, last] = hold.inSession === 'folded' ? [lines[0], lines.at(-1)] : [];
+    hold.inSession = undefined;
+    if (!line) return;
+    // There each line has its name, also one whose row went without.
+    if (!first) hold.byBottom = continuesRun(line.message);
+    hold.top -= line.top - (first?.top ?? row.top);
+    if (hold.bottom !== undefined) hold.bottom += (last?.bottom ?? row.top + row.height) - line.bottom;
   }
 
   #rowsNearPlace(): Row[] {
     const height = this.#viewHeight;
     const top = Math.max(0, Math.min(this.#placeTop(), this.#table.height - height));
-    return this.#table.between(top - this.#overscan, top + height + this.#overscan);
+    const near = this.#table.between(top - this.#overscan, top + height + this.#overscan);
+    const held = this.#firstHold()?.row;
+    // Far down in a row that was never drawn: only when it is, the place is known.
+    const isGuess = held && !near.includes(held) && !this.#table.hasMeasured(held);
+    return isGuess ? this.#table.between(held.top, held.top + height) : near;
   }
 
   get #viewHeight(): number {

@@ -12,7 +12,7 @@ export interface ListGeometry {
   /** The pixels by which the list is scrolled past the top of the message. */
   scrolledPast(message: MessageWrap): number;
   distanceToEnd(): number;
-  /** At once. For a message inside a folded session, to that session. */
-  scrollToMessage(message: MessageWrap, offsetY: number): void;
+  /** At once. For a message inside a folded session, to that session. What follows the last one that was read has to show. */
+  scrollToMessage(message: MessageWrap, offsetY: number, isLastRead?: boolean): void;
   scrollToEnd(animated: boolean): void;
 }

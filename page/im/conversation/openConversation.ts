@@ -26,6 +26,7 @@ import type { ConversationEnv } from './conversationEnv';
 import type { ConversationHost } from './conversationHost';
 import { deletionsIn } from './deletions';
 import { leftConversationsOf } from './leftConversations';
+import { isFoldSessionSummaryMessage } from './list/foldSession';
 import { messageKeyOf } from './list/messageOrder';
 import { Timeline } from './list/timeline';
 import { Members } from './members';
@@ -77,6 +78,8 @@ export class OpenConversation {
   readonly #progress: ProgressFallback;
   readonly #changes: MessageChanges;
   readonly #resends = new WeakMap<Message, Promise<Message>>();
+  /** While a page enters the list. */
+  #showRead?: () => void;
   #gapPauseMs = FIRST_GAP_PAUSE_MS;
   #cancelGapCheck?: Cancel;
   #view?: View;
@@ -107,9 +110,11 @@ export class OpenConversation {
     this.pager = new Pager(host, timeline, {
       beforePage: (page, replacesAll) => {
         this.#changes.catchUp(page, replacesAll);
+        this.#showRead = this.#noteRead();
         this.#view?.beforePage(page.messages);
       },
       afterPage: (page) => {
+        this.#showRead?.();
         this.unread.notePage(page, !timeline.hasNewer);
         this.#progress.notePage(page.messages);
         this.#noteLast(page.messages);
@@ -122,7 +127,6 @@ export class OpenConversation {
       pager: this.pager,
       unread: () => this.unread,
       resyncSubscribers: () => void this.members.resync(),
-      isReadingOlder: () => this.isReadingOlder,
       onReplaced: (isFirst) => {
         if (isFirst) this.#view?.onFirstPageShown();
         this.#ensureBotChannelInfos();
@@ -413,18 +417,39 @@ export class OpenConversation {
   }
 
   #append(message: MessageWrap): void {
-    const { send, messageSeq } = message;
+    const isUnsent = message.send && message.messageSeq <= 0;
     // Also what was forwarded here from elsewhere has to survive a reload.
-    if (send && messageSeq <= 0) this.sender.enqueue(message.message);
+    if (isUnsent) this.sender.enqueue(message.message);
     this.#progress.noteArrival(message);
+    const { isAtEnd } = this.navigator;
+    const showRead = this.#noteRead();
     this.timeline.append(message);
+    showRead();
     if (!this.#view && !this.#isWorthFollowing) this.end();
     this.#noteLast([message]);
     this.unread.noteMessage(message);
 
-    const { hasNewer } = this.timeline;
-    const follows = this.timeline.isForReading(message) && (send || (!hasNewer && !this.isReadingOlder));
-    this.#host.notify(follows ? () => this.navigator.scrollToEnd(!hasNewer) : undefined);
+    // What the user writes on another device, or wrote before a reload, is no reason to leave what is being read here.
+    const isWrittenHere = isUnsent && !message.message.isInherited;
+    const follows = this.timeline.isForReading(message) && (isWrittenHere || isAtEnd);
+    this.#host.notify(follows ? () => this.navigator.scrollToEnd(!this.timeline.hasNewer) : undefined);
+  }
+
+  /**
+   * What is being read stays unfolded, though a run of replies forms or goes on around it: to be called before the list
+   * changes, and the answer after it. At the end one goes on with the run.
+   */
+  #noteRead(): () => void {
+    const { isAtEnd, geometry } = this.navigator;
+    const { layout, loaded } = this.timeline;
+    const isDrawn = (message: MessageWrap) => {
+      const session = layout.sessionOf(message);
+      return !session || session.isExpanded || isFoldSessionSummaryMessage(session, message.messageSeq);
+    };
+    const read = isAtEnd ? undefined : geometry?.visibleMessages().filter(isDrawn);
+    return () => {
+      for (const message of read ?? []) layout.unfoldFor(loaded.twinOf(message) ?? message);
+    };
   }
 
   #onAck(ack: SendAck): void {
@@ -446,8 +471,11 @@ export class OpenConversation {
   }
 
   #onChannelInfo({ channel }: ChannelInfo): void {
-    const isPerson = channel.channelType === CHANNEL_TYPE_PERSON;
-    if (isPerson && this.timeline.layout.recheckSender(channel.channelID)) this.#host.notify();
+    if (channel.channelType !== CHANNEL_TYPE_PERSON) return;
+    const showRead = this.#noteRead();
+    if (!this.timeline.layout.recheckSender(channel.channelID)) return;
+    showRead();
+    this.#host.notify();
   }
 
   #onCleared(channel: ClearedChannel): void {
@@ -467,8 +495,11 @@ export class OpenConversation {
 
   #onTyping(channel: ChannelRef): void {
     if (this.isReadingOlder || !this.#host.channel.isEqual(channel)) return;
+    const { isAtEnd } = this.navigator;
+    const showRead = this.#noteRead();
     this.#showTyping();
-    this.#host.notify(this.timeline.hasNewer ? undefined : () => this.navigator.scrollToEnd(false));
+    showRead();
+    this.#host.notify(isAtEnd ? () => this.navigator.scrollToEnd(false) : undefined);
   }
 
   #showTyping(): void {

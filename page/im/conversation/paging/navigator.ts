@@ -5,11 +5,10 @@ import type { ConversationHost } from '../conversationHost';
 import { positiveOrZero } from '../list/messageOrder';
 import type { Timeline } from '../list/timeline';
 import type { ListGeometry } from '../listGeometry';
-import { BOTTOM_SCROLL_TOLERANCE } from '../scrollMath';
 import { sendQueueOf } from '../sending/sendQueue';
 import type { UnreadCounter } from '../unread/unreadCounter';
 import { Freshness } from './freshness';
-import { type ListPosition, openingPosition } from './pageRules';
+import { isAtEnd, type ListPosition, openingPosition } from './pageRules';
 import type { Pager } from './pager';
 
 interface NavigatorParts {
@@ -17,7 +16,6 @@ interface NavigatorParts {
   pager: Pager;
   unread(): UnreadCounter;
   resyncSubscribers(): void;
-  isReadingOlder(): boolean;
   /** A page has replaced the list and is drawn. `isFirst` is true once after each mount. */
   onReplaced(isFirst: boolean): void;
 }
@@ -76,6 +74,10 @@ export class Navigator {
   stop(): void {
     this.freshness.stop();
     this.#parts.pager.cancel();
+  }
+
+  get isAtEnd(): boolean {
+    return isAtEnd(this.geometry, this.#parts.timeline.hasNewer);
   }
 
   /** Who sees a message has also passed those before it. Until the first page is drawn a live message shows alone. */
@@ -162,9 +164,11 @@ export class Navigator {
   }
 
   #goTo({ messageSeq, offsetY }: ListPosition, remind: boolean, geometry = this.geometry): void {
-    const located = this.#parts.timeline.shownAtOrAfter(messageSeq);
+    const { timeline } = this.#parts;
+    const located = timeline.shownAtOrAfter(messageSeq);
     if (remind && located?.messageSeq === messageSeq) this.#remind(located);
-    if (located) geometry?.scrollToMessage(located, positiveOrZero(offsetY));
+    const isLastRead = located?.messageSeq === timeline.layout.splitAfterSeq;
+    if (located) geometry?.scrollToMessage(located, positiveOrZero(offsetY), isLastRead);
     else geometry?.scrollToEnd(false);
   }
 
@@ -179,16 +183,13 @@ export class Navigator {
    * flickers must not throw a reader of older messages to the end: the list keeps its place among the rows around it.
    */
   async #reload(): Promise<void> {
-    const { pager, isReadingOlder } = this.#parts;
+    const { pager } = this.#parts;
     try {
       // The list shows already, and the user may have gone elsewhere in it before the answer comes.
       if (this.freshness.isFollowed) {
         return await this.freshness.track(pager.renewAt(this.initLocateMessageSeq));
       }
-      const { geometry } = this;
-      // In the middle of a long last message one is near enough to the end to follow new ones, but still reads.
-      const isAtEnd = !isReadingOlder() && (geometry?.distanceToEnd() ?? 0) <= BOTTOM_SCROLL_TOLERANCE;
-      const read = this.#hasShownPage && !isAtEnd ? geometry?.firstVisibleMessage() : undefined;
+      const read = this.#hasShownPage && !this.isAtEnd ? this.geometry?.firstVisibleMessage() : undefined;
       if (read) return await this.loadAround(read.messageSeq);
       await this.openAt(this.#hasShownPage ? 0 : this.#requestedSeq);
     } catch (failure) {

@@ -1,5 +1,7 @@
 import type { ConversationExtra } from '@/imClient/records';
 import { positiveOrZero } from '../list/messageOrder';
+import type { ListGeometry } from '../listGeometry';
+import { BOTTOM_SCROLL_TOLERANCE } from '../scrollMath';
 
 /** So many read messages come before the located one, for context. */
 const LEAD_IN = 5;
@@ -8,6 +10,14 @@ export interface ListPosition {
   /** 0 for the end of the list. */
   messageSeq: number;
   offsetY: number;
+}
+
+/**
+ * Only who is there goes on with what is new. In the middle of a long last message one is near enough to be offered no way
+ * back, but still reads.
+ */
+export function isAtEnd(list: Pick<ListGeometry, 'distanceToEnd'> | undefined, hasNewer: boolean): boolean {
+  return !hasNewer && (list?.distanceToEnd() ?? 0) <= BOTTOM_SCROLL_TOLERANCE;
 }
 
 /** Where a conversation opens: where it was left, but never beyond the last message that was read. */

@@ -6,7 +6,7 @@ import { Channel } from '@/imClient/records';
 import { ConversationProvider } from '../../sources/conversationProvider';
 import { ConversationVM } from '../ConversationVM';
 import { createFakeWindow, settle } from '../testing/fakeWindow';
-import { range } from '../testing/mountConversation';
+import { type MountedConversation, range } from '../testing/mountConversation';
 
 it('opens with one request at the message that was asked for, and highlights it', async () => {
   const window = createFakeWindow({ stored: 130 });
@@ -174,17 +174,44 @@ it('leaves whoever reads older messages at their place after an outage', async (
   expect(seqs()).toEqual(range(20, 133));
 });
 
+/** The last row is cut, which is still too near to the end for the way back to be offered. */
+function readLongLastMessage({ vm, list }: MountedConversation): void {
+  const [top] = vm.messages.slice(-11);
+  if (top) list.scrollToMessage(top, 10);
+  list.moves.length = 0;
+}
+
 it('leaves whoever reads the middle of a long last message there after an outage', async () => {
   const window = createFakeWindow({ stored: 40 });
-  const { vm, seqs, list } = await window.open();
-  // One row from the end, which is still too near for the way back to be offered.
-  const [top] = vm.messages.slice(-11);
-  if (top) list.scrollToMessage(top, 0);
-  list.moves.length = 0;
+  const opened = await window.open();
+  readLongLastMessage(opened);
   window.store();
   await window.reconnect();
-  expect([seqs().at(-1), list.moves]).toEqual([41, []]);
+  expect([opened.seqs().at(-1), opened.list.moves]).toEqual([41, []]);
 });
+
+it.each(['goes on', 'types', 'went on during an outage', 'is known as one only then'])(
+  'folds away no reply that is being read when its bot %s, only what came before the last one at the end',
+  async (event) => {
+    const bot = new Channel('bot', 1);
+    for (const isReading of [true, false]) {
+      const window = createFakeWindow({ stored: 40 });
+      const isKnown = event !== 'is known as one only then';
+      if (isKnown) window.learnOf(bot, { robot: 1 });
+      for (const _ of range(1, event === 'types' || !isKnown ? 2 : 1)) window.store({ from_uid: 'bot' });
+      const opened = await window.open();
+      if (isReading) readLongLastMessage(opened);
+      if (event === 'goes on') window.receive({ from_uid: 'bot' });
+      if (event === 'types') window.env.typing.addTyping(window.channel, 'bot', 'Bot');
+      if (event === 'went on during an outage') {
+        window.store({ from_uid: 'bot' });
+        await window.reconnect();
+      }
+      if (!isKnown) window.learnOf(bot, { robot: 1 });
+      expect(opened.vm.findFoldSessionByMessageSeq(41)).toMatchObject({ count: 2, isExpanded: isReading });
+    }
+  },
+);
 
 it('asks for what the server has passed over, but not for what only comes late', async () => {
   const window = createFakeWindow({ stored: 40 });
@@ -210,25 +237,33 @@ it('asks for what the server has passed over, but not for what only comes late',
   expect(window.pageStarts().length).toBeLessThan(10);
 });
 
-it('follows new messages only while the user is at the end, and own ones always', async () => {
+it('follows what is new only while the user is at the end, and always what is written here', async () => {
   const window = createFakeWindow({ stored: 100 });
-  const { vm, say, list, seqs } = await window.open();
+  const opened = await window.open();
+  const { vm, say, list, seqs } = opened;
   const movesAfter = async (action: () => unknown) => {
     list.moves.length = 0;
     await action();
     await settle();
     return list.moves;
   };
-  expect(await movesAfter(window.receive)).toEqual(['end, animated']);
+  const type = () => window.env.typing.addTyping(window.channel, 'bo', 'Bo');
+  const stopTyping = () => window.env.typing.removeTyping(window.channel);
+  const writeOnPhone = () => window.receive({ from_uid: 'ann' });
+  for (const event of [type, stopTyping, writeOnPhone, window.receive]) expect(await movesAfter(event)).toHaveLength(1);
+  readLongLastMessage(opened);
+  for (const event of [type, writeOnPhone, window.receive]) expect(await movesAfter(event)).toEqual([]);
+  expect(await movesAfter(() => say('mine'))).toEqual(['end, animated']);
+  readLongLastMessage(opened);
   vm.showScrollToBottomBtn = true;
-  expect(await movesAfter(window.receive)).toEqual([]);
   expect(await movesAfter(() => vm.onDownArrow())).toEqual(['end, animated']);
-  expect(vm).toMatchObject({ showScrollToBottomBtn: false, unreadCount: 0, browseToMessageSeq: 102 });
+  expect(vm).toMatchObject({ showScrollToBottomBtn: false, unreadCount: 0, browseToMessageSeq: 104 });
 
+  stopTyping();
   await vm.requestMessagesAroundMessageSeq(20);
   expect(await movesAfter(() => say('mine'))).toEqual(['end']);
   expect(await movesAfter(() => vm.onDownArrow())).toEqual(['end']);
-  expect([seqs(), vm.messages.at(-1)?.status]).toEqual([range(73, 102), 'waiting']);
+  expect([seqs(), vm.messages.at(-1)?.status]).toEqual([range(75, 104), 'waiting']);
 });
 
 it('empties a cleared channel for good, also after another conversation has closed', async () => {

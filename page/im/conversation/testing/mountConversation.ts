@@ -21,7 +21,10 @@ export type MountedConversation = ReturnType<typeof mountConversation>;
 /** A model under a view that draws nothing, in the next microtask. Whoever mounts one calls `close`. */
 export function mountConversation(channel: Channel, locateSeq: number, options: ConversationOptions) {
   const vm = new ConversationVM(channel, locateSeq, options);
-  const list = new FakeGeometry(() => vm.messages);
+  const list = new FakeGeometry(
+    () => vm.messages,
+    () => vm.pullupHasMore,
+  );
   vm.goToOpening(list);
   vm.attachGeometry(list);
   vm.listen((afterRender) => afterRender && queueMicrotask(afterRender));
