@@ -1,4 +1,4 @@
-import type { Platform, PlatformWindow } from '@platform/types';
+import type { Download, Platform, PlatformWindow } from '@platform/types';
 import { localized } from './localized';
 import { bringToFront } from './windows/bringToFront';
 
@@ -23,6 +23,7 @@ const LOSS_QUESTION = {
 /** The ways in which the process ends, and the main window for as long as none of them has forgotten it. */
 export class Lifecycle {
   readonly #platform: Platform;
+  readonly #runningDownloads = new Set<Download>();
   #mainWindow: PlatformWindow | undefined;
   #forceQuit = false;
   #lossAccepted: Promise<boolean> | undefined;
@@ -31,6 +32,10 @@ export class Lifecycle {
     this.#platform = platform;
     platform.app.on('beforeQuit', () => {
       this.#forceQuit = true;
+    });
+    platform.session.on('download', (download) => {
+      this.#runningDownloads.add(download);
+      download.once('done', () => this.#runningDownloads.delete(download));
     });
   }
 
@@ -81,7 +86,7 @@ export class Lifecycle {
     const { app, dialogs, windows } = this.#platform;
     const open = windows.all();
     const asks = await Promise.all(open.map(({ contents }) => contents.asksBeforeLeaving()));
-    const window = open.find((_, index) => asks[index]);
+    const window = open.find((_, index) => asks[index]) ?? (this.#runningDownloads.size > 0 ? open[0] : undefined);
     if (!window) return true;
     bringToFront(window);
     const copy = localized(app.locale(), LOSS_QUESTION);

@@ -163,4 +163,17 @@ describe('the end of the process', () => {
     vi.advanceTimersByTime(1000);
     expect(app.exitCode).toBe(0);
   });
+
+  test('asks first while a file is being saved', async () => {
+    const { app, dialogs, page, session, window } = await startTestShell();
+    const download = session.beginDownload(page, ['https://files.example/a']);
+    page.sendFromPage(IPC_QUIT_APP);
+    await settled();
+    expect([dialogs.questions, app.exitCode]).toMatchObject([[{ title: 'Quit Suilan?', parent: window }], undefined]);
+
+    download.finish();
+    page.sendFromPage(IPC_QUIT_APP);
+    await settled();
+    expect([dialogs.questions.length, app.exitCode]).toEqual([1, 0]);
+  });
 });

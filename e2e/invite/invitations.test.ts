@@ -3,7 +3,6 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { test } from '../support/journey';
 import {
-  button,
   field,
   heading,
   loginForm,
@@ -166,7 +165,8 @@ test('a user without a space can create one, gets its invite link and is in it',
   await press(page, 'Create new organization');
   await page.getByRole('dialog').getByRole('textbox').first().fill('Annex');
   await page.keyboard.press('Enter');
-  await button(page, 'Copy link').waitFor();
+  await press(page, 'Copy link');
+  await page.getByText('Invite link copied').waitFor();
   await page.keyboard.press('Escape');
   await mainWindow(page).waitFor();
   const spaces = await service.call(await service.signIn('nora'), 'GET', 'space/my');

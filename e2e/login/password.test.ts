@@ -121,6 +121,7 @@ test('a new user registers with a mailed code and is asked to join a space', asy
 test('a reset signs nobody in, leaves no password behind, and the new one works', async ({ newProfile, service }) => {
   const page = await newProfile();
   await page.goto('/');
+  await loginForm(page).fill('forgotten-1');
   await press(page, 'Forgot password');
   await field(page, 'Registered email').fill('bo@acme.test');
   await press(page, 'Send code');
@@ -139,8 +140,10 @@ test('a reset signs nobody in, leaves no password behind, and the new one works'
   await field(page, 'Account').fill('bo');
   expect(await stored(page, 'token')).toBeUndefined();
   expect(
-    await page.locator('input[name^=forget]').evaluateAll((all) => all.map((one) => Reflect.get(one, 'value'))),
-  ).toEqual(['', '', '', '']);
+    await page
+      .locator('input[name^=forget], input[name=password]')
+      .evaluateAll((all) => all.map((one) => Reflect.get(one, 'value'))),
+  ).toEqual(['', '', '', '', '']);
 
   await field(page, 'Password').fill('rainy-night-2');
   await press(page, 'Log in');

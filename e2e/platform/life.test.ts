@@ -42,8 +42,7 @@ test('a profile that a computer of another name has locked is asked about, in wo
   expect(await declined).toEqual([0, null]);
 
   theatre.launch();
-  await theatre.inFront('Puppet');
-  await theatre.xdotool('key', 'Tab', 'Return');
+  await theatre.accept('Puppet');
   await theatre.noted('loaded', 2);
 });
 

@@ -124,15 +124,29 @@ export class Theatre {
     await vi.waitFor(async () => expect(await this.#titleInFront()).toBe(title), PATIENCE);
   }
 
-  /** A new window drops keys until it has drawn itself, so the key is pressed until the window has gone. */
   async dismiss(title: string, key: string): Promise<void> {
+    await this.#untilGone(title, () => this.xdotool('key', key));
+  }
+
+  /** Presses the last button of a question. With the keyboard, a lost Tab would leave the focus on another. */
+  async accept(title: string): Promise<void> {
+    await this.#untilGone(title, async () => {
+      const { width, height } = await this.areaInFront();
+      const corner = ['getactivewindow', 'mousemove', '--window', '%1', width - 60, height - 40];
+      await this.xdotool(...corner, 'click', 1);
+    });
+  }
+
+  /** A new window drops keys and clicks until it has drawn itself. */
+  async #untilGone(title: string, act: () => Promise<unknown>): Promise<void> {
     await this.inFront(title);
-    const pressAndLook = async () => {
+    const actAndLook = async () => {
       if ((await this.#titleInFront()) !== title) return true;
-      await this.xdotool('key', key);
+      // The window may go in the middle of it.
+      await act().catch(() => {});
       return false;
     };
-    await vi.waitUntil(pressAndLook, { ...PATIENCE, interval: 250 });
+    await vi.waitUntil(actAndLook, { ...PATIENCE, interval: 250 });
   }
 
   #titleInFront(): Promise<string> {

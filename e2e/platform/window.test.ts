@@ -1,6 +1,6 @@
 import type { Area } from '@platform/linux/XDisplay';
 import type { Page } from 'playwright-core';
-import { expect, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import { findChromium } from '../../scripts/lib/install.js';
 import { test } from './theatre';
 
@@ -101,6 +101,34 @@ test('a window opens on the monitor with the mouse, and its question on its own'
   await expect.poll(isOnRight).toBe(true);
   await theatre.dismiss('Leave?', 'Escape');
   await asked;
+});
+
+test('whoever asks for a window is led to its workspace, but a new one leads nobody away', async ({ theatre }) => {
+  onTestFinished(async () => void (await theatre.xdotool('set_desktop', 0)));
+  const goTo = (workspace: number) => theatre.xdotool('set_desktop', workspace);
+  const workspace = async () => Number(await theatre.xdotool('get_desktop'));
+  await theatre.start();
+  await theatre.inFront('Puppet page');
+
+  // The user moves on while the new window waits for its page.
+  const origin = await theatre.serve(async ({ url }, response) => {
+    if (url === '/') await goTo(1);
+    response.writeHead(200, { 'content-type': 'text/html' }).end('New');
+  });
+  await theatre.run(({ platform }, address) => {
+    const opened = platform.windows.create({ width: 300, height: 200 });
+    opened.once('firstPaint', () => {
+      opened.show();
+      opened.setTitle('Shown');
+    });
+    void opened.contents.load(address);
+  }, origin);
+  await expect.poll(() => theatre.xdotool('search', '--name', '^Shown').catch(() => '')).not.toBe('');
+  expect(await workspace()).toBe(1);
+
+  await theatre.run(({ window }) => window.show());
+  await theatre.inFront('Puppet page');
+  expect(await workspace()).toBe(0);
 });
 
 test('a page that waits for its user’s answer doesn’t hang', async ({ theatre }) => {

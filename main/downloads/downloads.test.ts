@@ -83,6 +83,16 @@ test('a name that the user chose is taken too, while that download runs', async 
   expect((await download('2')).savePath()).toBe(inFolder('a (1).txt'));
 });
 
+test('no dialog proposes a name that another running download has, or is about to get', async () => {
+  const { download, page, session, inFolder } = await start({ files: { [`${FOLDER}/a.txt`]: '' } });
+  const first = await download('1', true);
+  const proposed = [first, await download('2', true), session.beginDownload(page, ['blob:x'], 'a.txt')];
+  expect(proposed.map(({ dialogPath }) => dialogPath)).toEqual(['a.txt', 'a (1).txt', 'a (2).txt'].map(inFolder));
+  // The user has chosen another name.
+  first.setSavePath(inFolder('b.txt'));
+  expect((await download('3', true)).dialogPath).toBe(inFolder('a.txt'));
+});
+
 test('requests for one address are served in their order, and one that is left over expires', async () => {
   useFakeClock();
   const { page, session, statuses } = await start();

@@ -21,6 +21,8 @@ interface DownloadRequest {
   expiry: NodeJS.Timeout;
 }
 
+const exists = (path: string) => lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+
 type Status = Omit<DownloadStatusEvent, 'id' | 'filename'> & { filename?: string };
 
 function report({ window, id, filename }: DownloadRequest, status: Status): void {
@@ -30,8 +32,11 @@ function report({ window, id, filename }: DownloadRequest, status: Status): void
 export function setUpDownloads({ platform, channels }: Shell, currentSettings: () => DownloadSettings): void {
   /** In the order of arrival. */
   const pendingDownloads = new Set<DownloadRequest>();
-  /** Until they end, no file keeps the next one from taking their names, whether the shell or the user chose them. */
-  const runningDownloads = new Set<Download>();
+  /**
+   * With the paths that their dialogs propose. Until they end, no file keeps the next one from taking their names,
+   * whether the shell or the user chose them.
+   */
+  const runningDownloads = new Map<Download, string>();
 
   function takeRequest({ address, redirectChain }: Download): DownloadRequest | undefined {
     for (const candidate of [address, ...redirectChain]) {
@@ -44,15 +49,22 @@ export function setUpDownloads({ platform, channels }: Shell, currentSettings: (
     return undefined;
   }
 
-  function findFreePath(directory: string, filename: string): string {
-    mkdirSync(directory, { recursive: true });
-    const isTaken = (path: string) =>
-      [...runningDownloads].some((download) => download.savePath() === path) ||
-      lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+  const isReserved = (path: string) =>
+    [...runningDownloads].some(([download, proposed]) => (download.savePath() || proposed) === path);
+
+  function findFreePath(filename: string, isTaken: (path: string) => boolean): string {
+    const { directory } = currentSettings();
     return join(
       directory,
       firstFreeName(filename, (name) => isTaken(join(directory, name))),
     );
+  }
+
+  /** The dialog itself asks about a file that it would replace. */
+  function ask(download: Download, filename: string): void {
+    const path = findFreePath(filename, isReserved);
+    runningDownloads.set(download, path);
+    download.presetSaveDialog(path);
   }
 
   function save(download: Download, request: DownloadRequest): void {
@@ -68,10 +80,11 @@ export function setUpDownloads({ platform, channels }: Shell, currentSettings: (
 
     try {
       if (request.saveAs || askBeforeSaving) {
-        download.presetSaveDialog(join(directory, request.filename));
+        ask(download, request.filename);
         userMayCancel = true;
       } else {
-        path = findFreePath(directory, request.filename);
+        mkdirSync(directory, { recursive: true });
+        path = findFreePath(request.filename, (taken) => isReserved(taken) || exists(taken));
         download.setSavePath(path);
         report(request, { state: 'started', filename: basename(path) });
       }
@@ -82,11 +95,11 @@ export function setUpDownloads({ platform, channels }: Shell, currentSettings: (
   }
 
   platform.session.on('download', (download) => {
-    runningDownloads.add(download);
+    runningDownloads.set(download, '');
     download.once('done', () => runningDownloads.delete(download));
     const request = takeRequest(download);
     if (request) save(download, request);
-    else download.presetSaveDialog(join(currentSettings().directory, sanitizeDownloadFilename(download.suggestedName)));
+    else ask(download, sanitizeDownloadFilename(download.suggestedName));
   });
 
   const refuse = rejectWith('invalid download URL');

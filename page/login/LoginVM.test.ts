@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { APIClient } from '@/framework/rest/apiClient';
-import { connectApp, resetApp } from '@/framework/testing/testApp';
+import { connectApp, resetApp, signInApp } from '@/framework/testing/testApp';
 import { LoginModule } from './LoginModule';
 import { LoginVM } from './LoginVM';
 import { LoginRequests } from './loginRequests';
@@ -49,16 +49,12 @@ it.each([
   expect([posted, called]).toEqual([['user/login'], [next]]);
 });
 
-it('says once that the session has ended by itself', async () => {
+it('says that the session has ended by itself, until somebody signs in', async () => {
   new LoginModule().init();
   await ZERuv.shared.logout();
-  const hasEnded = () => {
-    const next = new LoginVM();
-    next.didMount();
-    next.didUnMount();
-    return next.hasSessionEnded;
-  };
-  expect([hasEnded(), hasEnded()]).toEqual([true, false]);
+  expect(new LoginVM().hasSessionEnded).toBe(true);
+  signInApp({ uid: 'ann', token: 'secret' });
+  expect(new LoginVM().hasSessionEnded).toBe(false);
 });
 
 it('goes on as whoever was signed in first', async () => {

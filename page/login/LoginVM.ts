@@ -39,7 +39,7 @@ export class LoginVM extends ProviderListener {
   form = emptyLoginForm();
   inviteInfo: SpaceInviteInfo | undefined;
   /** The user didn't sign out, and may wonder why this page is here. */
-  hasSessionEnded = false;
+  readonly hasSessionEnded = safeSessionStorage.getItem(SESSION_ENDED_KEY) !== null;
   /** Whoever signs in then is out again with the next page. A browser that stores anything has done so at the start. */
   readonly storesNothing = safeSessionStorage.keys().length === 0;
 
@@ -48,6 +48,8 @@ export class LoginVM extends ProviderListener {
   forgetLoading = false;
   registerCodeSending = false;
   emailCodeSending = false;
+  /** How often a password was reset here. What stands in the sign-in form is then an old one. */
+  resets = 0;
   /** The session is stored and the page is about to give way. */
   entering = false;
 
@@ -91,8 +93,6 @@ export class LoginVM extends ProviderListener {
     this.#mounted = true;
     const redraw = () => this.notifyListener();
     this.#subscriptions = [ZERuv.remoteConfig.addListener(redraw), ZERuv.remoteConfig.addConfigChangeListener(redraw)];
-    if (safeSessionStorage.getItem(SESSION_ENDED_KEY)) this.hasSessionEnded = true;
-    safeSessionStorage.removeItem(SESSION_ENDED_KEY);
     // The configuration may have arrived between the first drawing and now.
     redraw();
 
@@ -165,7 +165,8 @@ export class LoginVM extends ProviderListener {
     const { forgetEmail, forgetCode, forgetNewPassword } = this.form;
     return this.#submit('forgetLoading', checkResetForm(this.form), async () => {
       await this.#requests.requestForgetPassword(forgetEmail, forgetCode, forgetNewPassword);
-      this.edit({ forgetEmail: '', forgetCode: '', forgetNewPassword: '', forgetConfirmPassword: '' });
+      this.resets++;
+      this.edit({ password: '', forgetEmail: '', forgetCode: '', forgetNewPassword: '', forgetConfirmPassword: '' });
       this.loginType = LoginType.phone;
       toast.success(loginT('validation.resetSuccess'));
     });

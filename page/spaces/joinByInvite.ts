@@ -44,9 +44,11 @@ async function accept(
     reply = await send(code);
   } catch (failure) {
     if (needsSpaceFirst(failure)) return { outcome: 'needsSpace' };
+    if (!isAlreadyMember(failure) || isUnauthorized(failure)) throw failure;
     const spaceId = invitation?.space_id;
-    const mayBeMember = spaceId && isAlreadyMember(failure) && !isUnauthorized(failure);
-    if (mayBeMember && (await isListed(spaceId))) return { outcome: 'alreadyMember', spaceId };
+    if (spaceId && (await isListed(spaceId))) return { outcome: 'alreadyMember', spaceId };
+    // A guest has come back by the group's link.
+    if (invitation?.group_name) return { outcome: 'guest', confirmation: guestConfirmation(invitation) };
     throw failure;
   }
 

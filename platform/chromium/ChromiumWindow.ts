@@ -81,7 +81,10 @@ export class ChromiumWindow extends ClosableWindow implements PlatformWindow {
   }
 
   focus(): void {
-    if (this.#visible) this.#act((frame) => frame.raise());
+    if (!this.#visible) return;
+    // A window that has taken its time to open leads nobody away from where they work by then.
+    if (this.#painted) this.#act((frame) => frame.goToWorkspace());
+    this.#act((frame) => frame.raise());
   }
 
   restore(): void {
@@ -206,8 +209,8 @@ export class ChromiumWindow extends ClosableWindow implements PlatformWindow {
 
   #firstPaint(): void {
     if (this.#painted || this.isDestroyed()) return;
-    this.#painted = true;
     this.emit('firstPaint');
+    this.#painted = true;
   }
 
   #notice(notice: Notice): void {

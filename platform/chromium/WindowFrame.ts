@@ -99,6 +99,10 @@ export class WindowFrame {
     await this.page.session.send('Page.bringToFront');
   }
 
+  async goToWorkspace(): Promise<void> {
+    if (this.page.xWindow) await this.#display?.goToWorkspaceOf(this.page.xWindow);
+  }
+
   /** Smaller where a monitor is: the user may move the window to any of them. */
   async setMinimumSize(size: Size): Promise<void> {
     const { xWindow } = this.page;

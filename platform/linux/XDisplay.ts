@@ -8,6 +8,7 @@ const Request = {
   changeProperty: 18,
   deleteProperty: 19,
   getProperty: 20,
+  sendEvent: 25,
   grabKey: 33,
   ungrabKey: 34,
   queryPointer: 38,
@@ -19,6 +20,10 @@ const Modifier = { shift: 1, capsLock: 2, ctrl: 4, alt: 8, numLock: 16, any: 0x8
 /** A grab holds for exactly one set of modifiers, and the lock keys count as modifiers. */
 const LOCK_STATES = [0, Modifier.capsLock, Modifier.numLock, Modifier.capsLock | Modifier.numLock];
 const SizeHints = { length: 18, hasMinimum: 16, minWidth: 5, minHeight: 6 } as const;
+const CLIENT_MESSAGE = pair(33 | (32 << 8), 0);
+/** By which the window manager hears what is sent to the root window. */
+const SUBSTRUCTURE_MASK = 0x180000;
+const ON_ALL_WORKSPACES = 0xffffffff;
 const ASYNCHRONOUS = 1;
 const WHOLE_PIXELS = 2;
 const XINERAMA_QUERY_SCREENS = 5;
@@ -84,6 +89,18 @@ export class XDisplay {
 
   setOwner(window: number, owner: number): Promise<void> {
     return this.#write(window, 'WM_TRANSIENT_FOR', 'WINDOW', [owner]);
+  }
+
+  /** Some window managers bring a window to the front of its own workspace and leave the user on another. */
+  async goToWorkspaceOf(window: number): Promise<void> {
+    const { root } = this.#x;
+    const [[its], [current]] = await Promise.all([
+      this.#read(window, '_NET_WM_DESKTOP'),
+      this.#read(root, '_NET_CURRENT_DESKTOP'),
+    ]);
+    if (its === undefined || current === undefined || its === current || its === ON_ALL_WORKSPACES) return;
+    const message = words(CLIENT_MESSAGE, root, await this.#atom('_NET_CURRENT_DESKTOP'), its, 0, 0, 0, 0);
+    await this.#x.tell(Request.sendEvent, 0, words(root, SUBSTRUCTURE_MASK), message);
   }
 
   /** For the keys of letters, digits and signs. Rejects when another program holds the combination. */

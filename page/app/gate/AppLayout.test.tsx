@@ -17,6 +17,7 @@ import {
   refusal,
   showGate,
   signInAnn,
+  storeSession,
 } from './testing/gatePage';
 
 afterEach(() => resetApp());
@@ -147,7 +148,7 @@ describe('a pending invite', () => {
       const { navigations } = await signInWith(answer);
       await heading(/^Welcome to/);
       expect([sessionStorage.getItem('pendingInviteCode'), consumeJoinSuccessNotice()]).toEqual(['abc', null]);
-      expect(navigations).toEqual([]);
+      expect([navigations, location.pathname]).toEqual([[], '/']);
     },
   );
 
@@ -157,7 +158,8 @@ describe('a pending invite', () => {
   ])('answered %s shows "%s", from which the way leads on', async (status, title) => {
     const { navigations } = await signInWith({ status });
     await heading(title);
-    expect(navigations).toEqual([]);
+    // A reload must not show the login form.
+    expect([navigations, location.pathname]).toEqual([[], '/']);
     fireEvent.click(screen.getByRole('button', { name: 'Got it' }));
     expect(navigations).toEqual([`replace ${ORIGIN}/`]);
     expect(screen.queryByRole('heading')).toBeNull();
@@ -166,6 +168,26 @@ describe('a pending invite', () => {
   it('that is no code is left alone', async () => {
     const { navigations, requests } = await signInWith({}, '../my');
     expect([navigations.length, requests, sessionStorage.getItem('pendingInviteCode')]).toEqual([1, [], '../my']);
+  });
+});
+
+describe('the login page of a tab whose login has ended', () => {
+  it.each([
+    { users: ['ann'], leads: true },
+    { users: ['bo', 'ann'], leads: true },
+    { users: ['bo'], leads: false },
+    { users: [], leads: false },
+    { users: ['ann'], byHand: true, leads: false },
+  ])('goes on with a new login of $users: $leads (signed out by hand: $byHand)', async ({ users, byHand, leads }) => {
+    answerWith({});
+    sessionStorage.setItem('zuno.session.uid', 'ann');
+    if (!byHand) sessionStorage.setItem('zuno.session.ended', '1');
+    const navigations = openPage('/login');
+    await showGate();
+    for (const [index, user] of users.entries()) storeSession(`other${index}`, user);
+    await act(async () => ZERuv.mittBus.emit('vz:app-foreground'));
+    await vi.waitFor(() => expect(navigations).toEqual(leads ? [`replace ${ORIGIN}/`] : []));
+    expect(ZERuv.loginInfo.uid).toBe(leads ? 'ann' : '');
   });
 });
 

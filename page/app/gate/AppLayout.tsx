@@ -33,7 +33,7 @@ export function AppLayout() {
       default:
         return (
           JoinScreens && (
-            <JoinScreens screen={screen} onJoined={gate.leaveJoinPage} onDismissApproval={gate.dismissApproval} />
+            <JoinScreens screen={screen} onJoined={gate.finishSignIn} onDismissApproval={gate.dismissApproval} />
           )
         );
     }

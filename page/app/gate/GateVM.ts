@@ -2,15 +2,19 @@ import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { isDialogOpen } from '@/framework/controls/dialogStack';
 import type { JoinApprovalStatus } from '@/framework/registry/endpointCommon';
+import { SESSION_ENDED_KEY } from '@/framework/session/ownership';
+import { safeSessionStorage } from '@/framework/session/safeStorage';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { loadMySpaces, reloadMySpaces } from '@/im/spaces/mySpaces';
+import { BIND_PATH } from '@/login/bind/bindEntry';
 import { callListeners } from '@/login/enterClient';
 import { isMailAuthorizePath, MAIL_AUTHORIZATION_RESOLVED_EVENT } from '@/mail/authorize/authorizeLink';
 import { joinPendingInvite } from '../invite/pendingInvite';
 import { chooseSpaceForNextPage } from '../space/currentSpace';
-import { chooseScreen, isLoginPath, type Screen, thisVisit, type Visit } from './chooseScreen';
+import { chooseScreen, isLoginPath, leaveLoginPath, type Screen, thisVisit, type Visit } from './chooseScreen';
 import { enterApplication, redirectAfterLogin } from './postLoginRedirect';
 import { clearStandaloneReturn, persistStandaloneReturn } from './standaloneReturn';
+import { adoptRenewedLogin } from './standaloneSession';
 
 /** The root gate: which one screen the window shows, and where a sign-in or a join leads. */
 export class GateVM extends ProviderListener {
@@ -51,15 +55,20 @@ export class GateVM extends ProviderListener {
       () => window.removeEventListener(MAIL_AUTHORIZATION_RESOLVED_EVENT, clearStandaloneReturn),
       endpoints.addOnNeedJoinSpace(() => {
         this.#showJoinSpace = true;
+        leaveLoginPath();
         this.notifyListener();
       }),
       endpoints.addOnJoinApproval((status) => {
         this.coversMainWindow = this.screen().kind === 'main';
         this.#joinApproval = status;
+        leaveLoginPath();
         this.notifyListener();
       }),
       endpoints.addOnLogin(() => void this.#onLogin()),
-      subscribeBus('vz:app-foreground', () => void this.#leaveJoinPageOnceAdmitted()),
+      subscribeBus('vz:app-foreground', () => {
+        void this.#leaveJoinPageOnceAdmitted();
+        this.#leaveLoginOnceRenewed();
+      }),
       subscribeBus('vz:auth-state-changed', this.#awaitNextPage),
     ];
 
@@ -67,6 +76,7 @@ export class GateVM extends ProviderListener {
     if (isMailAuthorizePath(this.#visit.address.pathname)) persistStandaloneReturn();
     // The landing holds a code already. Who has no space must not be asked to type one.
     else if (ZERuv.shared.isLogined() && this.screen().kind !== 'inviteLanding') void this.#checkSpaceOnColdStart();
+    this.#leaveLoginOnceRenewed();
   }
 
   override didUnMount(): void {
@@ -74,8 +84,8 @@ export class GateVM extends ProviderListener {
     clearTimeout(this.#nextLook);
   }
 
-  /** The join page has done its work; the sign-in that it interrupted goes on. */
-  readonly leaveJoinPage = (): void => {
+  /** What follows a sign-in comes now: the join page that had interrupted it has done its work, or another tab has. */
+  readonly finishSignIn = (): void => {
     this.#showJoinSpace = false;
     this.#held = { kind: 'leaving' };
     if (!callListeners('callOnLogin')) this.#held = undefined;
@@ -88,11 +98,12 @@ export class GateVM extends ProviderListener {
     this.#held = undefined;
     this.coversMainWindow = false;
     if (this.#showJoinSpace) {
-      this.leaveJoinPage();
+      this.finishSignIn();
       return;
     }
     // Under these addresses the gate would show the login form or the same invitation again.
-    if (!coversMainWindow && (isLoginPath() || this.#visit.address.searchParams.has('invite'))) {
+    const { pathname, searchParams } = this.#visit.address;
+    if (!coversMainWindow && (isLoginPath(pathname) || searchParams.has('invite'))) {
       this.#held = { kind: 'leaving' };
       enterApplication();
     }
@@ -134,7 +145,14 @@ export class GateVM extends ProviderListener {
     const isOpen = () => this.#showJoinSpace && !this.#joinApproval && ZERuv.shared.isLogined() && !isDialogOpen();
     if (!isOpen()) return;
     const spaces = await reloadMySpaces().catch(() => []);
-    if (spaces.length > 0 && isOpen()) this.leaveJoinPage();
+    if (spaces.length > 0 && isOpen()) this.finishSignIn();
+  }
+
+  /** Whoever signs in again in one tab finds the others signed in, too. Where they have signed out, they stay so. */
+  #leaveLoginOnceRenewed(): void {
+    const screen = this.screen();
+    const hasEnded = safeSessionStorage.getItem(SESSION_ENDED_KEY) !== null;
+    if (hasEnded && screen.kind === 'signIn' && screen.route !== BIND_PATH && adoptRenewedLogin()) this.finishSignIn();
   }
 
   async #checkSpaceOnColdStart(): Promise<void> {

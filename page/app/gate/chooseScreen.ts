@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { normalizeRoutePath } from '@/framework/navigation/routeManager';
 import type { JoinApprovalStatus } from '@/framework/registry/endpointCommon';
 import { BIND_PATH, isBindEntry } from '@/login/bind/bindEntry';
 import { adoptLastSpace } from '../space/currentSpace';
@@ -38,8 +39,14 @@ export function chooseScreen(visit: Visit): Screen {
   return bindScreen() ?? standaloneScreen(visit) ?? inviteScreen(visit) ?? applicationScreen();
 }
 
-export function isLoginPath(): boolean {
-  return ZERuv.route.addressPath().endsWith(LOGIN_ROUTE);
+export function isLoginPath(path = ZERuv.route.addressPath()): boolean {
+  return normalizeRoutePath(path).endsWith(LOGIN_ROUTE);
+}
+
+/** For screens that follow a sign-in on its own page: under its address, a reload would show the login form. */
+export function leaveLoginPath(): void {
+  const { route } = ZERuv;
+  if (isLoginPath()) route.syncPath(route.addressPath().slice(0, -LOGIN_ROUTE.length) + location.search, 'replace');
 }
 
 function bindScreen(): Screen | undefined {

@@ -34,17 +34,25 @@ export function ensureSession({ persist }: { persist: boolean }): boolean {
   return true;
 }
 
-/**
- * A login may have ended in several tabs, and its user has signed in again in one. The others find that when they are
- * loaded, unless they are meant for a sign-in. The program's windows find only their own login.
- */
+/** When a page is loaded, unless it is meant for a sign-in. */
 export function takeUpRenewedLogin(): void {
   const path = ZERuv.route.addressPath();
   const isForSignIn =
     path.endsWith('/login') || path === BIND_PATH || new URLSearchParams(location.search).has('invite');
-  const hadLogin = safeSessionStorage.getItem(WINDOW_USER_KEY) !== null;
-  if (isDesktopPowered() || isForSignIn || !hadLogin) return;
-  if (ensureSession({ persist: true })) keepSessionForNextPage();
+  if (!isForSignIn) adoptRenewedLogin();
+}
+
+/**
+ * A login may have ended in several tabs, and its user has signed in again in one. Answers whether this one goes on with
+ * that, whoever else is signed in. The program's windows find only their own login.
+ */
+export function adoptRenewedLogin(): boolean {
+  const user = safeSessionStorage.getItem(WINDOW_USER_KEY);
+  const renewed = listStoredSessions(safeLocalStorage).find(({ uid }) => uid !== '' && uid === user);
+  if (!renewed || isDesktopPowered() || ZERuv.loginInfo.isLogined()) return false;
+  setSessionSid(renewed.sid);
+  ZERuv.loginInfo.load();
+  return true;
 }
 
 /** An adopted session lives in memory only. The window takes its id, so that the next page finds the same user. */

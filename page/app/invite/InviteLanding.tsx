@@ -52,6 +52,11 @@ export function InviteLanding({ inviteCode }: { inviteCode: string }) {
           <VZButton variant="primary" size="lg" loading={vm.busy} disabled={full} onClick={() => void vm.join()}>
             {t(full ? 'app.invite.spaceFull' : 'app.invite.joinSpace')}
           </VZButton>
+          {full && (
+            <VZButton size="lg" onClick={() => vm.leave()}>
+              {t('app.common.back')}
+            </VZButton>
+          )}
           <p className="vz-join__note">
             {t('app.invite.signedInAs', { values: { name: ZERuv.loginInfo.selfDisplayName() } })}
           </p>

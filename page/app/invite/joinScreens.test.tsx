@@ -80,11 +80,13 @@ describe('the invite landing', () => {
     expect(navigations).toEqual([`assign ${ORIGIN}/?lang=en-US`]);
   });
 
-  it('offers no join into a full space', async () => {
+  it('offers no join into a full space, but the way on', async () => {
     storeSession('one', 'ann');
-    await land({ 'space/invite/': { ...ACME, max_users: 5 } });
+    const { navigations } = await land({ 'space/invite/': { ...ACME, max_users: 5 } });
     expect(await screen.findByRole('button', { name: 'Organization is full' })).toBeDisabled();
     expect(screen.getByText('5/5 people')).toBeVisible();
+    await press('Back');
+    expect(navigations).toEqual([`assign ${ORIGIN}/`]);
   });
 
   it.each([
@@ -106,11 +108,14 @@ describe('the invite landing', () => {
 
   it.each([
     { answer: refusal(400, { msg: 'You are already a member.' }), mine: 'acme', space: 'acme' },
+    { answer: refusal(400, { msg: 'You are already a member.' }), mine: 'home', space: null, group: 'Design' },
     { answer: {}, mine: 'home', space: null },
-  ])('leads a member of $mine into the application, in the space $space', async ({ answer, mine, space }) => {
+  ])('leads a member of $mine into the application, in the space $space', async ({ answer, mine, space, group }) => {
     storeSession('one', 'ann');
     sessionStorage.setItem('pendingInviteCode', 'abc');
-    const { navigations } = await land({ 'space/join': answer, 'space/my': [{ space_id: mine }] });
+    const invite = { ...ACME, group_name: group };
+    const answers = { 'space/join': answer, 'space/my': [{ space_id: mine }], 'space/invite/': invite };
+    const { navigations } = await land(answers);
     await press('Join Organization');
     await vi.waitFor(() => expect(navigations).toEqual([`replace ${ORIGIN}/`]));
     expect([localStorage.getItem('currentSpaceId'), consumeJoinSuccessNotice()]).toEqual([space, null]);

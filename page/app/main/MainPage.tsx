@@ -1,4 +1,6 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import {
   quitDesktopApp,
@@ -34,6 +36,11 @@ export function MainPage() {
   const [onboarding, setOnboarding] = useState<'firstRun' | 'guide' | undefined>(() =>
     shouldGateMainOnboarding() ? 'firstRun' : undefined,
   );
+  useEffect(() => {
+    if (!onboarding) return;
+    // At once, since the chat that a clicked notification opens takes the focus, and can't while it is inert.
+    return subscribeBus('vz:conversation-shown', () => flushSync(() => setOnboarding(undefined)));
+  }, [onboarding]);
 
   const rail = (
     <NavRail

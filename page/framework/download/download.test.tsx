@@ -123,6 +123,13 @@ describe('saving to a chosen place', () => {
     expect([host.told, links]).toEqual([[], []]);
   });
 
+  it('says that the storage has refused the file, and asks it no second time', async () => {
+    vi.stubGlobal('fetch', async () => new Response('<Error/>', { status: 403 }));
+    const host = createHost({ pickSaveFile: vi.fn() });
+    await act(() => saveFileAs(REMOTE, 'report.pdf', host));
+    expect([host.told, links]).toEqual([['Download failed: report.pdf'], []]);
+  });
+
   it('downloads under a fresh address when the connection breaks', async () => {
     const { body, file, host, finished } = await saveHalf();
     body.error(new TypeError('network'));

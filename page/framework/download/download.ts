@@ -6,7 +6,7 @@ import { type DownloadHost, pageDownloadHost, type WritableFile } from './downlo
 import { classifyDownloadFileType } from './fileType';
 import { getPresignedDownloadUrl } from './presignedUrl';
 import { openSaveProgressModal } from './saveProgressModal';
-import { streamToWritable } from './streamToWritable';
+import { StorageRefusal, streamToWritable } from './streamToWritable';
 
 /** The storage has begun to answer by then. */
 const FRAME_LIFE_MS = 300_000;
@@ -77,7 +77,8 @@ async function saveInto(
   file: RemoteFile,
   host: DownloadHost,
 ): Promise<void> {
-  const complain = beginDeed('base.download.fallback', file.name);
+  const complain = beginDeed('base.download.failed', file.name);
+  const values = { filename: file.name };
   const cancellation = new AbortController();
   const progress = openSaveProgressModal(file.name, true, () => cancellation.abort());
   try {
@@ -86,8 +87,10 @@ async function saveInto(
   } catch (error) {
     progress.close();
     if (cancellation.signal.aborted || isAbort(error)) return;
+    // The ordinary download would bring the refusal's text.
+    if (error instanceof StorageRefusal) return complain(t('base.download.failed', { values }));
     console.warn('[download] saving failed, downloading instead', error);
-    complain(t('base.download.fallback', { values: { filename: file.name } }), { duration: 4 });
+    complain(t('base.download.fallback', { values }), { duration: 4 });
     await download(file, host);
   }
 }

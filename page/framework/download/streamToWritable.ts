@@ -5,6 +5,9 @@ const PROGRESS_INTERVAL_MS = 200;
 
 type Progress = Pick<SaveProgress, 'setPercent' | 'done' | 'close'>;
 
+/** The storage has answered, and gives no file. */
+export class StorageRefusal extends Error {}
+
 /** Copies a response into a file chunk by chunk. The file is opened only once the response has arrived. */
 export async function streamToWritable(
   url: string,
@@ -13,7 +16,8 @@ export async function streamToWritable(
   signal?: AbortSignal,
 ): Promise<void> {
   const response = await fetch(url, { signal });
-  if (!response.ok || !response.body) throw new Error(`The file could not be fetched: HTTP ${response.status}`);
+  if (!response.ok) throw new StorageRefusal(`HTTP ${response.status}`);
+  if (!response.body) throw new Error('The file came without a body');
 
   const countBytes = followProgress(progress, Number(response.headers.get('Content-Length')));
   const reader = response.body.getReader();

@@ -1,4 +1,4 @@
-import { WINDOW_USER_KEY } from './ownership';
+import { SESSION_ENDED_KEY, WINDOW_USER_KEY } from './ownership';
 import { safeLocalStorage, safeSessionStorage } from './safeStorage';
 import { forgetStoredSessions, getSessionSid, markSessionSidActive, noteLogin, SHARED_FIELDS } from './sessionScope';
 
@@ -127,6 +127,7 @@ export class LoginInfo {
       else safeSessionStorage.setItem(name + sid, value);
     }
     safeSessionStorage.setItem(WINDOW_USER_KEY, this.uid);
+    if (this.#token) safeSessionStorage.removeItem(SESSION_ENDED_KEY);
   }
 
   /** Every key of the session; one without a value is not stored. */

@@ -10,7 +10,7 @@ export const SID_KEY = 'zuno.session.sid';
 /** The id of the user who was signed in last in this window. */
 export const WINDOW_USER_KEY = 'zuno.session.uid';
 
-/** Set when the window's session has ended by itself, until the sign-in page has said so. */
+/** Set when the window's session has ended by itself, until the window has another. */
 export const SESSION_ENDED_KEY = 'zuno.session.ended';
 
 /** In session storage, and the window's own, whoever uses it. */

@@ -75,7 +75,12 @@ function PasswordForm({ vm }: { vm: LoginVM }) {
       </Field>
       <div className="vz-login__password">
         <Field label={loginT('form.password')}>
-          <PasswordInput name="password" autoComplete="current-password" placeholder={loginT('form.password')} />
+          <PasswordInput
+            key={vm.resets}
+            name="password"
+            autoComplete="current-password"
+            placeholder={loginT('form.password')}
+          />
         </Field>
         <ModeLink vm={vm} to={LoginType.forgetPassword} text="login.forgotPassword" className="vz-login__forgot" />
       </div>
