@@ -36,6 +36,12 @@ it.each([
   expect((await open(profile, { uid: 'uid' in profile ? profile.uid : 'bo' })).vm.footer).toBe(footer);
 });
 
+it('offers a chat with a guest who has come into the space, and remembers that they did', async () => {
+  signInApp({ uid: 'ann', token: 't', spaceId: 'home' });
+  cacheBo({ home_space_id: 'far' });
+  for (const profile of [{ is_external: 0 }, {}]) expect((await open(profile)).vm.footer).toBe('sendMessage');
+});
+
 it('from a thread, the group says the nickname and whether a bot is a guest', async () => {
   signInApp({ uid: 'ann', token: 't', spaceId: 'home' });
   cacheBo({ robot: 1 });

@@ -7,6 +7,7 @@ import {
   addCurrentImSubscriberChangeListener,
   fetchCurrentImChannelInfo,
   getCurrentImChannelInfo,
+  setCurrentImChannelInfoCache,
 } from '@/framework/im/currentImChannels';
 import { displayName } from '@/framework/people/displayName';
 import type { UserInfoTarget } from '@/framework/registry/endpointCommon';
@@ -154,7 +155,9 @@ export class UserInfoVM extends ProviderListener {
     await this.#latest.run(
       async () => userToChannelInfo(await this.#users.getUserProfile(uid, groupNo)),
       (profile) => {
-        const channelInfo = mergeChannelInfo(profile, getCurrentImChannelInfo(this.channel));
+        const cached = withOriginOf(profile, getCurrentImChannelInfo(this.channel));
+        if (cached) setCurrentImChannelInfoCache(cached);
+        const channelInfo = mergeChannelInfo(profile, cached);
         this.#set({ channelInfo, profileContactData: profile.orgData });
       },
       (error) => {
@@ -217,6 +220,13 @@ function mergeChannelInfo(old: ChannelInfo, newer: ChannelInfo | undefined): Cha
   if (!newer) return old;
   const known = Object.entries(newer.orgData).filter(([, value]) => value !== undefined);
   return { ...old, ...newer, orgData: { ...old.orgData, ...Object.fromEntries(known) } };
+}
+
+/** Somebody may have come into the space since the cache asked for them, or the user has gone to another one. */
+function withOriginOf({ orgData: profile }: ChannelInfo, cached: ChannelInfo | undefined): ChannelInfo | undefined {
+  const { is_external, home_space_id, home_space_name } = profile;
+  if (!cached || (is_external === undefined && home_space_id === undefined)) return cached;
+  return { ...cached, orgData: { ...cached.orgData, is_external, home_space_id, home_space_name } };
 }
 
 function isRemarkRow({ properties }: Row): boolean {

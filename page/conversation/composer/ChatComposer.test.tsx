@@ -453,12 +453,19 @@ it('gives a pasted message back whole when its picture cannot be had, ahead of w
   expect([sentParts(), composer.text(), told.length]).toEqual([[], 'before look [图片]!\nlater', 2]);
 });
 
-it('shows a pasted picture once it is there, without taking the focus', async () => {
+it('shows a pasted picture and its copy once it is there, without taking the focus', async () => {
   const { composer, arrive } = showPasting();
+  const text = screen.getByRole('textbox');
+  const clipboardData = new DataTransfer();
+  getSelection()?.selectAllChildren(text);
+  document.dispatchEvent(new Event('selectionchange'));
+  fireEvent.copy(text, { clipboardData });
+  act(() => composer.insertContent(' '));
+  fireEvent.paste(text, { clipboardData });
   const other = document.body.appendChild(document.createElement('input'));
   other.focus();
   arrive();
-  await screen.findByAltText('a.png');
-  expect([document.activeElement, composer.getAttachmentFiles().map(({ size }) => size)]).toEqual([other, [3]]);
+  await vi.waitFor(() => expect(screen.getAllByAltText('a.png').length).toBe(2));
+  expect([document.activeElement, composer.getAttachmentFiles().map(({ size }) => size)]).toEqual([other, [3, 3]]);
   other.remove();
 });

@@ -16,9 +16,10 @@ let copied: ReadonlyMap<string, File> = new Map();
 
 /** How the editor takes in what is pasted or dropped. */
 export function createPasteProps(target: PasteTarget, pictures: Pictures) {
+  // A copy is a picture of its own: the first one may still be fetched, and is sent only once.
   const inlineAttachment = (id: string) => {
-    const file = copied.get(id);
-    return pictures.find(id) ?? (file && pictures.add(file));
+    const file = pictures.find(id)?.file ?? copied.get(id);
+    return file && pictures.add(file);
   };
   const logFailure = (error: unknown) => console.error('[MessageInput] paste failed', error);
 

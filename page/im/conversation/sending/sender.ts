@@ -22,14 +22,16 @@ export class Sender {
   readonly #timeline: Timeline;
   /** Here from the start, since it has to hear of an acknowledgement first. */
   readonly #queue: ReturnType<typeof sendQueueOf>;
-  /** The user may have gone to another one before an upload ends. */
+  /** The user may have gone to another one before an upload ends, and then only its view of the other person is known. */
   readonly #spaceId: string;
+  #namedSpace?: string;
 
   constructor(host: ConversationHost, timeline: Timeline) {
     this.#host = host;
     this.#timeline = timeline;
     this.#queue = sendQueueOf(host.env.im);
     this.#spaceId = host.env.currentSpaceId;
+    this.#spaceNamedTo(host.channel);
   }
 
   /** The message enters the list like any other, through the IM client's listeners. */
@@ -39,7 +41,7 @@ export class Sender {
     if (isConversationDisbanded(im, channel)) throw new Error('group disbanded');
     const flags = readMentionFlags(content);
     const injected = wrapSendContentForInjection(content, {
-      spaceId: spaceNamedTo(channel, this.#spaceId, im),
+      spaceId: this.#spaceNamedTo(channel),
       mentionHumans: flags?.humans,
       mentionAis: flags?.ais,
     });
@@ -50,6 +52,14 @@ export class Sender {
     SendAnalytics.of(im).rememberSendIntent(message.clientSeq, intent);
     this.enqueue(message);
     return message;
+  }
+
+  #spaceNamedTo(channel: Channel): string | undefined {
+    const { channel: own, env } = this.#host;
+    const named = spaceNamedTo(channel, this.#spaceId, env.im);
+    if (!own.isEqual(channel)) return named;
+    if (env.currentSpaceId === this.#spaceId) this.#namedSpace = named;
+    return this.#namedSpace;
   }
 
   enqueue(message: Message): void {

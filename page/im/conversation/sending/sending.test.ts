@@ -111,17 +111,24 @@ it('deletes only what the service has deleted, and names the message that is las
   expect(window.env.onMessageDeleted.mock.calls).toEqual([[third, second]]);
 });
 
-it('sends what was written to a person into the space in which their chat was opened', async () => {
+it.each([
+  ['a colleague', {}, 'work'],
+  ['an outsider', { home_space_id: 'club' }, undefined],
+])('sends what was written to %s into the space in which their chat was opened', async (_, orgData, named) => {
   const window = createFakeWindow({ channel: new Channel('bo', 1), spaceId: 'work' });
+  window.learnOf(window.channel, orgData);
   const left = await window.open();
   left.close();
   window.switchSpace('club');
   window.env.bus.emit('space-changed', undefined);
+  // As the other space sees them.
+  window.learnOf(window.channel, named ? { home_space_id: 'lab' } : {});
   await left.say('for work');
+  window.learnOf(window.channel, {});
   await (await window.open()).say('for the club');
   const spaces = window.socket().sent.map(({ payload }) => [payload.content, payload.space_id]);
   expect(spaces).toEqual([
-    ['for work', 'work'],
+    ['for work', named],
     ['for the club', 'club'],
   ]);
 });
