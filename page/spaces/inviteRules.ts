@@ -32,6 +32,11 @@ export function isAlreadyMember(failure: unknown): boolean {
   return mentions(failureMessage(failure), 'already', serviceTerm('app.joinSpace.serverTerms.alreadyMember'));
 }
 
+/** Unlike "already", which is also said of a used-up invitation. */
+export function namesMember(failure: unknown): boolean {
+  return mentions(failureMessage(failure), 'member', serviceTerm('app.joinSpace.serverTerms.alreadyMember'));
+}
+
 export function isUnauthorized(failure: unknown): boolean {
   if (failure instanceof ApiFetchError && (failure.httpStatus === 401 || failure.httpStatus === 403)) return true;
   return mentions(

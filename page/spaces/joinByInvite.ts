@@ -3,7 +3,7 @@ import { t } from '@/framework/text/i18n';
 import { reloadMySpaces } from '@/im/spaces/mySpaces';
 import { joinOutcomeOf, type SpaceInviteInfo, type SpaceJoinReply } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
-import { isAlreadyMember, isUnauthorized, needsSpaceFirst } from './inviteRules';
+import { isAlreadyMember, isUnauthorized, namesMember, needsSpaceFirst } from './inviteRules';
 import { forgetKeptInvite } from './keptInvite';
 
 /** The user belongs to the space. Its id is empty when neither the reply nor the invitation named it. */
@@ -47,8 +47,9 @@ async function accept(
     if (!isAlreadyMember(failure) || isUnauthorized(failure)) throw failure;
     const spaceId = invitation?.space_id;
     if (spaceId && (await isListed(spaceId))) return { outcome: 'alreadyMember', spaceId };
-    // A guest has come back by the group's link.
-    if (invitation?.group_name) return { outcome: 'guest', confirmation: guestConfirmation(invitation) };
+    // A guest has come back by the group's link. No list tells of them, so the refusal has to name a member.
+    if (invitation?.group_name && namesMember(failure))
+      return { outcome: 'guest', confirmation: guestConfirmation(invitation) };
     throw failure;
   }
 

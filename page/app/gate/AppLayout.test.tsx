@@ -178,16 +178,18 @@ describe('the login page of a tab whose login has ended', () => {
     { users: ['bo'], leads: false },
     { users: [], leads: false },
     { users: ['ann'], byHand: true, leads: false },
-  ])('goes on with a new login of $users: $leads (signed out by hand: $byHand)', async ({ users, byHand, leads }) => {
-    answerWith({});
+    { users: ['ann'], path: '/?invite=abc&action=login', leads: false },
+    { users: ['ann'], page: noReply, leads: false },
+  ])('goes on with a new login of $users: $leads', async ({ users, byHand, path = '/login', page = {}, leads }) => {
+    const requests = answerWith({ [ORIGIN]: page });
     sessionStorage.setItem('zuno.session.uid', 'ann');
     if (!byHand) sessionStorage.setItem('zuno.session.ended', '1');
-    const navigations = openPage('/login');
+    const navigations = openPage(path);
     await showGate();
     for (const [index, user] of users.entries()) storeSession(`other${index}`, user);
     await act(async () => ZERuv.mittBus.emit('vz:app-foreground'));
     await vi.waitFor(() => expect(navigations).toEqual(leads ? [`replace ${ORIGIN}/`] : []));
-    expect(ZERuv.loginInfo.uid).toBe(leads ? 'ann' : '');
+    expect([ZERuv.loginInfo.uid, requests.some(({ token }) => token)]).toEqual([leads ? 'ann' : '', false]);
   });
 });
 

@@ -1,6 +1,7 @@
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { isDialogOpen } from '@/framework/controls/dialogStack';
+import { reachPage } from '@/framework/desktop/shellDocument';
 import type { JoinApprovalStatus } from '@/framework/registry/endpointCommon';
 import { SESSION_ENDED_KEY } from '@/framework/session/ownership';
 import { safeSessionStorage } from '@/framework/session/safeStorage';
@@ -67,7 +68,7 @@ export class GateVM extends ProviderListener {
       endpoints.addOnLogin(() => void this.#onLogin()),
       subscribeBus('vz:app-foreground', () => {
         void this.#leaveJoinPageOnceAdmitted();
-        this.#leaveLoginOnceRenewed();
+        void this.#leaveLoginOnceRenewed();
       }),
       subscribeBus('vz:auth-state-changed', this.#awaitNextPage),
     ];
@@ -76,7 +77,7 @@ export class GateVM extends ProviderListener {
     if (isMailAuthorizePath(this.#visit.address.pathname)) persistStandaloneReturn();
     // The landing holds a code already. Who has no space must not be asked to type one.
     else if (ZERuv.shared.isLogined() && this.screen().kind !== 'inviteLanding') void this.#checkSpaceOnColdStart();
-    this.#leaveLoginOnceRenewed();
+    void this.#leaveLoginOnceRenewed();
   }
 
   override didUnMount(): void {
@@ -149,10 +150,15 @@ export class GateVM extends ProviderListener {
   }
 
   /** Whoever signs in again in one tab finds the others signed in, too. Where they have signed out, they stay so. */
-  #leaveLoginOnceRenewed(): void {
+  async #leaveLoginOnceRenewed(): Promise<void> {
     const screen = this.screen();
     const hasEnded = safeSessionStorage.getItem(SESSION_ENDED_KEY) !== null;
-    if (hasEnded && screen.kind === 'signIn' && screen.route !== BIND_PATH && adoptRenewedLogin()) this.finishSignIn();
+    if (!hasEnded || screen.kind !== 'signIn' || screen.route === BIND_PATH) return;
+    const canLeave = await reachPage().then(
+      () => true,
+      () => false,
+    );
+    if (canLeave && adoptRenewedLogin()) this.finishSignIn();
   }
 
   async #checkSpaceOnColdStart(): Promise<void> {

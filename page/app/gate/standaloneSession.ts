@@ -37,19 +37,19 @@ export function ensureSession({ persist }: { persist: boolean }): boolean {
 /** When a page is loaded, unless it is meant for a sign-in. */
 export function takeUpRenewedLogin(): void {
   const path = ZERuv.route.addressPath();
-  const isForSignIn =
-    path.endsWith('/login') || path === BIND_PATH || new URLSearchParams(location.search).has('invite');
-  if (!isForSignIn) adoptRenewedLogin();
+  if (!path.endsWith('/login') && path !== BIND_PATH) adoptRenewedLogin();
 }
 
 /**
  * A login may have ended in several tabs, and its user has signed in again in one. Answers whether this one goes on with
- * that, whoever else is signed in. The program's windows find only their own login.
+ * that, whoever else is signed in. Not with an invitation, which would be accepted unasked. The program's windows find
+ * only their own login.
  */
 export function adoptRenewedLogin(): boolean {
   const user = safeSessionStorage.getItem(WINDOW_USER_KEY);
   const renewed = listStoredSessions(safeLocalStorage).find(({ uid }) => uid !== '' && uid === user);
-  if (!renewed || isDesktopPowered() || ZERuv.loginInfo.isLogined()) return false;
+  const isInvited = new URLSearchParams(location.search).has('invite');
+  if (!renewed || isInvited || isDesktopPowered() || ZERuv.loginInfo.isLogined()) return false;
   setSessionSid(renewed.sid);
   ZERuv.loginInfo.load();
   return true;

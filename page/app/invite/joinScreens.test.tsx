@@ -143,9 +143,10 @@ describe('the invite landing', () => {
     [FULL, refusal(400, { msg: 'SPACE_FULL' })],
     ['No guests', refusal(400, { msg: 'No guests' })],
     ['Failed to join', noReply],
+    ['It was already used', refusal(400, { msg: 'It was already used' })],
   ])('says "%s" and lets the user try again', async (text, answer) => {
     storeSession('one', 'ann');
-    await land({ 'space/join': answer });
+    await land({ 'space/join': answer, 'space/invite/': { ...ACME, group_name: 'Design' } });
     await press('Join Organization');
     expect(await screen.findByRole('alert')).toHaveTextContent(text);
     expect(screen.getByRole('button', { name: 'Join Organization' })).toBeEnabled();
