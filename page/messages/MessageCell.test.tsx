@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import {
   notifyCurrentImChannelInfoListeners,
+  notifyCurrentImSubscriberChangeListeners,
   setCurrentImChannelInfoCache,
   setCurrentImChannelSubscribersCache,
 } from '@/framework/im/currentImChannels';
@@ -21,6 +22,8 @@ import { senderOf } from './sender';
 import { fakeContext, fakeMessage } from './testing/fakeContext';
 import { RichTextContent } from './text/richTextContent';
 import { RichTextCell, TextCell } from './text/textCells';
+import { ThreadCreatedCell } from './threads/ThreadCreatedCell';
+import { ThreadCreatedContent } from './threads/threadCreatedContent';
 
 const FLAME_NOTICE = '[This is a burn-after-reading message. View it on mobile.]';
 const registry = new ContentRegistry();
@@ -59,6 +62,19 @@ describe('the sender', () => {
       'Boss',
       'Sam',
     ]);
+  });
+
+  it('has the same name under what they reacted to and on the card of their thread, once the members are known', () => {
+    const zunoReactions = [{ uid: 'tess', name: 'Tess', reactionKey: '👍' }] as Message['zunoReactions'];
+    const text = said({ content: 'Ship it' }, { zunoReactions });
+    const card = fakeMessage(Object.assign(new ThreadCreatedContent(), { channel_id: 'team____t1' }));
+    draw(text);
+    render(<ThreadCreatedCell message={card} context={fakeContext()} />);
+    act(() => {
+      setCurrentImChannelSubscribersCache(text.channel, [{ uid: 'tess', name: 'Tess', remark: 'Captain' }]);
+      notifyCurrentImSubscriberChangeListeners(text.channel);
+    });
+    expect(screen.getAllByText('Captain')).toHaveLength(3);
   });
 
   it.each([

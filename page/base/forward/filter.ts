@@ -1,7 +1,7 @@
 import type { ForwardItem } from '@/im/services/overlayHost';
 import { followKeyOf, type SidebarItem } from '@/im/sidebar/sidebarRecords';
 import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
-import { isPersonTarget, targetNames } from './forwardItems';
+import { isPersonTarget } from './forwardItems';
 
 export const FORWARD_TABS = ['followed', 'recent', 'group', 'direct'] as const;
 export type ForwardTab = (typeof FORWARD_TABS)[number];
@@ -35,7 +35,8 @@ function recentItems(items: readonly ForwardItem[], recent: readonly SidebarItem
 export function filterByKeyword(items: readonly ForwardItem[], keyword: string): readonly ForwardItem[] {
   const wanted = keyword.trim().toLowerCase();
   if (!wanted) return items;
-  const isFound = (item: ForwardItem) => targetNames(item).some((name) => name.toLowerCase().includes(wanted));
+  const isFound = ({ displayName, names = [] }: ForwardItem) =>
+    [displayName, ...names].some((name) => name.toLowerCase().includes(wanted));
   const matches = new Set(items.filter(isFound));
   const parents = new Set([...matches].map(({ parentChannelID }) => parentChannelID));
   return items.filter(

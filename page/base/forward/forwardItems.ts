@@ -26,19 +26,14 @@ function targetName(channel: ChannelRef, recorded: string): string {
   return known || recorded || channel.channelID;
 }
 
-/** Every name by which the target is found. */
-export function targetNames(item: ForwardItem): string[] {
-  const names = isPersonTarget(item)
-    ? namesOf({ uid: stripSpacePrefix(item.channelID) })
-    : [textOf(getCurrentImChannelInfo(item)?.title)];
-  return [item.displayName, ...names];
-}
-
 export function toForwardItem({ channelID, channelType }: ChannelRef, info: ChannelInfo | undefined): ForwardItem {
+  const name = textOf(info?.title);
+  const isPerson = isPersonTarget({ channelID, channelType });
   return {
     channelID,
     channelType,
     displayName: targetName({ channelID, channelType }, getImChannelDisplayName(info)),
+    names: isPerson ? namesOf({ uid: stripSpacePrefix(channelID), name, orgData: info?.orgData }) : [name],
     isAI: info?.orgData.robot === 1,
     isThread: channelType === CHANNEL_TYPE_THREAD,
     isPinned: info?.top === true,
@@ -83,10 +78,10 @@ export function nestThreads(chats: readonly ForwardItem[], threads: readonly For
 export function mergeForwardSources(...lists: (readonly ForwardItem[])[]): ForwardItem[] {
   const merged = new Map<string, ForwardItem>();
   for (const item of lists.flat()) {
-    const { channelID, channelType, displayName } = item;
+    const { channelID, channelType, displayName, names } = item;
     const known = merged.get(channelID);
     const isNameless = known?.displayName === channelID && known.channelType === channelType;
-    if (!known || isNameless) merged.set(channelID, known ? { ...known, displayName } : item);
+    if (!known || isNameless) merged.set(channelID, known ? { ...known, displayName, names } : item);
   }
   return [...merged.values()];
 }

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import type { ForwardItem } from '@/im/services/overlayHost';
 import type { SidebarItem } from '@/im/sidebar/sidebarRecords';
+import { listEntryToChannelInfo } from '@/im/sources/sourceRecords';
+import { Channel } from '@/imClient/records';
 import { buildForwardMessageText } from './document/forwardLink';
 import { filterByKeyword, scopeByTab } from './filter';
-import { mergeForwardSources, nestThreads } from './forwardItems';
+import { mergeForwardSources, nestThreads, toForwardItem } from './forwardItems';
 import { partitionForwardSubscribers } from './grant/partitionMembers';
 import { reviewRecipients } from './grant/reviewRecipients';
 
@@ -25,6 +27,13 @@ test('threads follow their group, and a match brings its group but not its sibli
   expect(mergeForwardSources(nested, [item('design', 1, { displayName: 'A person' })])).toEqual(nested);
   const named = [{ ...thread('notes'), displayName: 'Notes' }];
   expect(mergeForwardSources(nested, named)[2]).toEqual({ ...thread('notes', 'launch'), displayName: 'Notes' });
+});
+
+test('somebody is listed by their verified name, and found by the account’s, too', () => {
+  const person = new Channel('omar', 1);
+  const record = { name: 'reed.o', real_name: 'Omar Reed', realname_verified: 1 };
+  const omar = toForwardItem(person, listEntryToChannelInfo(record, person));
+  expect([omar.displayName, filterByKeyword([omar], 'REED.O')]).toEqual(['Omar Reed', [omar]]);
 });
 
 test('the sidebar decides who is followed or recent, and either kind of pin comes before any time', () => {

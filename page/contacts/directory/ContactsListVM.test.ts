@@ -3,7 +3,9 @@ import { applyImSpaceContext } from '@/chat/store/spaceContext';
 import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { notifyCurrentImChannelInfoListeners } from '@/framework/im/currentImChannels';
+import { APIClient } from '@/framework/rest/apiClient';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { SpaceService } from '@/im/spaces/spaceService';
 import { Channel } from '@/imClient/records';
 import { BotPresence } from './BotPresence';
 import { ContactsListVM } from './ContactsListVM';
@@ -62,6 +64,16 @@ it('says why the members are missing, and searches what was typed once they have
   expect(vm.results?.contacts).toMatchObject([{ uid: 'Bo' }]);
   notifyCurrentImChannelInfoListeners({ channel: new Channel('Cy', 1), title: 'Abo', orgData: {} });
   expect([listed(), vm.results?.contacts.length]).toEqual([['Abo', 'Bo'], 2]);
+});
+
+it('lists colleagues by their verified names, and finds them by the account’s, too', async () => {
+  const colleagues = [{ uid: 'bo', name: 'Bo', role: 0, real_name: 'Rex Berg', realname_verified: 1 }];
+  vi.spyOn(SpaceService.shared, 'getRoster').mockResolvedValue(colleagues);
+  vi.spyOn(APIClient.shared, 'get').mockResolvedValue([]);
+  vm = new ContactsListVM();
+  vm.didMount();
+  await pass();
+  expect([listed(), vm.index?.search('bo').contacts.length]).toEqual([['Rex Berg'], 1]);
 });
 
 it('a refresh replaces all lists or none, and rests for a second only after a success', async () => {

@@ -1,7 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
-import { personName } from '@/im/channels/channelName';
+import { namesOf } from '@/im/channels/channelName';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { listOf } from '@/im/sources/sourceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
@@ -17,7 +17,10 @@ export type RosterSources = { [Name in ListName]: (spaceId: string, fresh: boole
 const SERVICE: RosterSources = {
   async spaceMembers(spaceId, fresh) {
     const members = await SpaceService.shared.getRoster(spaceId, fresh ? { maxAgeMs: 0 } : {});
-    return members.map((member) => ({ ...member, name: personName(member.uid, member.name) }));
+    return members.map((member) => {
+      const orgData = { ...member };
+      return { ...member, orgData, name: namesOf({ ...member, orgData })[0] ?? '' };
+    });
   },
   myBots: fetchMyBots,
   spaceBots: fetchSpaceBots,

@@ -1,5 +1,5 @@
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
-import { getImChannelDisplayName, personName } from '@/im/channels/channelName';
+import { getImChannelDisplayName, type NamedRecord, personName } from '@/im/channels/channelName';
 import type { SpaceMemberRecord } from '@/im/spaces/spaceRecords';
 import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
 import type { BotEntry } from '../bots/botLists';
@@ -12,7 +12,8 @@ export interface GroupEntry {
 
 /** What the service lists for one space, each in its order. */
 export interface Roster {
-  spaceMembers: readonly SpaceMemberRecord[];
+  /** By the names that the viewer knows, each with the service's record. */
+  spaceMembers: readonly (SpaceMemberRecord & Pick<NamedRecord, 'orgData'>)[];
   myBots: readonly BotEntry[];
   spaceBots: readonly BotEntry[];
   myGroups: readonly GroupEntry[];
@@ -21,7 +22,7 @@ export interface Roster {
 export const EMPTY_ROSTER: Roster = { spaceMembers: [], myBots: [], spaceBots: [], myGroups: [] };
 
 /** A person or bot of the directory. */
-export interface Entry {
+export interface Entry extends Pick<NamedRecord, 'orgData'> {
   uid: string;
   name: string;
   robot: boolean;
@@ -37,7 +38,13 @@ export const botEntry = ({ uid, name }: BotEntry): Entry => ({ uid, name: person
 export function entriesOf({ spaceMembers, spaceBots }: Roster, ownUid: string): Record<FilterMode, Entry[]> {
   const members = spaceMembers
     .filter(({ uid, is_deleted }) => uid !== ownUid && !is_deleted)
-    .map(({ uid, name, robot, role }) => ({ uid, name: name || uid, robot: robot === 1, spaceRole: role }));
+    .map(({ uid, name, robot, role, orgData }) => ({
+      uid,
+      name: name || uid,
+      robot: robot === 1,
+      spaceRole: role,
+      orgData,
+    }));
   const bots = spaceBots.filter(({ uid }) => uid !== ownUid).map(botEntry);
   const memberUids = new Set(members.map(({ uid }) => uid));
   return {

@@ -28,13 +28,16 @@ it('closes with its space, but not when that space is announced again', () => {
 
 it('takes up a kept choice without those who can’t be chosen any more', async () => {
   signInApp({ uid: 'ann', token: 't', spaceId: 'acme' });
-  vi.spyOn(APIClient.shared, 'get').mockResolvedValue([{ uid: 'bo', name: 'Bo' }]);
+  const people = [{ uid: 'bo', name: 'Bo', real_name: 'Rex Berg', realname_verified: 1 }];
+  vi.spyOn(APIClient.shared, 'get').mockResolvedValue(people);
   const vm = new GroupCreateVM({ action: 'createGroup', onClose: vi.fn() });
   vm.didMount();
   const selected = ['bo', 'gone'].map((uid) => ({ uid, name: uid, robot: false, searchText: uid }));
   vm.takeUp({ ...vm.fields, selected });
   await vi.waitFor(() => expect(vm.status).toBe('ready'));
   expect([...vm.selected.keys()]).toEqual(['bo']);
+  vm.setKeyword('bo');
+  expect(vm.candidates).toMatchObject([{ name: 'Rex Berg' }]);
   vm.didUnMount();
 });
 

@@ -30,8 +30,9 @@ export async function loadGroupCreateCandidates(target: Channel | undefined): Pr
   const excluded = new Set([...members, ...GROUP_CREATE_SYSTEM_UIDS, ZERuv.loginInfo.uid]);
   return people
     .filter(({ uid }) => uid && !excluded.has(uid))
-    .map(({ uid, name, avatar, robot }) => {
-      const names = namesOf({ uid, name: name || uid });
+    .map((person) => {
+      const { uid, name, avatar, robot } = person;
+      const names = namesOf({ uid, name: name || uid, orgData: { ...person } });
       const searched = names.map((each) => each.toLowerCase());
       const searchText = [...searched, ...searched.map(defaultPinyinConverter)].join('\n');
       return { uid, name: names[0] ?? uid, avatar, robot: Boolean(robot), searchText };

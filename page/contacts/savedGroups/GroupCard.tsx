@@ -5,6 +5,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { fetchCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { getImChannelDisplayName } from '@/im/channels/channelName';
 import { CHANNEL_TYPE_GROUP } from '@/imClient/channelIds';
 import { Channel, type ChannelInfo } from '@/imClient/records';
 import {
@@ -28,7 +29,7 @@ export function GroupCard({ groupNo, onClose, onEnterChat, ...known }: GroupCard
   const { t } = useI18n();
   const channel = new Channel(groupNo, CHANNEL_TYPE_GROUP);
   const { info, loading } = useFreshGroupInfo(groupNo);
-  const name = info?.title || known.name || groupNo;
+  const name = getImChannelDisplayName(info) || known.name || groupNo;
   const count = Number(info?.orgData.member_count) || known.memberCount || 0;
 
   function enter() {

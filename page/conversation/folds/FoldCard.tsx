@@ -9,6 +9,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { formatMessageTimestamp } from '@/framework/format/time';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { personName } from '@/im/channels/channelName';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { type FoldSession, getFoldSessionSummaryState } from '@/im/conversation/list/foldSession';
 import { type ChannelRef, stripSpacePrefix } from '@/imClient/channelIds';
 import type { ConversationView } from '../ConversationView';
@@ -79,6 +80,7 @@ export function FoldCard({ view, session }: { view: ConversationView; session: F
 
 function Participants({ participants, chat }: Pick<FoldSession, 'participants'> & { chat: ChannelRef }) {
   const { t, locale } = useI18n();
+  useChannelInfo(undefined, { chat });
   const names = participants.map(({ uid, name }) => personName(uid, name, chat));
   if (names.length <= MOST_NAMES) return <span className="vz-fold__names">{names.join(' × ')}</span>;
   // The Chinese words count everybody, the English ones those who aren't named.

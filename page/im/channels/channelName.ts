@@ -29,7 +29,8 @@ export function namesOf({ uid, name, remark, orgData }: NamedRecord): string[] {
   const info = getCurrentImChannelInfo({ channelID: uid, channelType: CHANNEL_TYPE_PERSON });
   const known = info?.orgData;
   const title = info?.title === uid ? '' : info?.title;
-  const names = [known?.remark, remark, verifiedName(known), verifiedName(orgData), known?.displayName, title, name];
+  const personal = [known?.remark, remark, verifiedName(known), verifiedName(orgData)];
+  const names = [...personal, known?.displayName, title, name, orgData?.name];
   return [...new Set(names.map((each) => textOf(each).trim()).filter(Boolean))];
 }
 

@@ -15,7 +15,7 @@ import { renewInTurn } from './renewInTurn';
 /**
  * Follows the information of one channel, and fetches it when nobody has it. After a failure `info` stays absent.
  * `untilNamed` also asks once when the record has no name, or somebody else's request has brought none. With a `chat`
- * it also follows what the members of the chat's group are called there.
+ * it also follows what the members of the chat's group are called there, whether or not there is a channel.
  */
 export function useChannelInfo(
   channel: ChannelRef | undefined,
@@ -52,10 +52,10 @@ export function useChannelInfo(
   }, [channelID, channelType, missing, untilNamed]);
 
   useEffect(() => {
-    if (!channelID || !groupNo) return undefined;
+    if (!groupNo) return undefined;
     const group = { channelID: groupNo, channelType: CHANNEL_TYPE_GROUP };
     return currentImRuntime().channelManager.watchSubscribers(group, redraw);
-  }, [channelID, groupNo]);
+  }, [groupNo]);
 
   return { info, loading: missing && channelID !== triedID };
 }

@@ -27,6 +27,8 @@ export interface ForwardItem {
   channelID: string;
   channelType: number;
   displayName: string;
+  /** Others by which it is found. */
+  names?: readonly string[];
   isAI?: boolean;
   isThread?: boolean;
   isPinned?: boolean;

@@ -1,4 +1,5 @@
 /** The service's records of members, threads and list entries, and what the client makes of them. */
+import { displayName } from '@/framework/people/displayName';
 import {
   buildThreadChannelId,
   CHANNEL_TYPE_THREAD,
@@ -98,6 +99,6 @@ export function listEntryToChannelInfo(entry: ServerListEntry, channel: Channel)
     title: entry.name,
     mute: entry.mute === 1,
     top: entry.top === 1,
-    orgData: { ...entry, displayName: entry.remark || entry.name },
+    orgData: { ...entry, displayName: displayName(entry) },
   };
 }

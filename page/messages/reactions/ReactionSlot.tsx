@@ -7,6 +7,7 @@ import { Chip } from '@/framework/controls/Chip';
 import { classNames } from '@/framework/controls/classNames';
 import { Tooltip } from '@/framework/controls/Tooltip';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { DefaultEmojiService } from '@/im/emoji/emojiService';
 import { canReadMessageReaction, canWriteMessageReaction } from '@/im/reactions/reactionCapability';
 import type { ChannelRef } from '@/imClient/channelIds';
@@ -36,6 +37,7 @@ const subscribe = (onChange: () => void) => subscribeBus(MESSAGE_REACTION_UPDATE
 export function ReactionSlot({ message, channel }: { message: Message; channel: ChannelRef }) {
   const { t, locale } = useI18n();
   const reactions = useSyncExternalStore(subscribe, () => message.zunoReactions);
+  useChannelInfo(undefined, { chat: reactions?.length ? channel : undefined });
   const canRead = useRemoteConfig((config) => canReadMessageReaction(config.messageReaction));
   const canWrite = useRemoteConfig((config) => canWriteMessageReaction(config.messageReaction));
   const groups = aggregateReactions(reactions, ZERuv.loginInfo.uid, channel);

@@ -17,6 +17,7 @@ import { CardOpener, MessageCard } from '../cards/MessageCard';
 import type { CellProps } from '../contracts';
 import { textReader } from '../digest/textReader';
 import { MessageRow } from '../row/MessageRow';
+import { personSending } from '../webhook/webhookSender';
 import { whyThreadIsShut } from './threadCheck';
 import type { ThreadCreatedContent } from './threadCreatedContent';
 import './ThreadCreatedCell.css';
@@ -37,6 +38,7 @@ export function ThreadCreatedCell({ message, context }: CellProps) {
   useEffect(() => watchImChannel(currentImRuntime(), threadChannel(thread.channel_id), redraw), [thread.channel_id]);
   const readText = useLateCode(textReader);
   const preview = readText?.(thread.content) ?? thread.content;
+  useChannelInfo(personSending(uid), { chat: message.channel });
   const creator = { uid, name: personName(uid, thread.from_name, message.channel) || t('base.threadCreated.user') };
 
   const opening = useRef<AbortController>(undefined);
