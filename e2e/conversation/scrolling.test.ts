@@ -159,7 +159,8 @@ test('whoever reads a long answer stays there, whatever is written meanwhile and
     .getByRole('img', { name: /Helper/ })
     .last()
     .waitFor();
-  expect(await topOf(read)).toBe(place);
+  await tess.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
+  expect([await topOf(read), await button(tess, TO_LATEST).count()]).toEqual([place, 0]);
   for (const [from, content] of [
     ['helper', 'And that was all.'],
     ['tess', 'thanks, from the phone'],
@@ -173,6 +174,33 @@ test('whoever reads a long answer stays there, whatever is written meanwhile and
   await expect.poll(() => unreadOf(tess, 'Showcase')).toBe(0);
   await open(tess, 'Sam Rivers');
   await open(tess, 'Showcase');
+  expect(await topOf(read)).toBe(place);
+});
+
+test('a run of replies unfolds only around the one that is being read, which stays in place', async ({
+  newProfile,
+  service,
+}) => {
+  seedUneven(service, 1, 20);
+  await sayInShowcase(service, 'sam', 'how do I do it?');
+  for (const said of ['Let me look', 'Found it']) await sayInShowcase(service, 'helper', said);
+  await readAllOfShowcase(service, 'tess');
+  const tess = await start(await newProfile({ user: 'tess' }));
+  await open(tess, 'Showcase');
+  const run = log(tess).getByRole('button', { name: /discussion/i });
+  const scroll = (by: number) => log(tess).evaluate((list, top) => list.scrollBy(0, top), by);
+  await scroll(-60);
+  await expect.poll(() => distanceToEnd(tess)).toBe(60);
+  await sayInShowcase(service, 'helper', LONG_ANSWER);
+  await expect.poll(() => distanceToEnd(tess)).toBeGreaterThan(600);
+  expect(await run.getAttribute('aria-expanded')).toBe('false');
+
+  await scroll(400);
+  const read = log(tess).getByText('Step 5', { exact: true });
+  const place = await topOf(read);
+  expect(await isWhollyInView(message(tess, 'how do I do it?'))).toBe(true);
+  await sayInShowcase(service, 'helper', 'And that was all.');
+  await expect.poll(() => run.getAttribute('aria-expanded')).toBe('true');
   expect(await topOf(read)).toBe(place);
 });
 

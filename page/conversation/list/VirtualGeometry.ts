@@ -34,6 +34,11 @@ interface Box {
   bottom: number;
 }
 
+/** One that the client puts among the messages. */
+function isOwnRow({ item }: Row): boolean {
+  return item.type === 'message' && item.message.contentType < 0;
+}
+
 /**
  * Decides which rows are drawn, and keeps the reader's place. The place comes first and the scroll position follows
  * from it, so a jump draws the right rows at once, and nothing that grows or comes in moves what is being read.
@@ -87,8 +92,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     }
     // A reload may forget the message. What is left of the selection would be copied as if it were the whole. Rows of the
     // client's own, such as who is typing, come and go.
-    const isForgotten = ({ key, item }: Row) =>
-      !this.#table.withKey(key) && !(item.type === 'message' && item.message.contentType < 0);
+    const isForgotten = (row: Row) => !this.#table.withKey(row.key) && !isOwnRow(row);
     if (ends.some(isForgotten)) selection?.removeAllRanges();
     this.#near = this.#rowsNearPlace();
     // With their neighbours, to which the keyboard goes on from them.
@@ -156,6 +160,11 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     return this.#visibleBoxes().map(({ message }) => message);
   }
 
+  isBeingRead(message: MessageWrap): boolean {
+    const row = this.#rowOf(message);
+    return row !== undefined && row.top - this.distanceToStart() < this.#viewHeight / 2;
+  }
+
   /** Without one of which only the lower half is left at the top. */
   readableMessages(): MessageWrap[] {
     const boxes = this.#visibleBoxes().filter(({ top, bottom }) => (top + bottom) / 2 > this.distanceToStart());
@@ -175,9 +184,10 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     return this.#viewport?.distanceToEnd ?? 0;
   }
 
-  /** As much of the last row as the view can show. */
+  /** As much of the last message as the view can show, with who is typing below it. */
   lastRowHeight(): number {
-    return Math.min(this.#table.rows.at(-1)?.height ?? 0, this.#viewHeight);
+    const last = this.#table.rows.findLast((row) => !isOwnRow(row));
+    return Math.min(this.#table.height - (last?.top ?? 0), this.#viewHeight);
   }
 
   // Moves. All are made at once: messages don't slide in.
@@ -244,10 +254,16 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   }
 
   #firstHold(): { hold: Hold; row: Row } | undefined {
+    let first: { hold: Hold; row: Row } | undefined;
     for (const hold of this.#place === 'end' ? [] : this.#place) {
       const row = this.#rowOf(hold.message);
-      if (row) return { hold, row };
+      if (!row) continue;
+      // A session forms or unfolds around what is being read, though rows above it show as well.
+      const hasUnfolded = hold.inSession && row.item.type === 'foldSession' && row.item.session.isExpanded;
+      if (hasUnfolded && hold.top < this.#viewHeight / 2) return { hold, row };
+      first ??= { hold, row };
     }
+    return first;
   }
 
   #placeTop(): number {
@@ -272,6 +288,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     // Folded or not, a session has the same heading.
     const [first, last] = hold.inSession === 'folded' ? [lines[0], lines.at(-1)] : [];
     hold.inSession = undefined;
+    this.#place = [hold];
     if (!line) return;
     // There each line has its name, also one whose row went without.
     if (!first) hold.byBottom = continuesRun(line.message);

@@ -444,7 +444,8 @@ export class OpenConversation {
     const { layout, loaded } = this.timeline;
     const isDrawn = (message: MessageWrap) => {
       const session = layout.sessionOf(message);
-      return !session || session.isExpanded || isFoldSessionSummaryMessage(session, message.messageSeq);
+      if (!session || session.isExpanded) return true;
+      return isFoldSessionSummaryMessage(session, message.messageSeq) && geometry?.isBeingRead(message);
     };
     const read = isAtEnd ? undefined : geometry?.visibleMessages().filter(isDrawn);
     return () => {

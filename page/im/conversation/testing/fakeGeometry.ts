@@ -33,6 +33,10 @@ export class FakeGeometry implements ListGeometry {
       .filter(({ messageSeq }) => messageSeq > 0);
   }
 
+  isBeingRead(message: MessageWrap): boolean {
+    return this.visibleMessages().includes(message);
+  }
+
   scrolledPast(message: MessageWrap): number {
     return Math.max(0, (this.#topIndex() - this.#rows().indexOf(message)) * ROW_HEIGHT + this.#offsetY);
   }
