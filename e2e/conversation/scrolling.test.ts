@@ -168,6 +168,7 @@ test('whoever reads a long answer stays there, whatever is written meanwhile and
     const below = await distanceToEnd(tess);
     await sayInShowcase(service, from, content);
     await expect.poll(() => distanceToEnd(tess)).toBeGreaterThan(below);
+    await button(tess, TO_LATEST).waitFor();
     expect(await topOf(read)).toBe(place);
   }
   await readAllOfShowcase(service, 'tess');

@@ -43,6 +43,7 @@ describe('the connection', () => {
   });
 
   it('comes back at a moment of its own when the service has dropped everybody', () => {
+    vi.restoreAllMocks();
     const clients = Array.from({ length: 40 }, setUp);
     for (const { clock, connect } of clients) {
       clock.spread = systemClock.spread;

@@ -1,7 +1,6 @@
 import { vi } from 'vitest';
 import { replaceImRuntime } from '@/framework/im/currentImRuntime';
 import { connectApp, signInApp } from '@/framework/testing/testApp';
-import { type Clock, systemClock } from '@/imClient/clock';
 import type { SyncedConversations } from '@/imClient/config';
 import { Channel, type ChannelInfo, ImConversation } from '@/imClient/records';
 import { createFakeIm } from '@/imClient/testing/fakeIm';
@@ -22,8 +21,6 @@ interface Asked<Answer> {
 /** Ann in the space "A", on fake timers. The test plays the IM server and answers each sync and fetch itself. */
 export function startFakeSession(rest: Record<string, unknown> = {}) {
   vi.useFakeTimers();
-  // On these timers each pause is exact.
-  vi.spyOn(systemClock as Required<Clock>, 'spread').mockImplementation((ms) => ms);
   const fake = createFakeIm('ann');
   replaceImRuntime(fake.im);
   connectApp('http://service.test/v1/');

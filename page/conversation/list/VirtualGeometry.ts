@@ -187,7 +187,9 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   /** As much of the last message as the view can show, with who is typing below it. */
   lastRowHeight(): number {
     const last = this.#table.rows.findLast((row) => !isOwnRow(row));
-    return Math.min(this.#table.height - (last?.top ?? 0), this.#viewHeight);
+    // Of a bot's run that is unfolded, only the latest reply.
+    const top = (last && this.#boxesOf(last).at(-1)?.top) ?? 0;
+    return Math.min(this.#table.height - top, this.#viewHeight);
   }
 
   // Moves. All are made at once: messages don't slide in.

@@ -57,17 +57,21 @@ export function draftOf(detail?: McpDetail): ConnectorDraft {
 
 /**
  * What may be stored outside the form: a secret can stand in any field that says how the server is reached. Whatever of
- * that isn't as the service has it comes back empty, or the old connection would pass for the new one.
+ * that isn't as the service has it comes back empty, or the old connection would pass for the new one. So does the field
+ * beside it that has to be filled in: nobody would be asked for an argument that is missing.
  */
 export function withoutConnection(draft: ConnectorDraft, stored: ConnectorDraft) {
   const { url, command, args, argsText, envRows, headerRows, ...rest } = draft;
+  const hasOtherArgs = argsText !== stored.argsText;
+  const hasOtherEnv = isOther(envRows, stored.envRows);
+  const hasOtherHeaders = isOther(headerRows, stored.headerRows);
   return {
     ...rest,
-    ...(url !== stored.url && { url: '' }),
-    ...(command !== stored.command && { command: '' }),
-    ...(argsText !== stored.argsText && { argsText: '' }),
-    ...(isOther(envRows, stored.envRows) && { envRows: withoutValues(stored.envRows) }),
-    ...(isOther(headerRows, stored.headerRows) && { headerRows: withoutValues(stored.headerRows) }),
+    ...((url !== stored.url || hasOtherHeaders) && { url: '' }),
+    ...((command !== stored.command || hasOtherArgs || hasOtherEnv) && { command: '' }),
+    ...(hasOtherArgs && { argsText: '' }),
+    ...(hasOtherEnv && { envRows: withoutValues(stored.envRows) }),
+    ...(hasOtherHeaders && { headerRows: withoutValues(stored.headerRows) }),
   };
 }
 

@@ -208,14 +208,15 @@ describe('saving', () => {
       argsText: '-x',
       envRows: [{ key: 'TOKEN', value: 'new secret', userSupplied: false }],
     };
-    const comesBack = { slogan: 'Faster', command: 'npx', argsText: '', envRows: [{ key: 'TOKEN', value: '' }] };
+    const comesBack = { slogan: 'Faster', command: '', argsText: '', envRows: [{ key: 'TOKEN', value: '' }] };
 
     it('leaves out what was changed of the connection when an expired session brings the form back', () => {
       const vm = new ConnectorFormVM(listed);
       vm.edit(change);
       vm.keep('page');
       expect(JSON.stringify({ ...sessionStorage })).not.toContain('new secret');
-      expect(new ConnectorFormVM(listed).draft).toMatchObject(comesBack);
+      const { draft } = new ConnectorFormVM(listed);
+      expect([draft, findProblem(draft, true)?.text]).toMatchObject([comesBack, 'Start command is required']);
 
       vm.edit({ transport: 'sse', url: 'https://x.test' });
       vm.keep('page');
