@@ -3,7 +3,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { isRealnameVerified } from '@/framework/people/displayName';
 import { resolveExternalForViewer } from '@/framework/people/external';
-import { memberOf, personName } from '@/im/channels/channelName';
+import { memberOf, namesOf } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import { CHANNEL_TYPE_PERSON, owningGroupOf } from '@/imClient/channelIds';
@@ -49,7 +49,7 @@ export function senderOf(message: MessageWrap): Sender {
   return {
     kind: isBotSender ? 'bot' : 'person',
     uid,
-    name: (message.send && ZERuv.loginInfo.selfDisplayName()) || personName(uid, '', channel),
+    name: (message.send && ZERuv.loginInfo.selfDisplayName()) || (namesOf({ ...member, uid })[0] ?? ''),
     isOnline: info?.online,
     isRealnameVerified: shouldShowRealnameBadge({
       isBotSender,

@@ -18,8 +18,8 @@ const SERVICE: RosterSources = {
   async spaceMembers(spaceId, fresh) {
     const members = await SpaceService.shared.getRoster(spaceId, fresh ? { maxAgeMs: 0 } : {});
     return members.map((member) => {
-      const orgData = { ...member };
-      return { ...member, orgData, name: namesOf({ ...member, orgData })[0] ?? '' };
+      const record = { ...member, orgData: member };
+      return { ...record, name: namesOf(record)[0] ?? '' };
     });
   },
   myBots: fetchMyBots,

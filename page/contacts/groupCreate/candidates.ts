@@ -32,7 +32,7 @@ export async function loadGroupCreateCandidates(target: Channel | undefined): Pr
     .filter(({ uid }) => uid && !excluded.has(uid))
     .map((person) => {
       const { uid, name, avatar, robot } = person;
-      const names = namesOf({ uid, name: name || uid, orgData: { ...person } });
+      const names = namesOf({ uid, name: name || uid, orgData: person });
       const searched = names.map((each) => each.toLowerCase());
       const searchText = [...searched, ...searched.map(defaultPinyinConverter)].join('\n');
       return { uid, name: names[0] ?? uid, avatar, robot: Boolean(robot), searchText };

@@ -346,11 +346,10 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     this.focus();
   }
 
-  async #addPasted(files: File[]): Promise<boolean> {
+  async #addPasted(files: File[]): Promise<void> {
     const complain = beginDeed('base.conversation.upload.failed');
     const refusal = await addPendingAttachments(this, files, 'paste');
     if (refusal) complain(refusal);
-    return !refusal;
   }
 
   /** A file that was changed on the disk can only be attached anew, and then takes the place of the unreadable one. */

@@ -4,7 +4,6 @@ export interface NameFields {
   remark?: unknown;
   real_name?: unknown;
   realname_verified?: unknown;
-  [field: string]: unknown;
 }
 
 const text = (value: unknown) => (typeof value === 'string' && value.trim() !== '' ? value : '');

@@ -33,7 +33,7 @@ export function buildMentionDropdownItems<Member extends Pick<Subscriber, 'uid' 
   const matches = (name: string) => name.toLowerCase().includes(typed) || matchesPinyin(name, typed);
   const found = members
     // The viewer may know them by a remark, which the others are not to read.
-    .filter((member) => namesOf(member).some(matches))
+    .filter((member) => !typed || namesOf(member).some(matches))
     .map((member) => {
       const { isExternal, sourceSpaceName = '' } = externalResolver(member);
       return {

@@ -141,7 +141,7 @@ it('reads a stream as one text until it ends, and masks a word that came in two 
 });
 
 it.each([
-  ['  ', ['所有人', '所有AI', 'Bo Berg', '李明', 'Captain']],
+  ['  ', ['所有人', '所有AI', 'Bo Berg', '李明', 'Captain', '']],
   ['BER', ['Bo Berg']],
   ['lm', ['李明']],
   ['capt', ['Captain']],
@@ -157,6 +157,7 @@ it.each([
       { uid: 'bo', name: 'Bo Berg' },
       { uid: 'li', name: '李明' },
       { uid: 'chen', name: 'Chen', remark: 'Captain' },
+      { uid: 'nameless', name: '' },
     ],
     externalResolver: () => ({ isExternal: false }),
   });

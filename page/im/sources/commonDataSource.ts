@@ -232,7 +232,7 @@ export class CommonDataSource {
     const friendUids = new Set(friends.filter((friend) => friend.is_deleted !== 1).map(({ uid }) => uid));
     const wanted = keyword.toLowerCase();
     const isFound = (member: ServerPerson) =>
-      namesOf({ ...member, orgData: member }).some((name) => name.toLowerCase().includes(wanted));
+      !wanted || namesOf({ ...member, orgData: member }).some((name) => name.toLowerCase().includes(wanted));
     return members.filter((member) => (member.robot !== 1 || friendUids.has(member.uid)) && isFound(member));
   }
 }

@@ -12,8 +12,7 @@ import { imageBlockToPasteFile } from './pastedImage';
 export interface PasteTarget {
   members(): readonly Subscriber[];
   insert(nodes: JSONContent[]): void;
-  /** Answers whether they were accepted. */
-  addFiles(files: File[]): Promise<boolean>;
+  addFiles(files: File[]): Promise<unknown>;
 }
 
 /**
@@ -29,16 +28,10 @@ export async function pasteRichText(
   const fetches = new SerialQueue();
   for (const block of blocks) {
     if (block.type === 'text') target.insert(textWithMentions(block.text, block.mentions ?? [], target.members()));
-    else if (block.type === 'image')
-      adding.push(
-        target.addFiles([
-          standInForPicture(
-            block.name,
-            fetches.enqueue(() => fetchImage(block)),
-          ),
-        ]),
-      );
-    else target.insert(textToInlineContent(blockPlainText(block)));
+    else if (block.type === 'image') {
+      const arrival = fetches.enqueue(() => fetchImage(block));
+      adding.push(target.addFiles([standInForPicture(block.name, arrival)]));
+    } else target.insert(textToInlineContent(blockPlainText(block)));
   }
   await Promise.all(adding);
 }
