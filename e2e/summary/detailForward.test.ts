@@ -6,11 +6,13 @@ import { asUser, openTask } from './detailSteps';
 
 const CONTENT = '- Due on Friday [1]\n  - Read `items[0]` [2]\n  - Ask [2](https://example.test)';
 
-test('a summary is forwarded without its markers, and copied with them', async ({ newProfile, service }) => {
+test('a summary is forwarded as it is by now, and copied with its markers', async ({ newProfile, service }) => {
   const ann = await newProfile({ user: 'ann', permissions: ['clipboard-read', 'clipboard-write'] });
+  await openTask(ann, 'Launch status');
   const { result_id } = await asUser<{ result_id: number }>(service, 'ann', 'GET', 'summaries/2');
   await asUser(service, 'ann', 'PUT', 'summaries/2/edit', { content: CONTENT, base_result_id: result_id });
-  await openTask(ann, 'Launch status');
+  await ann.evaluate(() => dispatchEvent(new Event('focus')));
+  await shows(ann, 'Version 2');
   await press(ann, 'Copy');
   await shows(ann, 'Copied to clipboard');
   expect(await ann.evaluate(() => navigator.clipboard.readText())).toBe(CONTENT);

@@ -22,6 +22,10 @@ test('a summary is drafted beside a chat, revised, found again after a reload an
   await first.getByText('Previous version').waitFor();
   expect(await first.getByRole('button').count()).toBe(0);
 
+  // The last answer stays above the field, however long that gets.
+  const belowView = () => talk(page).evaluate((log) => log.scrollHeight - log.scrollTop - log.clientHeight);
+  await composer(page).fill('and\n'.repeat(9));
+  await expect.poll(belowView).toBeLessThan(2);
   await composer(page).fill('and');
   await page.reload();
   await openWorkbenchBeside(page, '全员');

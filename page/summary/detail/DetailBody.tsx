@@ -47,7 +47,9 @@ export function DetailBody() {
       {refinement && <RefineStatus target={refinement.target} />}
       {isForPeople ? <PeopleViews /> : <ChatViews />}
       {status === TaskStatus.FAILED && (
-        <FailedStatus hasMetadata={!personalShowsMetadata(state) && !(showsResult && result)} />
+        <FailedStatus
+          hasMetadata={!personalShowsMetadata(state) && !((showsResult || isMultiCollab(state)) && result)}
+        />
       )}
       {status === TaskStatus.CANCELLED && <CancelledStatus />}
       {status === TaskStatus.WAITING_CONFIRM && <WaitingStatus />}

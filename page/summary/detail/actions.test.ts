@@ -1,10 +1,11 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { toast } from '@/framework/controls/toast';
 import { toastStack } from '@/framework/controls/toastStack';
 import { webOrigin } from '@/framework/navigation/docLink';
 import { EndpointID } from '@/framework/registry/endpointKeys';
 import { resetApp } from '@/framework/testing/testApp';
+import { listenToSummaryEvent } from '../events';
 import { SourceType, SummaryMode, type SummaryTask, TriggerType } from '../service/records';
 import { envelope, streamed, stubSummary } from '../service/testing/stubSummary';
 import { createDetailActions } from './createDetailActions';
@@ -242,11 +243,14 @@ it('holds up no other deed, and rests until the page shows that a report was sub
   );
   const shownAtRest = new Set<unknown>();
   actions.task.addListener(() => actions.task.isBusy || shownAtRest.add(vm.state.personalResult?.submitted_at));
+  const toldLists = vi.fn();
+  onTestFinished(listenToSummaryEvent('summary-task-regenerated', toldLists));
   actions.task.submitPersonal();
   actions.task.removeMember('bo');
   await vi.waitFor(() => expect(shownAtRest.size).toBe(1));
   expect([...shownAtRest]).toEqual([submitted_at]);
   expect(sent('DELETE', 'summaries/7/members?uid=bo')).toHaveLength(1);
+  expect(toldLists).toHaveBeenCalledTimes(2);
 });
 
 it('looks at an older version and brings it back once', async () => {
@@ -313,10 +317,13 @@ it('sets up a schedule anew once the old one has gone', async () => {
 });
 
 it('forwards the text that the page shows, without its markers', async () => {
-  const { actions } = await open({ result: { content: 'Ready [1]. See `a[0]`.', version: 2 } });
+  const { vm, actions } = await open({ result: { content: 'Ready [1]. See `a[0]`.', version: 2 } });
   const forward = vi.spyOn(messaging, 'requestForward');
   actions.exporting.forward();
-  expect(forward.mock.lastCall?.[0]).toMatchObject({ content: 'Ready. See `a[0]`.' });
+  const request = forward.mock.lastCall?.[0];
+  expect(request?.content()).toBe('Ready. See `a[0]`.');
+  vm.patchDetail({ result: { content: 'Late.', version: 3 } });
+  expect(request?.content()).toBe('Late.');
   const alone = { summary_mode: SummaryMode.BY_PERSON };
   expect(forwardedText(stateOf({ detail: taskOf(alone), personalResult: reportOf() }))).toBe('Mine');
   expect(forwardedText(stateOf({ detail: taskOf({ ...alone, participants: TEAM }) }))).toBe('On time [1].');

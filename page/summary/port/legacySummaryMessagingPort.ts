@@ -67,7 +67,7 @@ export const legacySummaryMessagingPort: SummaryMessagingPort = {
   requestForward({ content, title, onComplete, onError, onCancel, isActive }) {
     const isCurrent = whileInSpace(isActive);
     ZERuv.shared.baseContext?.showConversationSelect(
-      (targets) => void forward(content, targets, isCurrent).then(onComplete, onError),
+      (targets) => void forward(content(), targets, isCurrent).then(onComplete, onError),
       title,
       undefined,
       onCancel,

@@ -53,7 +53,7 @@ describe('a forwarded summary', () => {
     ZERuv.shared.baseContext = { ...Object(), showConversationSelect };
     signInApp({ uid: 'ann', token: 't', spaceId: 'acme' });
     const onError = vi.fn();
-    legacySummaryMessagingPort.requestForward({ content: 'Text', title: 'To', onComplete: vi.fn(), onError });
+    legacySummaryMessagingPort.requestForward({ content: () => 'Text', title: 'To', onComplete: vi.fn(), onError });
     ZERuv.shared.currentSpaceId = 'lab';
     showConversationSelect.mock.calls[0]?.[0]([new Channel('bo', 1)]);
     await vi.waitFor(() => expect(onError).toHaveBeenCalledExactlyOnceWith(new SummaryForwardContextExpiredError()));

@@ -3,8 +3,8 @@ import type { SummaryConversationMember } from './members';
 import type { SummaryTask, TaskStatus } from './records';
 
 export interface SummaryForwardRequest {
-  /** Markdown. */
-  content: string;
+  /** Markdown, asked for when the chats are chosen. */
+  content(): string;
   /** Of the picker. */
   title: string;
   onComplete: (outcome: ForwardOutcome) => void;

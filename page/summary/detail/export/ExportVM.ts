@@ -40,13 +40,15 @@ export class ExportVM extends ProviderListener {
   }
 
   forward(): void {
-    const { taskId: summary_id, state, messaging } = this.#vm;
-    const content = forwardedText(state);
-    if (!content.trim()) return;
+    const { taskId: summary_id, messaging } = this.#vm;
+    const textNow = () => stripCitationMarkers(forwardedText(this.#vm.state), { closeGaps: true }).trim();
+    const shown = textNow();
+    if (!shown) return;
     Zoz.shared.track('smart_summary_forward_panel_opened', { summary_id });
     const complain = beginDeed('summary.detail.forwardFailed');
     messaging.requestForward({
-      content: stripCitationMarkers(content, { closeGaps: true }).trim(),
+      // Whoever comes back to the window with this click may see an old text for a moment more.
+      content: () => textNow() || shown,
       title: t('summary.detail.forwardToChat'),
       onComplete({ kind, failed, total }) {
         if (kind === 'all-failed') return complain();

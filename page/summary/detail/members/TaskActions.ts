@@ -38,7 +38,6 @@ export class TaskActions extends ProviderListener {
       () => {
         toast.success(t(answer === 'accept' ? 'summary.action.accepted' : 'summary.action.rejected'));
         this.#vm.sendStatusChange();
-        this.#tellLists();
         return this.#vm.loadDetail();
       },
     );
@@ -47,7 +46,6 @@ export class TaskActions extends ProviderListener {
   submitPersonal(): void {
     void this.#run('submit', submitPersonalResult, 'summary.detail.submitFailed', () => {
       toast.success(t('summary.detail.submitSuccess'));
-      this.#tellLists();
       return this.#vm.loadDetail();
     });
   }
@@ -65,11 +63,7 @@ export class TaskActions extends ProviderListener {
   }
 
   leave(): void {
-    const leave = async (taskId: number) => {
-      await leaveSummary(taskId);
-      this.#vm.refreshLists();
-    };
-    void this.#run('leave', leave, 'summary.detail.leaveFailed', () => {
+    void this.#run('leave', leaveSummary, 'summary.detail.leaveFailed', () => {
       toast.success(t('summary.detail.leaveSuccess'));
       this.#vm.closePage();
     });
@@ -81,8 +75,6 @@ export class TaskActions extends ProviderListener {
     const remove = async (taskId: number) => {
       await deleteSummary(taskId, 'detail');
       sendSummaryEvent('chat-summary-deleted', { taskId, channelId });
-      this.#vm.refreshLists();
-      void refreshSummaryAttentionBadge();
     };
     void this.#run('remove', remove, 'summary.common.deleteFailed', () => {
       toast.success(t('summary.list.deleteSuccess'));
@@ -142,8 +134,8 @@ export class TaskActions extends ProviderListener {
   }
 
   /**
-   * What the page says and does afterwards concerns nobody once it has closed. The buttons rest until it shows the
-   * outcome, or a double click would do the same again, and fail.
+   * The lists hear of it in any case. What the page says and does afterwards concerns nobody once it has closed. The
+   * buttons rest until it shows the outcome, or a double click would do the same again, and fail.
    */
   async #run(
     name: string,
@@ -158,6 +150,8 @@ export class TaskActions extends ProviderListener {
     const complain = beginDeed(failedText);
     try {
       await deed(taskId);
+      sendSummaryEvent('summary-task-regenerated', { taskIds: [taskId] });
+      void refreshSummaryAttentionBadge();
       if (this.#vm.isOpen) await onDone();
     } catch (failure) {
       complain(failure);
@@ -165,11 +159,6 @@ export class TaskActions extends ProviderListener {
       this.#underWay.delete(name);
       this.notifyListener();
     }
-  }
-
-  #tellLists(): void {
-    if (this.#vm.taskId !== undefined) sendSummaryEvent('summary-task-regenerated', { taskIds: [this.#vm.taskId] });
-    void refreshSummaryAttentionBadge();
   }
 
   #set(change: Pick<TaskActions, 'isAddingMembers'>): void {

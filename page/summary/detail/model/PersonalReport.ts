@@ -48,6 +48,17 @@ export class PersonalReport {
     );
   }
 
+  /** For a finished one, which the user may have changed in another window: the task's record tells nothing of it. */
+  async lookAgain(taskId: number): Promise<void> {
+    const { personalResult: known, personalLoading } = this.#store.state;
+    if (!known || personalLoading || isWorkerRunning(known)) return;
+    await this.#answers.run(
+      () => getPersonalResult(taskId),
+      ({ version }) => version !== known.version && void this.load(taskId),
+      () => {},
+    );
+  }
+
   reachStage(stage: WorkflowStage): void {
     const { workflow } = this.#store.state;
     this.#store.patch({ workflow: reachStage(workflow, workflowStageIndex(stage)) });

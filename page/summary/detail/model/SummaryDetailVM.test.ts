@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Zoz } from '@/framework/analytics/zoz';
+import { bus } from '@/framework/app/bus';
 import { resetApp } from '@/framework/testing/testApp';
 import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { titleContextStore } from '@/framework/title/titleContextStore';
@@ -312,6 +313,33 @@ describe('the page', () => {
     sendSummaryEvent('summary-status-change', { taskIds: [7] });
     await pass();
     expect(vm.state).toMatchObject({ error: undefined, members: [{ user_id: 'bo' }] });
+  });
+
+  it.each([
+    ['a result', { 'summaries/7': taskOf({ result_id: 75, result: { content: 'New', version: 2 } }) }],
+    ['the user’s own report', { 'summaries/7/personal': reportOf({ version: 2, content: 'New' }) }],
+  ])('brings %s that was changed elsewhere once somebody looks, and leaves an edit alone', async (_, changed) => {
+    const task = 'summaries/7' in changed ? taskOf() : mine();
+    const { vm, service, asked } = openTask({ 'summaries/7': task, 'summaries/7/personal': reportOf() });
+    await pass();
+    const edit = { target: 'result', baseResultId: 70, initialContent: '', content: 'My', isSaving: false } as const;
+    vm.patch({ edit });
+    Object.assign(service, changed);
+    const before = asked('summaries');
+    const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+    bus.emit('summary-attention-changed');
+    await pass();
+    expect(asked('summaries')).toBe(before);
+
+    visibility.mockReturnValue('visible');
+    bus.emit('vz:app-foreground');
+    await pass();
+    expect([vm.state.personalResult?.content, vm.state.detail?.result?.content]).toContain('New');
+    expect(vm.state.edit).toBe(edit);
+    const reads = asked('summaries/7/read');
+    bus.emit('summary-attention-changed');
+    await pass();
+    expect(asked('summaries/7/read')).toBe(reads);
   });
 
   it('names itself in the title and to the lists, and tells them what was read', async () => {

@@ -1,5 +1,5 @@
 import { Zoz } from '@/framework/analytics/zoz';
-import { bus, subscribeBus } from '@/framework/app/bus';
+import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { countActs } from '@/framework/controls/usePage';
@@ -122,7 +122,10 @@ export class SummaryDetailVM extends DetailStore {
       listenToSummaryEvent('summary-batch-heartbeat', ({ taskIds }) => this.#isMeant(taskIds) && this.#hearList()),
       listenToSummaryEvent('summary-list-unmount', () => this.#run.poll.loseList()),
       // What a list's card can do may have changed this task.
-      subscribeBus('summary-list-refresh-requested', () => !this.#isSpeaking && void this.loadDetail()),
+      subscribeBus('summary-list-refresh-requested', () => void this.loadDetail()),
+      // Nothing else tells of a text that was changed or written anew elsewhere.
+      subscribeBus('summary-attention-changed', this.#catchUp),
+      subscribeBus('vz:app-foreground', this.#catchUp),
       i18n.subscribe(() => this.#publishTitle()),
     ];
     this.signal.addEventListener('abort', () => {
@@ -154,6 +157,11 @@ export class SummaryDetailVM extends DetailStore {
     return this.#readRecord(this.state.error !== undefined);
   }
 
+  readonly #catchUp = (): void => {
+    // What nobody sees mustn't count as read.
+    if (document.visibilityState === 'visible') void this.#lookAgain();
+  };
+
   /** `loading` says whether the user waits for the newest answer, also when it has overtaken the one they asked for. */
   async #readRecord(isAwaited: boolean): Promise<void> {
     const { taskId } = this.props;
@@ -163,12 +171,13 @@ export class SummaryDetailVM extends DetailStore {
     await this.#record.run(
       () => getSummaryDetail(taskId),
       (detail) => {
-        const isNews = this.state.loading || detail.status !== this.#lastKnownStatus;
+        const { loading, detail: known } = this.state;
+        const isNews = loading || detail.status !== this.#lastKnownStatus || detail.result_id !== known?.result_id;
         this.#takeRecord(detail);
-        return isNews ? this.#loadAround(detail) : undefined;
+        return isNews ? this.#loadAround(detail) : this.#report.lookAgain(detail.task_id);
       },
       (failure) => {
-        if (!this.state.loading) return;
+        if (!this.state.loading && !isGone(failure)) return;
         const error = failureText(failure, 'summary.common.loadingFailed');
         this.patch({ loading: false, error, isRefused: isRefusal(failure) });
         this.queuedAction = undefined;
@@ -311,20 +320,12 @@ export class SummaryDetailVM extends DetailStore {
 
   // Between this page and the lists
 
-  /** Tells the lists that this task has changed. */
+  /** Tells the other pages that this task has changed. */
   sendStatusChange(): void {
     const { taskId } = this;
-    if (taskId !== undefined) this.#speak(() => sendSummaryEvent('summary-status-change', { taskIds: [taskId] }));
-  }
-
-  refreshLists(): void {
-    this.#speak(() => bus.emit('summary-list-refresh-requested'));
-  }
-
-  /** All listen to the same events. */
-  #speak(send: () => void): void {
+    if (taskId === undefined) return;
     this.#isSpeaking = true;
-    send();
+    sendSummaryEvent('summary-status-change', { taskIds: [taskId] });
     this.#isSpeaking = false;
   }
 

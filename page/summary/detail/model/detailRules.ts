@@ -257,6 +257,17 @@ export function personalShowsMetadata(state: DetailState): boolean {
 
 // The team
 
+/**
+ * Whether there is a team's text to show. A run that has ended in vain leaves the earlier one, though it has taken the
+ * reports back, and so does the last of the others who leaves.
+ */
+export function showsTeamSummary(state: DetailState): boolean {
+  const { detail, members, versionPreview } = state;
+  if (!isMultiCollab(state)) return !versionPreview && Boolean(detail?.result?.team_citations?.length);
+  // The text needn't wait for the list of those who wrote it.
+  return members.length === 0 || members.some(hasSubmitted) || versionPreview !== undefined || endedInVain(state);
+}
+
 export function hasSubmitted({ submitted_at, content }: SummaryMember): boolean {
   return Boolean(submitted_at && content);
 }

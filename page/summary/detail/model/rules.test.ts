@@ -3,6 +3,7 @@ import {
   type ScheduleItem,
   SourceType,
   SummaryMode,
+  type SummaryTask,
   type SummaryVersion,
   TaskStatus,
   TriggerType,
@@ -16,6 +17,7 @@ import {
   isInvited,
   needsScheduleConfirm,
   shouldShowMySubmit,
+  showsTeamSummary,
   sortReports,
   taskHeading,
 } from './detailRules';
@@ -67,6 +69,33 @@ test('a team’s page offers the team’s versions, and one’s own page one’s
   expect(lengthOf(stateOf({ versions: versions({}) }))).toBeUndefined();
   const edit = { target: 'result', baseResultId: 1, initialContent: '', content: '', isSaving: false } as const;
   expect(lengthOf(own({ ...histories, edit }))).toBeUndefined();
+});
+
+describe('a team’s summary shows', () => {
+  const result = { content: 'Ours [P1]', version: 1, team_citations: [{ index: 1, user_id: 'bo', user_name: 'Bo' }] };
+  const team = (change: Partial<SummaryTask>, state: Partial<DetailState> = {}) =>
+    own({
+      members: [{ user_id: 'bo', user_name: 'Bo', status: 'accepted' }],
+      ...state,
+      detail: taskOf({ ...BY_PERSON, result, participants: TEAM, ...change }),
+    });
+  it.each<[string, DetailState, boolean]>([
+    ['not before anybody has submitted', team({}), false],
+    ['before its people are known', team({}, { members: [] }), true],
+    ['after a repetition that has failed', team({ status: TaskStatus.FAILED }), true],
+    ['after a repetition that was cancelled', team({ status: TaskStatus.CANCELLED }), true],
+    ['to the last who is left', team({ participants: TEAM.slice(1) }), true],
+    [
+      'not where an older version of their own report is in view',
+      team({ participants: TEAM.slice(1) }, { versionPreview: {} }),
+      false,
+    ],
+    [
+      'not for a text that was never a team’s',
+      team({ participants: TEAM.slice(1), result: { content: 'Mine', version: 1 } }),
+      false,
+    ],
+  ])('%s', (_case, state, expected) => expect(showsTeamSummary(state)).toBe(expected));
 });
 
 it.each<[string, ScheduleItem, boolean]>([

@@ -4,7 +4,7 @@ import { CitationText } from '../../citations/CitationText';
 import type { SummaryTaskResult } from '../../service/records';
 import { formatDate } from '../../service/times';
 import { useDetail } from '../detailContext';
-import { hasSubmitted, isMultiCollab, isMultiCollabRegenerating } from '../model/detailRules';
+import { hasSubmitted, isMultiCollab, isMultiCollabRegenerating, showsTeamSummary } from '../model/detailRules';
 import { ResultBody } from './ResultBody';
 import { TaskMetadata } from './Sources';
 
@@ -16,15 +16,15 @@ export function TeamSummary() {
   if (!detail?.result) return null;
   if (isMultiCollabRegenerating(state) && !versionPreview) return <PreviousTeamSummary result={detail.result} />;
 
+  if (!showsTeamSummary(state)) return null;
   const submitted = members.filter(hasSubmitted).length;
-  // The text needn't wait for the list of those who wrote it.
-  if (!isMultiCollab(state) || (members.length > 0 && submitted === 0 && !versionPreview)) return null;
+  const isTeam = isMultiCollab(state);
   return (
     <section>
-      <TaskMetadata />
+      {isTeam && <TaskMetadata />}
       <div className="vz-summary-detail__head">
         <h3>{t('summary.detail.teamSummary')}</h3>
-        {submitted > 0 && <Tag>{t('summary.detail.submittedPeople', { values: { count: submitted } })}</Tag>}
+        {isTeam && submitted > 0 && <Tag>{t('summary.detail.submittedPeople', { values: { count: submitted } })}</Tag>}
         <ResultTags result={detail.result} />
       </div>
       <ResultBody result={detail.result} target="team" resultKey="team-collab" />

@@ -383,11 +383,9 @@ export class SummaryWorkbenchController extends ProviderListener {
     if (hasEnded || isAnswered) {
       this.failure = undefined;
       this.#takeHistory(session.model);
-      this.#changed();
-    } else {
-      // The agent may have taken too long.
-      this.#changed();
     }
+    // Also when nothing is new: the agent may have taken too long.
+    this.#changed();
     return signal.aborted;
   }
 }

@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { memo, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { memo, type ReactNode, useCallback, useLayoutEffect, useRef } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -108,22 +108,31 @@ function useFollowedEnd(isAnswering: boolean, length: number) {
   const scroller = useRef<HTMLDivElement>(null);
   const isFollowing = useRef(true);
 
+  const follow = useCallback(() => {
+    if (isFollowing.current) scroller.current?.scrollTo({ top: scroller.current.scrollHeight });
+  }, []);
+
   useLayoutEffect(() => {
     const element = scroller.current;
+    if (!element) return;
     const note = () => {
-      if (element) isFollowing.current = element.scrollHeight - element.scrollTop - element.clientHeight < FOLLOWING_PX;
+      isFollowing.current = element.scrollHeight - element.scrollTop - element.clientHeight < FOLLOWING_PX;
     };
-    element?.addEventListener('scroll', note);
-    return () => element?.removeEventListener('scroll', note);
-  }, []);
+    element.addEventListener('scroll', note);
+    // The field below takes room from it as it grows.
+    const sizes = new ResizeObserver(follow);
+    sizes.observe(element);
+    return () => {
+      element.removeEventListener('scroll', note);
+      sizes.disconnect();
+    };
+  }, [follow]);
 
   useLayoutEffect(() => {
     if (isAnswering) isFollowing.current = true;
   }, [isAnswering]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a longer conversation has a new end
-  useLayoutEffect(() => {
-    if (isFollowing.current) scroller.current?.scrollTo({ top: scroller.current.scrollHeight });
-  }, [isAnswering, length]);
+  useLayoutEffect(follow, [follow, isAnswering, length]);
   return scroller;
 }
