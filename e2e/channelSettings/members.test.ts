@@ -36,6 +36,8 @@ test('members are removed together, and one of them can be added again at once',
   await press(page, 'Remove members');
   await choice(page, 'Member 001').click();
   await choice(page, 'Member 002').click();
+  await memberSearch(page).press('Escape');
+  await answer(page, 'Stay');
   await press(page, 'Done');
   await says(question(page), 'Remove the 2 selected members from this group? Members: Member 001, Member 002');
   await service.fault({ method: 'DELETE', path: 'groups/crew/members', status: 500, times: 1 });

@@ -159,6 +159,8 @@ test('a list that failed to load can be asked for again', async ({ newProfile, s
   await ann.route('**/conversation/sync*', (route) => route.fulfill({ json: { conversations: [] } }));
   await ann.getByRole('button', { name: 'Retry' }).click();
   await ann.getByText('No conversations yet').waitFor();
+  await ann.getByRole('button', { name: 'Find someone' }).click();
+  await ann.getByRole('tab', { name: 'All directs', selected: true }).waitFor();
 });
 
 test('a name that the service fails to give is asked for three times, then not for 30 seconds', async ({

@@ -2,9 +2,10 @@ import { expect } from 'vitest';
 import { answer } from '../channelSettings/steps';
 import { log, open, start } from '../chat/steps';
 import { openContactList } from '../mainWindow/steps';
+import { chooseTab } from '../search/channelSteps';
 import { test } from '../support/journey';
 import { button, field, press, shows } from '../support/steps';
-import { bodiesOf, openContacts, profile, rowsIn } from './directorySteps';
+import { bodiesOf, entry, openContacts, profile, rowsIn } from './directorySteps';
 
 test('a friend request is accepted, another arrives, and nobody is found by a wrong ID', async ({
   newProfile,
@@ -35,6 +36,28 @@ test('a friend request is accepted, another arrives, and nobody is found by a wr
   await search.fill('13800000000');
   await search.press('Enter');
   await profile(page).getByRole('heading', { name: '张三' }).waitFor();
+});
+
+test('a friend is known by the remark before anything was loaded of them, and the friends are asked for once', async ({
+  newProfile,
+  service,
+}) => {
+  await service.call(await service.signIn('mia'), 'PUT', 'friend/remark', { uid: 'scout', remark: 'Lookout' });
+  const page = await start(await newProfile({ user: 'mia' }));
+  await press(page, 'New');
+  await page.getByRole('menuitem', { name: 'Start group chat' }).click();
+  await page.getByRole('checkbox', { name: 'Lookout' }).waitFor();
+  await page.keyboard.press('Escape');
+  await press(page, 'Contacts');
+  await entry(page, 'Lookout').waitFor();
+
+  await press(page, 'Chats');
+  await press(page, 'Search');
+  await chooseTab(page, 'Chat');
+  await press(page, 'Filters');
+  await page.getByRole('group', { name: 'Sender' }).getByRole('combobox').pressSequentially('look', { delay: 200 });
+  await page.getByRole('option', { name: 'Lookout' }).click();
+  expect(await service.requests('friend/sync')).toHaveLength(1);
 });
 
 test('a guest is put on the blacklist, is listed there after a reload, and is taken off', async ({ newProfile }) => {

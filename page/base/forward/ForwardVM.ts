@@ -18,6 +18,8 @@ const INFO_PAUSE_MS = 150;
 /** One opening of the picker. */
 export interface PickerOptions {
   title?: string;
+  /** The one it begins with. */
+  tab?: ForwardTab;
   grant?: GrantOptions;
   onFinished(channels: Channel[], grant: GrantPayload | undefined): void;
   onCancel(): void;
@@ -27,7 +29,7 @@ export class ForwardVM extends ProviderListener {
   readonly #options: PickerOptions;
   readonly #grant: ForwardGrant | undefined;
   #candidates = this.#newCandidates();
-  #tab: ForwardTab = 'recent';
+  #tab: ForwardTab;
   #inputValue = '';
   #keyword = '';
   #shown: readonly ForwardItem[] = [];
@@ -48,6 +50,7 @@ export class ForwardVM extends ProviderListener {
   constructor(options: PickerOptions) {
     super();
     this.#options = options;
+    this.#tab = options.tab ?? 'recent';
     const nameOf = (id: string) => this.#allItems.find(({ channelID }) => channelID === id)?.displayName;
     this.#grant = options.grant && new ForwardGrant(options.grant, nameOf, () => this.notifyListener());
     this.#list();

@@ -125,5 +125,8 @@ function friendAccept(param: JsonObject): void {
 }
 
 function resyncContacts(): void {
-  catchUp('contacts sync', () => ZERuv.dataSource.contactsSync());
+  catchUp('contacts sync', async () => {
+    ZERuv.dataSource.commonDataSource.forgetFriends();
+    await ZERuv.dataSource.contactsSync();
+  });
 }

@@ -25,13 +25,14 @@ export class ForwardOperations {
     this.#onChange = onChange;
   }
 
-  readonly begin: OverlayOperations['showConversationSelect'] = (onFinished, title, request, onCancel) => {
+  readonly begin: OverlayOperations['showConversationSelect'] = (onFinished, title, request, onCancel, tab) => {
     if (this.open) this.#cancel(this.open);
     const cancel = () => this.#cancel(operation);
     const operation: Operation = {
       key: ++this.#lastKey,
       picker: {
         title,
+        tab,
         grant: request,
         onFinished: (...choice) => this.#confirm(operation, ...choice),
         onCancel: cancel,

@@ -4,6 +4,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
+import type { Channel } from '@/imClient/records';
 import { type ChatMenuEntry, START_GROUP } from './AddMenu';
 
 export function NoConversations() {
@@ -12,9 +13,9 @@ export function NoConversations() {
   const findTitle = t('base.chatPage.findContact');
 
   function findSomeone() {
-    ZERuv.shared.baseContext?.showConversationSelect(([first]) => {
-      if (first) ZERuv.endpoints.showConversation(first);
-    }, findTitle);
+    const open = ([first]: Channel[]) => first && ZERuv.endpoints.showConversation(first);
+    // Nothing is recent here.
+    ZERuv.shared.baseContext?.showConversationSelect(open, findTitle, undefined, undefined, 'direct');
   }
 
   function createGroup() {

@@ -5,6 +5,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { notifyCurrentImChannelInfoListeners } from '@/framework/im/currentImChannels';
 import { APIClient } from '@/framework/rest/apiClient';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { CommonDataSource } from '@/im/sources/commonDataSource';
 import { SpaceService } from '@/im/spaces/spaceService';
 import { Channel } from '@/imClient/records';
 import { BotPresence } from './BotPresence';
@@ -66,14 +67,17 @@ it('says why the members are missing, and searches what was typed once they have
   expect([listed(), vm.results?.contacts.length]).toEqual([['Abo', 'Bo'], 2]);
 });
 
-it('lists colleagues by their verified names, and finds them by the account’s, too', async () => {
-  const colleagues = [{ uid: 'bo', name: 'Bo', role: 0, real_name: 'Rex Berg', realname_verified: 1 }];
-  vi.spyOn(SpaceService.shared, 'getRoster').mockResolvedValue(colleagues);
-  vi.spyOn(APIClient.shared, 'get').mockResolvedValue([]);
+it('lists colleagues by remarks and verified names, and finds them by the account’s, too', async () => {
+  const verified = { uid: 'bo', name: 'Bo', role: 0, real_name: 'Rex Berg', realname_verified: 1 };
+  vi.spyOn(SpaceService.shared, 'getRoster').mockResolvedValue([verified, ...members('Cy')]);
+  const friends = [{ uid: 'Cy', remark: 'Captain' }];
+  vi.spyOn(APIClient.shared, 'get').mockImplementation(async (path) => (path === 'friend/sync' ? friends : []));
+  ZERuv.dataSource.commonDataSource = new CommonDataSource();
   vm = new ContactsListVM();
   vm.didMount();
   await pass();
-  expect([listed(), vm.index?.search('bo').contacts.length]).toEqual([['Rex Berg'], 1]);
+  expect(listed()).toEqual(['Captain', 'Rex Berg']);
+  expect(['bo', 'cy'].map((name) => vm.index?.search(name).contacts.length)).toEqual([1, 1]);
 });
 
 it('a refresh replaces all lists or none, and rests for a second only after a success', async () => {

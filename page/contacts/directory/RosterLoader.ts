@@ -4,7 +4,7 @@ import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { namesOf } from '@/im/channels/channelName';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
 import { listOf } from '@/im/sources/sourceRecords';
-import { SpaceService } from '@/im/spaces/spaceService';
+import { loadColleagues } from '@/im/spaces/colleagues';
 import { fetchMyBots, fetchSpaceBots } from '../bots/botLists';
 import { CalmRefresh } from './CalmRefresh';
 import { EMPTY_ROSTER, type GroupEntry, type Roster } from './roster';
@@ -16,7 +16,7 @@ export type RosterSources = { [Name in ListName]: (spaceId: string, fresh: boole
 
 const SERVICE: RosterSources = {
   async spaceMembers(spaceId, fresh) {
-    const members = await SpaceService.shared.getRoster(spaceId, fresh ? { maxAgeMs: 0 } : {});
+    const members = await loadColleagues(spaceId, fresh ? { maxAgeMs: 0 } : {});
     return members.map((member) => {
       const record = { ...member, orgData: member };
       return { ...record, name: namesOf(record)[0] ?? '' };

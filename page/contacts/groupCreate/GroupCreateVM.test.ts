@@ -7,6 +7,7 @@ import { ApiFailure } from '@/framework/rest/normalizeApiError';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
 import { noteToldFailures } from '@/framework/testing/toldFailures';
 import { ChannelDataSource } from '@/im/sources/channelDataSource';
+import { CommonDataSource } from '@/im/sources/commonDataSource';
 import { GroupCreateVM } from './GroupCreateVM';
 
 afterEach(() => resetApp());
@@ -30,6 +31,7 @@ it('takes up a kept choice without those who can’t be chosen any more', async 
   signInApp({ uid: 'ann', token: 't', spaceId: 'acme' });
   const people = [{ uid: 'bo', name: 'Bo', real_name: 'Rex Berg', realname_verified: 1 }];
   vi.spyOn(APIClient.shared, 'get').mockResolvedValue(people);
+  ZERuv.dataSource.commonDataSource = new CommonDataSource();
   const vm = new GroupCreateVM({ action: 'createGroup', onClose: vi.fn() });
   vm.didMount();
   const selected = ['bo', 'gone'].map((uid) => ({ uid, name: uid, robot: false, searchText: uid }));

@@ -6,7 +6,7 @@ import {
   syncCurrentImChannelSubscribers,
 } from '@/framework/im/currentImChannels';
 import { namesOf } from '@/im/channels/channelName';
-import { SpaceService } from '@/im/spaces/spaceService';
+import { loadColleagues } from '@/im/spaces/colleagues';
 import { CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imClient/channelIds';
 import type { Channel } from '@/imClient/records';
 import { isSuperGroup } from '../members/memberFacts';
@@ -48,7 +48,7 @@ async function everybody(): Promise<{ uid: string; name: string; avatar?: string
   const contacts = () => ZERuv.dataSource.contactsList.map(({ uid, name, robot }) => ({ uid, name, robot }));
   const spaceId = ZERuv.shared.currentSpaceId;
   if (!spaceId) return contacts();
-  return SpaceService.shared.getRoster(spaceId, { maxAgeMs: 0 }).catch((failure) => {
+  return loadColleagues(spaceId, { maxAgeMs: 0 }).catch((failure) => {
     // With no contacts either, an empty list would say that there is nobody.
     if (ZERuv.dataSource.contactsList.length === 0) throw failure;
     return contacts();

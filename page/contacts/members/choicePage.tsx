@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { beginDeed } from '@/framework/controls/deed';
+import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { I18nText } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
 import type { Subscriber } from '@/imClient/records';
@@ -20,6 +21,12 @@ interface ChoicePage {
   hint: TextKey;
   draw(onSelect: (members: Subscriber[]) => void): ReactNode;
   onFinish(choice: MemberChoice): unknown;
+}
+
+/** Asks before several ticks are lost. A single one is soon made again. */
+function HeldChoice({ isUnfinished, children }: { isUnfinished(): boolean; children: ReactNode }) {
+  useUnfinishedWork({ name: 'base.leaving.form', isUnfinished });
+  return children;
 }
 
 /** Pushes a page on which members are chosen. All pages share one Done button, so only the one on top may touch it. */
@@ -62,6 +69,7 @@ export function pushChoicePage(route: SettingsRoute, { title, hint, draw, onFini
     choice.selected = members;
     showState();
   });
-  route.push(page, config);
+  const isUnfinished = () => !isBusy && choice.selected.length > 1;
+  route.push(<HeldChoice isUnfinished={isUnfinished}>{page}</HeldChoice>, config);
   showState();
 }

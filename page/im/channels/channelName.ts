@@ -4,6 +4,7 @@ import { t } from '@/framework/text/i18n';
 import { CHANNEL_TYPE_PERSON, type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { ChannelInfo, Subscriber } from '@/imClient/records';
+import { friendRemark } from './friendRemarks';
 
 /** Empty when there is none. A title that only repeats the id is no name. */
 export function getImChannelDisplayName(info: ChannelInfo | undefined): string {
@@ -29,7 +30,7 @@ export function namesOf({ uid, name, remark, orgData }: NamedRecord): string[] {
   const info = getCurrentImChannelInfo({ channelID: uid, channelType: CHANNEL_TYPE_PERSON });
   const known = info?.orgData;
   const title = info?.title === uid ? '' : info?.title;
-  const personal = [known?.remark, remark, verifiedName(known), verifiedName(orgData)];
+  const personal = [known?.remark ?? friendRemark(uid), remark, verifiedName(known), verifiedName(orgData)];
   const names = [...personal, known?.displayName, title, name, orgData?.name];
   return [...new Set(names.map((each) => textOf(each).trim()).filter(Boolean))];
 }

@@ -90,13 +90,14 @@ export interface OverlayOperations {
   showAlert(options: AlertOptions): void;
   /**
    * Opens the forward picker, and answers a function that cancels this opening. `onFinished` gets the targets in the
-   * order of selection, unless a document is forwarded.
+   * order of selection, unless a document is forwarded. It begins with the recent chats, or with all people.
    */
   showConversationSelect(
     onFinished?: (channels: Channel[]) => void,
     title?: string,
     forward?: DocForwardRequest,
     onCancel?: () => void,
+    beginsWith?: 'recent' | 'direct',
   ): () => void;
   showGlobalModal(options: GlobalModalOptions): void;
   hideGlobalModal(): void;

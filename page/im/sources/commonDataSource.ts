@@ -7,7 +7,9 @@ import { BuiltInContentType, type MessageContent, PlainTextContent, textOf } fro
 import type { JsonObject } from '@/imClient/frames';
 import { Channel, type ChannelInfo, type Message } from '@/imClient/records';
 import { namesOf } from '../channels/channelName';
+import { noteFriendRemarks } from '../channels/friendRemarks';
 import { toldToOwnWindows } from '../services/unreadConversationSync';
+import { createAsyncCache } from '../spaces/asyncCache';
 import { sendUpload } from '../upload/sendUpload';
 import { storedFileURL } from './fileAddresses';
 import { listEntryToChannelInfo, listOf, type ServerListEntry } from './sourceRecords';
@@ -15,6 +17,7 @@ import { pageSourceScope, type SourceScope, userAvatarIn } from './sourceScope';
 
 const MAX_FAVORITES_PAGE_SIZE = 10_000;
 const MAX_SPACE_MEMBERS = 10_000;
+const FRIENDS_TTL_MS = 30_000;
 
 /** A friend, or a member of a space. */
 interface ServerPerson extends ServerListEntry {
@@ -47,10 +50,11 @@ declare module '@/framework/registry/slots' {
 /** The service tells no other window of these. */
 const told = <Answer>(request: Promise<Answer>) => toldToOwnWindows(request, { event: 'vz:outdated' });
 
-/** The REST operations that concern the user rather than one channel. It keeps no state and never retries. */
+/** The REST operations that concern the user rather than one channel. It never retries, and keeps nothing but the friends. */
 export class CommonDataSource {
   readonly #scope: SourceScope;
   readonly #api: APIClient;
+  readonly #allFriends = createAsyncCache<ServerPerson[]>({ ttlMs: FRIENDS_TTL_MS });
 
   constructor(scope = pageSourceScope) {
     this.#scope = scope;
@@ -130,6 +134,16 @@ export class CommonDataSource {
       robot: friend.robot === 1,
       category: friend.category ?? '',
     };
+  }
+
+  /** For when somebody has become a friend, or is none any more. */
+  forgetFriends(): void {
+    this.#allFriends.invalidate();
+  }
+
+  /** Never rejects: without them people have the names that everybody reads. */
+  async loadRemarks(): Promise<void> {
+    await this.#everyFriend().catch(() => {});
   }
 
   /** The people that a picker may offer. */
@@ -218,7 +232,15 @@ export class CommonDataSource {
   }
 
   async #friends(query: { version: string } | { keyword: string }): Promise<ServerPerson[]> {
-    return listOf(await this.#api.get<ServerPerson[]>('friend/sync', { param: { ...query, api_version: 1 } }));
+    const param = { ...query, api_version: 1 };
+    const friends = listOf(await this.#api.get<ServerPerson[]>('friend/sync', { param }));
+    noteFriendRemarks(this.#scope.im, friends);
+    return friends;
+  }
+
+  /** One answer serves all lists for a moment, and each letter that is typed there. */
+  #everyFriend(): Promise<ServerPerson[]> {
+    return this.#allFriends.get(this.#scope.uid, () => this.#friends({ keyword: '' }));
   }
 
   async #spaceMembers(spaceId: string): Promise<ServerPerson[]> {
@@ -228,7 +250,7 @@ export class CommonDataSource {
 
   /** A space's robots count only once the user has made friends with them. */
   async #searchSpace(spaceId: string, keyword: string): Promise<ServerPerson[]> {
-    const [members, friends] = await Promise.all([this.#spaceMembers(spaceId), this.#friends({ keyword: '' })]);
+    const [members, friends] = await Promise.all([this.#spaceMembers(spaceId), this.#everyFriend()]);
     const friendUids = new Set(friends.filter((friend) => friend.is_deleted !== 1).map(({ uid }) => uid));
     const wanted = keyword.toLowerCase();
     const isFound = (member: ServerPerson) =>

@@ -55,6 +55,17 @@ test('the first tab says that it searches, also when it awaits only people and g
   expect(screen.queryByRole('status', { name: t('base.channelSearch.loading') })).not.toBeNull();
 });
 
+test('the first hits wait for each other, but not for long', async () => {
+  const { post, field } = await openSearch({ contentSearchEnabled: true });
+  const answer = { friends: [BO] };
+  post.mockImplementation((path) => (path === 'search/global' ? Promise.resolve(answer) : new Promise(() => {})));
+  fireEvent.change(field, { target: { value: 'bo' } });
+  await settle();
+  expect(screen.queryByRole('button', { name: 'Bo Berg' })).toBeNull();
+  await settle();
+  expect(screen.queryByRole('button', { name: 'Bo Berg' })).not.toBeNull();
+});
+
 test('the shell has no tabs for documents and the drive', async () => {
   Object.assign(ZERuv.remoteConfig, { docsOn: true, docsSearchOn: true, driveOn: true, driveSearchOn: true });
   const { view } = await openSearch();

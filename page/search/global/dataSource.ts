@@ -29,8 +29,11 @@ export function createGlobalSearchApiDataSource(service = SearchService.shared):
     searchDrive: (query, signal) => service.searchDrive(query, signal),
 
     async searchSenders(query) {
-      senders.add(await loadSenderCandidates(query.trim()));
-      const matching = senders.getSenders().filter((sender) => matchesSender(sender, query));
+      const found = await loadSenderCandidates(query.trim());
+      senders.add(found);
+      // The service's list knows more names of somebody than the one that shows.
+      const isWanted = (sender: SearchSender) => found.includes(sender) || matchesSender(sender, query);
+      const matching = senders.getSenders().filter(isWanted);
       return matching.slice(0, PAGE_SIZE_SENDERS);
     },
 

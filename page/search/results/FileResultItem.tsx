@@ -10,7 +10,7 @@ import { useFileActions } from '@/preview/useFileActions';
 import { canLocateChannelSearchItem, type SearchItem } from '../service/searchRecords';
 import { ChannelSearchSnippetContent as Snippet } from './ChannelSearchSnippetContent';
 import { compactFileSize, fileExtensionOf, fileNameOf } from './fileFacts';
-import { dayOptions, LocateIcon, type ResultRowProps, senderOf } from './HitRow';
+import { dayOptions, LocateIcon, type ResultRowProps, useHitSender } from './HitRow';
 import './rows.css';
 
 interface FileResultProps extends ResultRowProps {
@@ -22,9 +22,10 @@ interface FileResultProps extends ResultRowProps {
 export const FileResultItem = memo(function FileResultItem(props: FileResultProps) {
   const { item, keyword, getSender, onLocate, onPreviewFile } = props;
   const { format } = useI18n();
+  const { name: sender } = useHitSender(item, getSender);
   const { file } = item;
   const sentAt = item.timestamp * 1000;
-  const facts = [senderOf(item, getSender).name, compactFileSize(file?.size), format.date(sentAt, dayOptions(sentAt))];
+  const facts = [sender, compactFileSize(file?.size), format.date(sentAt, dayOptions(sentAt))];
   const content = (
     <>
       <FileTypeIcon extension={fileExtensionOf(file)} />

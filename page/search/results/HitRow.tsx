@@ -3,7 +3,10 @@ import type { ReactNode } from 'react';
 import { IconButton } from '@/framework/controls/IconButton';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { personName } from '@/im/channels/channelName';
+import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
+import { personSending } from '@/messages/webhook/webhookSender';
 import type { GetSender } from '../service/dataSources';
 import { canLocateChannelSearchItem, type SearchItem, type SearchSender } from '../service/searchRecords';
 import './rows.css';
@@ -19,8 +22,12 @@ export interface ResultRowProps {
 
 export const LocateIcon = LogIn;
 
-export function senderOf(item: SearchItem, getSender: GetSender): SearchSender {
-  return item.sender ?? getSender(item.senderUid);
+/** Follows the sender's own record, since a hit says only what others call them. */
+export function useHitSender(item: SearchItem, getSender: GetSender): SearchSender {
+  const sender = item.sender ?? getSender(item.senderUid);
+  const chat = { channelID: item.channelId, channelType: item.channelType };
+  useChannelInfo(personSending(sender.uid), { chat });
+  return { ...sender, name: personName(sender.uid, sender.name, chat) };
 }
 
 /** The month and the day, and for an earlier year that too. */
@@ -32,7 +39,7 @@ export function dayOptions(milliseconds: number): Intl.DateTimeFormatOptions {
 /** Who has sent a hit and when, and the way to it, around what was found. */
 export function HitRow({ item, getSender, onLocate, children }: ResultRowProps & { children: ReactNode }) {
   const { t, format } = useI18n();
-  const sender = senderOf(item, getSender);
+  const sender = useHitSender(item, getSender);
   const sentAt = item.timestamp * 1000;
   return (
     <div className="vz-search-hit">

@@ -1,5 +1,6 @@
 import { Fragment, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { useLasting } from '@/framework/viewModel/useLasting';
+import { SearchLoading } from './SearchStates';
 
 interface HeldResultsProps {
   loading: boolean;
@@ -19,5 +20,7 @@ export function HeldResults({ loading, isEmpty, inPlace = false, children }: Hel
   });
   const [answers, setAnswers] = useState({ count: 0, isAwaited: loading });
   if (loading !== answers.isAwaited) setAnswers({ count: answers.count + Number(!loading), isAwaited: loading });
-  return <Fragment key={inPlace ? 0 : answers.count}>{(loading && !isSlow && found.current) || children}</Fragment>;
+  // In place, each part would show as it comes, and push away those below.
+  const held = found.current ?? (inPlace && <SearchLoading />);
+  return <Fragment key={inPlace ? 0 : answers.count}>{(loading && !isSlow && held) || children}</Fragment>;
 }

@@ -1,11 +1,14 @@
+import { type NamedRecord, namesOf } from '@/im/channels/channelName';
 import { isGroupManagerOrOwner } from '@/im/model/roles';
 import { followKeyOf } from '@/im/sidebar/sidebarRecords';
 import type { ChatCandidate } from '../../service/records';
 import { channelOfChat } from '../../service/sources';
-import { knownChatName } from '../knownNames';
 
 export type ChatTab = 'followed' | 'recent' | 'group' | 'direct';
 export type MemberTab = 'all' | 'managers' | 'normal';
+
+/** With the record of a person, who may have further names there. */
+export type NamedChat = ChatCandidate & Pick<NamedRecord, 'orgData'>;
 
 /** People are listed as the direct chats with them. */
 export interface ChoiceRow {
@@ -28,9 +31,11 @@ const chatKeyOf = (chat: ChatCandidate) => followKeyOf(channelOfChat(chat));
 
 const flatRow = (chat: ChatCandidate): ChoiceRow => ({ chat, isNested: false });
 
-function nameFilter(keyword: string): (chat: ChatCandidate) => boolean {
+function nameFilter(keyword: string): (chat: NamedChat) => boolean {
   const wanted = keyword.trim().toLowerCase();
-  return (chat) => [chat.name, knownChatName(chat)].some((name) => name.toLowerCase().includes(wanted));
+  const namesOfChat = ({ chat_id, chat_type, name, orgData }: NamedChat) =>
+    chat_type === 'direct' ? namesOf({ uid: chat_id, name, orgData }) : [name];
+  return (chat) => namesOfChat(chat).some((name) => name.toLowerCase().includes(wanted));
 }
 
 export function listChats({ chats, followed, recent }: ChatDirectory, tab: ChatTab, keyword: string): ChoiceRow[] {

@@ -1,5 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import { SpaceService } from '@/im/spaces/spaceService';
+import { verifiedName } from '@/framework/people/displayName';
+import type { NamedRecord } from '@/im/channels/channelName';
+import { loadColleagues } from '@/im/spaces/colleagues';
 import type { ChannelRef } from '@/imClient/channelIds';
 import {
   isActiveGroupMember,
@@ -10,14 +12,14 @@ import {
   type SummaryMemberRecord,
 } from '../../service/members';
 import type { SummaryMessagingPort } from '../../service/messaging';
-import type { ChatCandidate } from '../../service/records';
+import type { NamedChat } from './chatRows';
 
 const MEMBER_LOAD_CONCURRENCY = 4;
 
 type MemberSource = Pick<SummaryMessagingPort, 'getCurrentUser' | 'loadConversationMembers'>;
 
 /** A person who can take part in a summary. */
-export interface MemberCandidate {
+export interface MemberCandidate extends Pick<NamedRecord, 'orgData'> {
   uid: string;
   name: string;
 }
@@ -50,7 +52,8 @@ export async function loadPeopleOfAll(
   for (const record of records) {
     const uid = memberUID(record);
     if (uid === ownUid || !isHumanMember(record, uid)) continue;
-    if (!members.has(uid)) members.set(uid, { uid, name: memberName(record, uid) });
+    const name = verifiedName(record) || memberName(record, uid);
+    if (!members.has(uid)) members.set(uid, { uid, name, orgData: record });
     if (isOfChannels && record.role) roles.set(uid, Math.max(record.role, roles.get(uid) ?? 0));
   }
   return { members: [...members.values()], roles };
@@ -72,10 +75,10 @@ async function loadMembers(channels: readonly ChannelRef[], messaging: MemberSou
 async function peopleOfSpace(spaceId: string): Promise<SummaryMemberRecord[]> {
   // The status of a contact is another one.
   if (!spaceId) return ZERuv.dataSource.contactsList.map(({ uid, name, robot }) => ({ uid, name, robot }));
-  return (await SpaceService.shared.getRoster(spaceId)).filter(isActiveSpaceMember);
+  return (await loadColleagues(spaceId)).filter(isActiveSpaceMember);
 }
 
 /** The list shows a person as the direct chat with them. */
-export function memberToChat({ uid, name }: MemberCandidate): ChatCandidate {
-  return { chat_id: uid, chat_type: 'direct', name: name || uid, member_count: null };
+export function memberToChat({ uid, name, orgData }: MemberCandidate): NamedChat {
+  return { chat_id: uid, chat_type: 'direct', name: name || uid, member_count: null, orgData };
 }
