@@ -22,8 +22,8 @@ const LOSS_QUESTION = {
 
 /** The ways in which the process ends, and the main window for as long as none of them has forgotten it. */
 export class Lifecycle {
+  readonly runningDownloads = new Set<Download>();
   readonly #platform: Platform;
-  readonly #runningDownloads = new Set<Download>();
   #mainWindow: PlatformWindow | undefined;
   #forceQuit = false;
   #lossAccepted: Promise<boolean> | undefined;
@@ -34,8 +34,8 @@ export class Lifecycle {
       this.#forceQuit = true;
     });
     platform.session.on('download', (download) => {
-      this.#runningDownloads.add(download);
-      download.once('done', () => this.#runningDownloads.delete(download));
+      this.runningDownloads.add(download);
+      download.once('done', () => this.runningDownloads.delete(download));
     });
   }
 
@@ -86,7 +86,7 @@ export class Lifecycle {
     const { app, dialogs, windows } = this.#platform;
     const open = windows.all();
     const asks = await Promise.all(open.map(({ contents }) => contents.asksBeforeLeaving()));
-    const window = open.find((_, index) => asks[index]) ?? (this.#runningDownloads.size > 0 ? open[0] : undefined);
+    const window = open.find((_, index) => asks[index]) ?? (this.runningDownloads.size > 0 ? open[0] : undefined);
     if (!window) return true;
     bringToFront(window);
     const copy = localized(app.locale(), LOSS_QUESTION);

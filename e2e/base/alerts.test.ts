@@ -63,6 +63,24 @@ test('three windows give one alert, also for a stream, and a message in view giv
   expect(alerts.slice(2, -2)).toEqual([expect.stringMatching(/^Helper \| chunk 0/), 'tone']);
 });
 
+test('a chat that an alert opens over a summary in its own tab is read there', async ({ service, newProfile }) => {
+  const page = await newProfile({ user: 'ann' });
+  const alerts = await recordAlerts(page);
+  await page.goto(`/s/S1003?sp=${SAMPLE_SPACES.acme}`);
+  await page.getByRole('button', { name: 'Accept' }).first().waitFor();
+  await say(service, 'bo', 'everyone', 'hello');
+  await expect.poll(() => alerts).toEqual(['全员 | Bo Berg: hello', 'tone']);
+  await page.evaluate(() => Reflect.get(window, 'lastNotification').onclick());
+  await log(page).getByText('hello', { exact: true }).waitFor();
+
+  await say(service, 'bo', 'everyone', 'in view');
+  await log(page).getByText('in view').waitFor();
+  await writeToAnn(service, 'bo', 'last');
+  await expect.poll(() => alerts.slice(2)).toEqual(['Bo Berg | last', 'tone']);
+  const ann = await actAs(service, 'ann', SAMPLE_SPACES.acme);
+  await expect.poll(async () => (await ann.conversation('everyone'))?.unread).toBe(0);
+});
+
 test('what is muted, a notice, the user’s own, unstored or elsewhere stays quiet', async ({ service, newProfile }) => {
   const ann = await actAs(service, 'ann', SAMPLE_SPACES.acme);
   await ann.put('groups/launch/setting', { mute: 1 });

@@ -29,14 +29,14 @@ function report({ window, id, filename }: DownloadRequest, status: Status): void
   sendToPage(window, IPC_DOWNLOAD_STATUS, { id, filename, ...status });
 }
 
-export function setUpDownloads({ platform, channels }: Shell, currentSettings: () => DownloadSettings): void {
+export function setUpDownloads(
+  { platform, channels, lifecycle }: Shell,
+  currentSettings: () => DownloadSettings,
+): void {
   /** In the order of arrival. */
   const pendingDownloads = new Set<DownloadRequest>();
-  /**
-   * With the paths that their dialogs propose. Until they end, no file keeps the next one from taking their names,
-   * whether the shell or the user chose them.
-   */
-  const runningDownloads = new Map<Download, string>();
+  /** The paths that the dialogs propose. */
+  const proposedPaths = new WeakMap<Download, string>();
 
   function takeRequest({ address, redirectChain }: Download): DownloadRequest | undefined {
     for (const candidate of [address, ...redirectChain]) {
@@ -49,8 +49,9 @@ export function setUpDownloads({ platform, channels }: Shell, currentSettings: (
     return undefined;
   }
 
+  /** Until a download ends, no file keeps the next one from taking its name, whether the shell or the user chose it. */
   const isReserved = (path: string) =>
-    [...runningDownloads].some(([download, proposed]) => (download.savePath() || proposed) === path);
+    [...lifecycle.runningDownloads].some((download) => (download.savePath() || proposedPaths.get(download)) === path);
 
   function findFreePath(filename: string, isTaken: (path: string) => boolean): string {
     const { directory } = currentSettings();
@@ -63,7 +64,7 @@ export function setUpDownloads({ platform, channels }: Shell, currentSettings: (
   /** The dialog itself asks about a file that it would replace. */
   function ask(download: Download, filename: string): void {
     const path = findFreePath(filename, isReserved);
-    runningDownloads.set(download, path);
+    proposedPaths.set(download, path);
     download.presetSaveDialog(path);
   }
 
@@ -95,8 +96,6 @@ export function setUpDownloads({ platform, channels }: Shell, currentSettings: (
   }
 
   platform.session.on('download', (download) => {
-    runningDownloads.set(download, '');
-    download.once('done', () => runningDownloads.delete(download));
     const request = takeRequest(download);
     if (request) save(download, request);
     else ask(download, sanitizeDownloadFilename(download.suggestedName));

@@ -58,10 +58,12 @@ it('leaves nothing of a revoked message in a quote or in the card of a thread th
   const source = await say('bo', text('the secret'));
   const reply = { message_id: source, from_uid: 'bo', from_name: 'Bo', payload: text('the secret') };
   await say('chen', text('Really?', { reply }));
-  await bo.post('groups/design/threads', { name: 'Next', source_message_id: source });
+  const { short_id } = await bo.post('groups/design/threads', { name: 'Next', source_message_id: source });
   const read = async () => JSON.stringify(await chen.history('design', 2));
   expect((await read()).match(/the secret/g)).toHaveLength(3);
   await bo.post(`message/revoke?channel_id=design&channel_type=2&message_id=${source}`);
+  expect(await read()).not.toContain('the secret');
+  await bo.delete(`groups/design/threads/${short_id}`);
   expect(await read()).not.toContain('the secret');
 });
 

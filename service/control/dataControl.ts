@@ -8,8 +8,7 @@ import { vercodeOf } from '../domain/profiles';
 import { invalid } from '../domain/Refusal';
 import { contactsOf } from '../domain/relations';
 import { directRoom } from '../domain/rooms';
-import { admitToSpace } from '../domain/spaceChanges';
-import { getSpace } from '../domain/spaces';
+import { getSpace, SpaceRole } from '../domain/spaces';
 import { nowInSeconds } from '../domain/time';
 import { createUser, getUser } from '../domain/users';
 import type { Api } from '../http/api';
@@ -36,7 +35,8 @@ export function dataControlRoutes(api: Api): void {
     const uids = Array.from({ length }, () => {
       const number = nextNumber(service, 'populatedPerson');
       const { uid, name } = createUser(service, { uid: `person-${number}`, name: `Person ${number}` });
-      admitToSpace(service, space, uid);
+      // A new person is in no group or chat that an admission would have to look through.
+      space.members.push({ uid, role: SpaceRole.member });
       if (group) enrol(service, group, uid);
       const payload = { type: ContentType.text, content: `Hello from ${name}`, space_id: space.id };
       if (reader) post(service, directRoom(uid, reader.uid), { fromUid: uid, payload });

@@ -11,7 +11,7 @@ import type { Payload, Reaction, StoredMessage } from '../store/MessageLog';
 import { channelFields, peopleIn, type Room, threadRoom } from './rooms';
 import { burnsAfterReading, ownText } from './search/searchedTexts';
 import { spaces } from './spaces';
-import { findThreadByChannelId } from './threads';
+import { threads } from './threads';
 import { nameOf, WEBHOOK_UID_PREFIX } from './users';
 
 /** A message as this user may see it, on the socket and in the REST interface alike. */
@@ -97,7 +97,8 @@ function withoutRecalledQuote(service: Service, payload: Payload): Payload {
 /** The notice of a new thread tells how far the thread has come since, and what it was begun from as that reads now. */
 function withThreadState(service: Service, room: Room, payload: Payload): Payload {
   if (payload.type !== ContentType.threadCreated || room.kind !== 'group') return payload;
-  const thread = findThreadByChannelId(service, textOf(payload.channel_id));
+  // Also for a deleted thread, whose notice would hand out a source that was recalled.
+  const thread = threads(service).get(textOf(payload.short_id));
   if (thread?.groupNo !== room.group.no) return payload;
   const { messages } = service.store.messages.room(threadRoom(service, thread).key);
   const participants = thread.members.map((uid) => ({ uid, name: nameOf(service, uid) }));

@@ -151,9 +151,9 @@ export class GateVM extends ProviderListener {
 
   /** Whoever signs in again in one tab finds the others signed in, too. Where they have signed out, they stay so. */
   async #leaveLoginOnceRenewed(): Promise<void> {
+    if (safeSessionStorage.getItem(SESSION_ENDED_KEY) === null) return;
     const screen = this.screen();
-    const hasEnded = safeSessionStorage.getItem(SESSION_ENDED_KEY) !== null;
-    if (!hasEnded || screen.kind !== 'signIn' || screen.route === BIND_PATH) return;
+    if (screen.kind !== 'signIn' || screen.route === BIND_PATH) return;
     const canLeave = await reachPage().then(
       () => true,
       () => false,

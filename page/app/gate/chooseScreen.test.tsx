@@ -2,11 +2,11 @@ import { afterEach, describe, expect, it } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import { persistActiveSpace } from '../space/spacePersistence';
-import { chooseScreen, thisVisit } from './chooseScreen';
+import { chooseScreen, takeUpRenewedLogin, thisVisit } from './chooseScreen';
 import { GateVM } from './GateVM';
 import type { StandaloneHandler } from './standalonePages';
 import { isSafeReturnPath } from './standaloneReturn';
-import { clearExpiredStandaloneSessionAndReload, takeUpRenewedLogin } from './standaloneSession';
+import { clearExpiredStandaloneSessionAndReload } from './standaloneSession';
 import { ORIGIN, openPage, signInAnn, storeSession } from './testing/gatePage';
 
 afterEach(() => resetApp());

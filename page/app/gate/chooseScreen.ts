@@ -6,7 +6,7 @@ import { BIND_PATH, isBindEntry } from '@/login/bind/bindEntry';
 import { adoptLastSpace } from '../space/currentSpace';
 import { getEnterpriseStandaloneHandlers, type StandaloneHandler, standalonePages } from './standalonePages';
 import { persistStandaloneReturn } from './standaloneReturn';
-import { clearExpiredStandaloneSessionAndReload, ensureSession } from './standaloneSession';
+import { adoptRenewedLogin, clearExpiredStandaloneSessionAndReload, ensureSession } from './standaloneSession';
 
 const LOGIN_ROUTE = '/login';
 
@@ -41,6 +41,11 @@ export function chooseScreen(visit: Visit): Screen {
 
 export function isLoginPath(path = ZERuv.route.addressPath()): boolean {
   return normalizeRoutePath(path).endsWith(LOGIN_ROUTE);
+}
+
+/** When a page is loaded, unless it is meant for a sign-in. */
+export function takeUpRenewedLogin(): void {
+  if (!isLoginPath() && ZERuv.route.addressPath() !== BIND_PATH) adoptRenewedLogin();
 }
 
 /** For screens that follow a sign-in on its own page: under its address, a reload would show the login form. */

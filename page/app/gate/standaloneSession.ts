@@ -5,7 +5,6 @@ import { replaceWithShellDocument } from '@/framework/desktop/shellDocument';
 import { WINDOW_USER_KEY } from '@/framework/session/ownership';
 import { safeLocalStorage, safeSessionStorage } from '@/framework/session/safeStorage';
 import { findReusableStoredSessionSid, listStoredSessions, setSessionSid } from '@/framework/session/sessionScope';
-import { BIND_PATH } from '@/login/bind/bindEntry';
 
 /**
  * Takes the window's own session, else another window's. Answers whether the window is signed in then.
@@ -32,12 +31,6 @@ export function ensureSession({ persist }: { persist: boolean }): boolean {
     loginInfo.name = safeLocalStorage.getItem(`name${session.sid}`) ?? '';
   }
   return true;
-}
-
-/** When a page is loaded, unless it is meant for a sign-in. */
-export function takeUpRenewedLogin(): void {
-  const path = ZERuv.route.addressPath();
-  if (!path.endsWith('/login') && path !== BIND_PATH) adoptRenewedLogin();
 }
 
 /**

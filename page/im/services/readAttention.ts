@@ -10,9 +10,9 @@ export interface AttentionInput {
   newMessageVisible: boolean;
 }
 
-/** The main menus beside whose page a conversation is read. */
+/** The main menus beside whose page a conversation is read. A page without the main window has none, and may show one. */
 export function isConversationMenu(menuId: string | undefined): boolean {
-  return menuId === 'chat' || menuId === 'appbot';
+  return menuId === undefined || menuId === 'chat' || menuId === 'appbot';
 }
 
 /** A message that the user sees arrive needs no alert. */

@@ -60,6 +60,7 @@ it('takes nothing for unread that an own message has come after, since that may 
   window.store({ from_uid: 'ann' });
   window.socket().acknowledge(mine, 12);
   await vm.refreshNewMsgCount();
+  await say('another');
   window.clock.advance(100);
   expect([vm.unreadCount, window.conversation.unread]).toEqual([0, 0]);
 });

@@ -144,8 +144,10 @@ export class UnreadCounter {
   /** The IM client's record has changed. It doesn't count what arrives while the conversation is open. */
   followConversation(conversation: ImConversation): void {
     if (!this.#isCurrent) return;
-    if (unreadInSpace(conversation, this.#host.env) !== this.#recorded) this.#hearRecord(conversation);
-    this.#follow();
+    const isCountedAnew = unreadInSpace(conversation, this.#host.env) !== this.#recorded;
+    if (isCountedAnew) this.#hearRecord(conversation);
+    // What is missing may be the user's own, written in another window.
+    if (isCountedAnew || !this.#timeline.isPatchy) this.#follow();
     this.#host.notify();
   }
 
