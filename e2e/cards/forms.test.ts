@@ -1,4 +1,4 @@
-import { cardPayload, formCard, inKilnLook } from '@service/bots/pilotCards';
+import { accessCard, cardPayload, formCard, inKilnLook } from '@service/bots/pilotCards';
 import { expect } from 'vitest';
 import { log, open } from '../chat/steps';
 import { scrollBackTo } from '../messages/showcaseSteps';
@@ -182,9 +182,14 @@ test('a hidden field is no password field, into which the browser would put the 
   await expect.poll(() => submissions(service)).toMatchObject([{ inputs: { pin: '2580' } }]);
 });
 
-test('denying a request asks for the reason', async ({ newProfile, service }) => {
+test('denying a request asks for the reason, once more if its card has changed meanwhile', async ({
+  newProfile,
+  service,
+}) => {
   const page = await openChat(await newProfile({ user: 'ivy' }), 'Pilot');
-  await buttonIn(await askPilot(page, '/access'), 'Deny').click();
+  const { message_id, message_seq } = await pilotWrites(service, accessCard());
+  const deny = buttonIn(log(page).locator(`[data-message-seq="${message_seq}"]`), 'Deny');
+  await deny.press('Enter');
   const dialog = page.getByRole('dialog', { name: 'Deny document access request' });
   await dialog.getByText('Once denied, Tom Hale will not get view access to "Deploy runbook".').waitFor();
 
@@ -193,6 +198,12 @@ test('denying a request asks for the reason', async ({ newProfile, service }) =>
   await press(page, 'Confirm denial');
   await shows(page, 'Please enter a reason for denial');
   await dialog.getByRole('textbox').fill(' too broad ');
+  await service.edit(message_id, inKilnLook(accessCard()));
+  await page.locator(`[data-message-seq="${message_seq}"] .vz-interactive-card-kiln`).waitFor();
+  await press(page, 'Confirm denial');
+  await shows(page, 'Your denial was not sent, because the card has changed meanwhile. Please look at it again.');
+  await deny.press('Enter');
+  expect(await dialog.getByRole('textbox').inputValue()).toBe('too broad');
   await press(page, 'Confirm denial');
 
   // The card that held the focus is gone, and its message has it.

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { message, row, send } from '../chat/steps';
 import { test } from '../support/journey';
-import { button, logOut, signIn } from '../support/steps';
+import { button, logOut, press, signIn } from '../support/steps';
 import { card, flow, openShowcase, postToShowcase, scrollBackTo } from './showcaseSteps';
 
 const viewer = (page: Page) => page.getByRole('dialog', { name: 'Image viewer' });
@@ -104,6 +104,26 @@ test('the viewer walks through the chat, turns one picture only, and closes with
   });
   await service.call(await service.signIn('tess'), 'POST', `message/revoke?${query}`);
   await viewer(page).waitFor({ state: 'detached' });
+});
+
+test('a tab that was open before a release sends large files, and offers a reload to see a picture', async ({
+  newProfile,
+}) => {
+  const page = await newProfile({ user: 'sam' });
+  const uploader = page.waitForResponse('**/assets/multipartUpload-*.js');
+  await openShowcase(page);
+  await uploader;
+  const viewerCode = '**/assets/Lightbox-*';
+  await page.route(viewerCode, (route) => route.fulfill({ status: 404 }));
+  const noon = await scrollBackTo(page, button(page, 'noon.png'));
+  await noon.click();
+  await button(page, 'Reload').waitFor();
+
+  await page.unroute(viewerCode);
+  await press(page, 'Retry');
+  await shownPicture(page).waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => noon.evaluate((element) => element === document.activeElement)).toBe(true);
 });
 
 /** Notes the sounds that have begun and not been stopped. Each loops, so that none ends before the journey looks. */

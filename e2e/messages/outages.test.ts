@@ -4,7 +4,7 @@ import { cardPayload } from '@service/bots/pilotCards';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { openChat, pilotWrites } from '../cards/steps';
-import { log } from '../chat/steps';
+import { duringOutage, log, row, start } from '../chat/steps';
 import { blankPng, HONEST_STICKER } from '../hostile/payloads';
 import { startSmallServer } from '../shell/smallServer';
 import { test } from '../support/journey';
@@ -85,3 +85,23 @@ test.for([
     await expect.poll(() => shown(page), AT_THE_LATEST).toBe(KINDS.length);
   },
 );
+
+test('the picture of a chat stays until its new version comes, and goes if there is none any more', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await start(await newProfile({ user: 'ann' }));
+  const pictureOf = (name: string) => row(page, name).locator('.vz-avatar').first().getAttribute('src');
+  await expect.poll(() => pictureOf('Design')).toMatch(/avatar/);
+  const before = await pictureOf('Design');
+  // By then its address is too old to be kept.
+  await page.clock.setSystemTime(Date.now() + 600_000);
+  await service.fault({ path: 'groups/design/avatar', status: 429 });
+  await service.fault({ path: 'groups/launch/avatar', status: 404 });
+  const asked = async () => (await service.requests('groups/design/avatar')).length;
+  const askedBefore = await asked();
+  await duringOutage(service, [page]);
+  await expect.poll(asked).toBeGreaterThan(askedBefore + 1);
+  expect(await pictureOf('Design')).toBe(before);
+  await expect.poll(() => pictureOf('Launch')).toMatch(/^data:/);
+});

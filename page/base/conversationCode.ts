@@ -3,6 +3,7 @@ import { cardRenderer } from '@/bots/cards/CardMount';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
+import { multipart } from '@/im/upload/mediaUploadTask';
 import { cellOf } from './cells';
 import { registerChannelHeaderRightItems, registerChatToolbars } from './chatControls';
 import { registerMessageContextMenus } from './messageMenu/registerMessageMenu';
@@ -21,4 +22,6 @@ export function register(): void {
     ({ lastMessage }) => lastMessage?.contentType === MessageContentTypeConst.interactiveCard,
   );
   if (endsWithCard) cardRenderer.fetchAhead();
+  // A file that a later release has replaced is gone, and a message can't ask for a reload.
+  multipart.fetchAhead();
 }

@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { beginDeed } from '@/framework/controls/deed';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { Message } from '@/imClient/records';
@@ -30,12 +31,12 @@ export class CardSubmitVM extends ProviderListener {
   /** The service has all that was typed. */
   isSent = false;
   error?: 'inputTooLong' | 'inputTooLarge' | 'submitRetry' | 'submitFailed';
+  /** By the request that is denied. Who denies it again, after a failure or in the card's next drawing, has the text. */
+  reasons = new Map<string, string>();
   readonly #message: CardMessage;
   readonly #with: typeof COLLABORATORS;
   readonly #submission = new LatestAnswer();
   readonly #question = new LatestAnswer();
-  /** By action. Who presses one again, after a failure, doesn't have to write the reason again. */
-  readonly #reasons = new Map<string, string>();
   #timer?: ReturnType<typeof setTimeout>;
 
   constructor(message: CardMessage, collaborators = COLLABORATORS) {
@@ -56,10 +57,13 @@ export class CardSubmitVM extends ProviderListener {
     const denied = Object.hasOwn(inputs, DOCS_DENY_REASON_INPUT_ID) && deniedRequestOf(data);
     if (!denied) return this.#send(id, inputs);
 
+    const request = JSON.stringify(denied);
+    const complain = beginDeed('base.message.interactiveCard.denyDialog.cardChanged');
     const isCurrent = this.#question.begin();
-    const reason = await this.#with.askForReason(denied, this.#reasons.get(id));
-    if (reason === null || !isCurrent() || this.submitting) return;
-    this.#reasons.set(id, reason);
+    const reason = await this.#with.askForReason(denied, this.reasons.get(request));
+    if (reason === null || this.submitting) return;
+    this.reasons.set(request, reason);
+    if (!isCurrent()) return complain();
     return this.#send(id, { ...inputs, [DOCS_DENY_REASON_INPUT_ID]: reason });
   }
 

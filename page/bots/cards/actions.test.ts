@@ -1,5 +1,6 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { toastStack } from '@/framework/controls/toastStack';
 import { Channel } from '@/imClient/records';
 import { InteractiveCardContent } from '@/messages/cards/interactiveCardContent';
 import { startCellPage } from '@/messages/testing/cellPage';
@@ -41,13 +42,15 @@ it('shows a failure that comes after the timer, unless a newer submission has st
   expect(form).toMatchObject({ submitting: false, error: 'submitRetry' });
 });
 
-it('drops a reason for a card that was drawn anew meanwhile', async () => {
+it('tells that a reason for a card that was drawn anew meanwhile isn’t sent, and keeps it for the new one', async () => {
+  const complained = vi.spyOn(toastStack, 'show');
   const { form, press, send, reasons } = startForm();
   const asking = press({ deny_reason: '' });
   form.dispose();
   reasons[0]?.('too late');
   await asking;
-  expect(send).not.toHaveBeenCalled();
+  expect([send.mock.calls.length, complained.mock.calls.length]).toEqual([0, 1]);
+  expect([...form.reasons.values()]).toEqual(['too late']);
 });
 
 it('keeps a reason that has not got through', async () => {

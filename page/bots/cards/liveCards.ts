@@ -47,7 +47,7 @@ export class LiveCard {
     }
     kept?.end();
     const card = new LiveCard(message, body, render);
-    if (kept?.form.isOpen) card.#goOnFrom(kept.drawing);
+    if (kept?.form.isOpen) card.#goOnFrom(kept);
     return card;
   }
 
@@ -105,11 +105,13 @@ export class LiveCard {
     this.drawing.end();
   }
 
-  #goOnFrom(earlier: CardDrawing): void {
+  #goOnFrom({ drawing, form }: LiveCard): void {
     this.#touched = true;
-    this.drawing.toggle(earlier.getToggled());
-    const [from, to] = [earlier.getFields(), this.drawing.getFields()];
-    for (const id of earlier.getNewInputs()) copyInput(from.get(id), to.get(id));
+    // The same map, since a reason may still be being written.
+    this.form.reasons = form.reasons;
+    this.drawing.toggle(drawing.getToggled());
+    const [from, to] = [drawing.getFields(), this.drawing.getFields()];
+    for (const id of drawing.getNewInputs()) copyInput(from.get(id), to.get(id));
   }
 
   /** It may have been recalled, or been answered elsewhere, while its row was out of sight. */

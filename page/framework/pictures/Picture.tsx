@@ -30,6 +30,9 @@ interface PictureProps extends Omit<ComponentProps<'img'>, 'loading' | 'onError'
 /** Without any address, the browser draws its sign for a broken picture. */
 const CLEAR = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>')}`;
 
+/** The same for all versions of one picture. */
+const unversioned = (address: string) => address.replace(/(?<=[?&])v=\d+/, '');
+
 /** A picture that a stranger may have made: every one that isn't the client's own. */
 export function Picture({
   src,
@@ -46,9 +49,10 @@ export function Picture({
   const picture = usePicture(near ? src : '');
   const drawn = picture && addressToDraw(picture, src, vectors !== false);
   const isFramed = !drawn && (picture?.kind === 'hidden' || (picture?.kind === 'vector' && vectors === 'all'));
-  const kind = drawn || isFramed ? undefined : picture?.kind;
-  // Until the next one is there, an element keeps its picture.
-  const [last, setLast] = useState<string>();
+  // Until the next one is there, an element keeps its picture. Of the same one, a new version may be long in coming.
+  const [last, setLast] = useState<{ drawn: string; src: string }>();
+  const isKept = !picture || (picture.kind === 'away' && unversioned(last?.src ?? '') === unversioned(src));
+  const kind = drawn || isFramed || isKept ? undefined : picture?.kind;
   const tellFailure = useEffectEvent((refusal?: Refusal) => onError?.(refusal));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: two pictures in a row may fail in the same way
@@ -68,14 +72,14 @@ export function Picture({
       ref={element}
       {...props}
       alt={props.alt}
-      src={drawn || (!picture && src && last) || placeholder || (picture ? undefined : CLEAR)}
+      src={drawn || (isKept && src && last?.drawn) || placeholder || (picture ? undefined : CLEAR)}
       onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) => {
         if (!drawn) return;
-        setLast(drawn);
+        setLast({ drawn, src });
         onMeasured?.({ width: naturalWidth, height: naturalHeight });
       }}
       // The former picture may have been given back.
-      onError={() => drawn && noteFailure(src, picture)}
+      onError={() => (drawn ? noteFailure(src, picture) : setLast(undefined))}
     />
   );
 }

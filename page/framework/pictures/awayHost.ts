@@ -3,8 +3,8 @@ import { readBounded, StatusError } from '../rest/readBounded';
 /** Why something didn't load. It is unclear where a host answers, but doesn't tell what. */
 export type Absence = 'away' | 'unclear' | 'broken';
 
-/** What a proxy says while the host behind it restarts. */
-const HOST_IS_AWAY = [502, 503, 504];
+/** What a proxy says while the host behind it restarts, and a host that was asked for too much at once. */
+const HOST_IS_AWAY = [429, 502, 503, 504];
 
 export const tellsOfAwayHost = ({ status }: { status: number }) => HOST_IS_AWAY.includes(status);
 

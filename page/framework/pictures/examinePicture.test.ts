@@ -69,6 +69,7 @@ const cut = new ReadableStream({ pull: (body) => body.error(new TypeError('netwo
 it.each([
   ['away', 'a host that is gone', gone],
   ['away', 'a body that breaks off', async () => new Response(cut)],
+  ['away', 'a host that is asked too much', async () => new Response('<html>', { status: 429 })],
   ['away', 'a proxy without its host', async () => new Response('<html>', { status: 502 })],
   ['broken', 'a page that says so', async () => new Response('<html>', { status: 404 })],
   [

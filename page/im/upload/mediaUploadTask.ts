@@ -79,7 +79,7 @@ export class MediaMessageUploadTask extends MessageTask {
   }
 }
 
-const multipart = lateCode(() => import('./multipartUpload').then((m) => m.uploadFileMultipart));
+export const multipart = lateCode(() => import('./multipartUpload').then((m) => m.uploadFileMultipart));
 
 async function uploadMultipart(upload: Upload, scope: UploadScope): Promise<string> {
   const load = () =>

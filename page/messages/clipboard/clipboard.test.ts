@@ -104,16 +104,19 @@ describe('what a paste brings', () => {
 });
 
 it.each([
-  ['p', 'so $x$'],
-  ['input', ''],
-])('a copy from <%s>, with a formula selected in the page, takes "%s"', (from, copied) => {
+  ['td', 'it: $x$', '<table><tbody><tr><td><a href="https://a.io/">it</a>: </td><td>$x$</td></tr></tbody></table>'],
+  ['input', '', ''],
+])('a copy from <%s>, with a formula selected in the page, takes "%s"', (from, text, html) => {
   const page = document.body.appendChild(document.createElement('main'));
   onTestFinished(() => page.remove());
-  page.innerHTML = '<p>so <span class="katex"><i>x</i><annotation>x</annotation></span></p><input>';
-  getSelection()?.selectAllChildren(page.querySelector('p') as Element);
+  const [link, hidden] = ['<a href="https://a.io/" id="a">it</a>', '<img src="/a.png"><button><svg></svg></button>'];
+  const formula = '<span class="katex"><i>x</i><annotation>x</annotation></span>';
+  const row = `<tr class="a"><td>${link}: </td><td>${formula}${hidden}</td></tr>`;
+  page.innerHTML = `<div class="vz-markdown"><p>See</p><table><tbody>${row}</tbody></table></div><input>`;
+  getSelection()?.selectAllChildren(page.querySelector('tr') as Element);
   const event = new ClipboardEvent('copy', { clipboardData: new DataTransfer(), bubbles: true, cancelable: true });
   page.querySelector(from)?.dispatchEvent(event);
-  expect(event.clipboardData?.getData('text/plain')).toBe(copied);
+  expect(['text/plain', 'text/html'].map((type) => event.clipboardData?.getData(type))).toEqual([text, html]);
 });
 
 it.each([

@@ -1,13 +1,14 @@
 import { asWritten } from '@/imClient/foreignJson';
 import { marksOf } from './listMarks';
+import { htmlOfPart } from './partHtml';
 
 const FORMULA = '.katex';
 
 /**
  * The text that is selected inside an element, with what is only drawn there: emoji, formulas, and the marks of lists.
- * Undefined when the selection lies elsewhere or is empty.
+ * Undefined when the selection lies elsewhere or is empty. Whoever looks at it sees the formulas as typed.
  */
-export function selectedTextWithin(element: Element): string | undefined {
+export function selectedTextWithin(element: Element, look?: (selected: Range) => void): string | undefined {
   const selection = getSelection();
   const range = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
   if (!selection || !range || range.collapsed) return undefined;
@@ -33,6 +34,7 @@ export function selectedTextWithin(element: Element): string | undefined {
     swap(drawn, standIn);
     undo.push(() => swap(standIn, drawn));
   }
+  look?.(range);
   includeFirstMark(range);
   for (const [item, mark] of marksWithin(element)) {
     if (range.comparePoint(item, 0) !== 0 || item.contains(range.commonAncestorContainer)) continue;
@@ -73,13 +75,18 @@ function copyAsTyped(event: ClipboardEvent): void {
   const isField = event.target instanceof Element && event.target.matches('input, textarea');
   if (event.defaultPrevented || isField || !selection?.rangeCount) return;
   const range = selection.getRangeAt(0);
-  const common = range.commonAncestorContainer;
-  const element = common instanceof Element ? common : common.parentElement;
-  const area = element?.closest(FORMULA)?.parentElement ?? element;
+  const message = elementOf(range.startContainer)?.closest('.vz-markdown');
+  const isOfOne = message && (message.contains(range.endContainer) || reachesOnlyTheNext(range, message));
+  const area = isOfOne ? message : elementOf(range.commonAncestorContainer);
   const holdsFormula = [...(area?.querySelectorAll(FORMULA) ?? [])].some((formula) => range.intersectsNode(formula));
-  const text = area && (holdsFormula || isParted(String(selection))) && selectedTextWithin(area);
+  if (!area || !(holdsFormula || isParted(String(selection)))) return;
+  let html = '';
+  const text = selectedTextWithin(area, (selected) => {
+    if (isOfOne) html = htmlOfPart(selected);
+  });
   if (!text) return;
   event.clipboardData?.setData('text/plain', asWritten(text));
+  if (html) event.clipboardData?.setData('text/html', asWritten(html));
   event.preventDefault();
 }
 
@@ -94,6 +101,8 @@ function passAsWritten({ defaultPrevented, clipboardData }: ClipboardEvent): voi
 
 document.addEventListener('copy', copyAsTyped);
 for (const type of ['copy', 'cut'] as const) document.addEventListener(type, passAsWritten);
+
+const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement);
 
 /** In this order, so that a range which ends behind the one ends behind the other. */
 function swap(node: ChildNode, successor: ChildNode): void {
@@ -110,8 +119,7 @@ function sourceOf(formula: Element): string {
 /** A selection of several items begins in the text of the first, behind its mark. */
 function includeFirstMark(range: Range): void {
   const { startContainer, startOffset, endContainer } = range;
-  const start = startContainer instanceof Element ? startContainer : startContainer.parentElement;
-  const item = start?.closest('li');
+  const item = elementOf(startContainer)?.closest('li');
   if (!item || item.contains(endContainer)) return;
   const before = document.createRange();
   before.setStart(item, 0);

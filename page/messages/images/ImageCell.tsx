@@ -46,12 +46,11 @@ export function ImageCell({ message, context }: CellProps) {
       <Caption>{content.caption}</Caption>
       {ownViewerAt !== undefined && (
         <ImagePreviewLightbox
-          open
           slides={images.map((image) => slideOf(image, image.src))}
           index={ownViewerAt}
           filename={content.name}
           onView={setOwnViewerAt}
-          close={() => setOwnViewerAt(undefined)}
+          onClose={() => setOwnViewerAt(undefined)}
         />
       )}
     </MessageBase>

@@ -22,13 +22,13 @@ import { ImagePreviewToolbar } from './ImagePreviewToolbar';
 import 'yet-another-react-lightbox/styles.css';
 import './Lightbox.css';
 
-export interface LightboxProps {
+interface LightboxProps {
   slides: ImageSlide[];
   index?: number;
   /** For the download of a slide that has no name of its own. */
   filename?: string;
   showCounter?: boolean;
-  close(): void;
+  onClose(): void;
   onView?(index: number): void;
 }
 
@@ -43,7 +43,7 @@ const PLAIN_CONTAINER = { role: undefined, 'aria-modal': undefined, 'aria-label'
 
 const keepInside = (event: SyntheticEvent) => event.stopPropagation();
 
-export function Lightbox({ slides: asked, index = 0, filename, showCounter, close, onView }: LightboxProps) {
+export function Lightbox({ slides: asked, index = 0, filename, showCounter, onClose, onView }: LightboxProps) {
   const { t } = useI18n();
   const slides = useExamined(asked, index);
   const stage = useRef<HTMLDivElement>(null);
@@ -54,7 +54,7 @@ export function Lightbox({ slides: asked, index = 0, filename, showCounter, clos
 
   function onKeyDown(event: KeyboardEvent) {
     keepInside(event);
-    if (event.key === 'Escape') close();
+    if (event.key === 'Escape') onClose();
   }
 
   /** By the arrows, the library only moves an enlarged picture, though all of it may be in view. */
@@ -67,7 +67,7 @@ export function Lightbox({ slides: asked, index = 0, filename, showCounter, clos
   }
 
   return (
-    <DialogLayer label={t('base.message.imagePreview.title')} onEscape={close}>
+    <DialogLayer label={t('base.message.imagePreview.title')} onEscape={onClose}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it keeps the viewer's events from the message around it */}
       <div
         ref={stage}
@@ -80,7 +80,7 @@ export function Lightbox({ slides: asked, index = 0, filename, showCounter, clos
       >
         <Carousel
           open
-          close={close}
+          close={onClose}
           slides={slides}
           index={index}
           plugins={PLUGINS}
@@ -118,7 +118,7 @@ export function Lightbox({ slides: asked, index = 0, filename, showCounter, clos
               />
             ),
             buttonClose: () => (
-              <IconButton key="close" icon={<X />} label={t('base.common.close')} tooltip={false} onClick={close} />
+              <IconButton key="close" icon={<X />} label={t('base.common.close')} tooltip={false} onClick={onClose} />
             ),
             buttonPrev: single,
             buttonNext: single,

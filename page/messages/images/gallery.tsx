@@ -1,35 +1,10 @@
-import { createContext, type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
-import { beginDeed } from '@/framework/controls/deed';
-import { lateCode } from '@/framework/late/lateCode';
+import { createContext, type ReactNode, useState } from 'react';
+import { lateDialog } from '@/framework/late/lateDialog';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import type { GalleryImage } from './galleryImages';
-import type { LightboxProps } from './Lightbox';
-
-const viewerCode = lateCode(() => import('./Lightbox'));
 
 /** The image viewer. Its code comes with the first picture that is opened. */
-export function ImagePreviewLightbox({ open, ...props }: LightboxProps & { open: boolean }) {
-  return open ? <LateLightbox {...props} /> : null;
-}
-
-function LateLightbox(props: LightboxProps) {
-  const { code } = useSyncExternalStore(viewerCode.subscribe, viewerCode.getSnapshot);
-  const latest = useLatest(props);
-  // One try: a viewer that sprang up minutes after the click would be worse than none.
-  useEffect(() => {
-    let wanted = true;
-    const complain = beginDeed('base.api.error.network', 'gallery');
-    viewerCode.load().catch(() => {
-      if (!wanted) return;
-      complain();
-      latest().close();
-    });
-    return () => {
-      wanted = false;
-    };
-  }, [latest]);
-  return code ? <code.Lightbox {...props} /> : null;
-}
+export const ImagePreviewLightbox = lateDialog(() => import('./Lightbox').then((code) => code.Lightbox));
 
 interface ImageGallery {
   /** Answers false for a picture that the gallery doesn't offer. */
@@ -75,11 +50,11 @@ export function ImageGalleryProvider({ scopeKey, images, children }: ImageGaller
     <ImageGalleryContext value={gallery}>
       {children}
       {shown && (
-        <LateLightbox
+        <ImagePreviewLightbox
           showCounter
           slides={shown.slides}
           index={shown.slides.findIndex(({ key }) => key === shown.currentKey)}
-          close={() => setOpened(undefined)}
+          onClose={() => setOpened(undefined)}
           onView={(index) => {
             const currentKey = shown.slides[index]?.key;
             if (currentKey && currentKey !== shown.currentKey) setOpened({ ...shown, currentKey });

@@ -48,8 +48,7 @@ export function MarkdownImage({ src = '', alt = '', title, width, height, onPrev
       </button>
       {viewing && (
         <ImagePreviewLightbox
-          open
-          close={() => setViewing(false)}
+          onClose={() => setViewing(false)}
           slides={[{ src: address, alt, filename: alt || 'image.png' }]}
         />
       )}

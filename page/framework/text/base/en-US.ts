@@ -972,6 +972,8 @@ export default {
   'message.interactiveCard.denyDialog.confirm': 'Confirm denial',
   'message.interactiveCard.denyDialog.cancel': 'Cancel',
   'message.interactiveCard.denyDialog.reasonRequired': 'Please enter a reason for denial',
+  'message.interactiveCard.denyDialog.cardChanged':
+    'Your denial was not sent, because the card has changed meanwhile. Please look at it again.',
   'message.webhookPreview.title': 'Task detail · {{identifier}}',
   'message.webhookPreview.moduleName': 'Task detail',
   'message.webhookPreview.close': 'Close task detail',

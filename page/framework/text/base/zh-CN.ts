@@ -941,6 +941,7 @@ export default {
   'message.interactiveCard.denyDialog.confirm': '确认拒绝',
   'message.interactiveCard.denyDialog.cancel': '取消',
   'message.interactiveCard.denyDialog.reasonRequired': '请填写拒绝原因',
+  'message.interactiveCard.denyDialog.cardChanged': '卡片已更新，拒绝未提交，请查看后重试',
   'message.webhookPreview.title': '任务详情 · {{identifier}}',
   'message.webhookPreview.moduleName': '任务详情',
   'message.webhookPreview.close': '关闭任务详情',
