@@ -49,6 +49,42 @@ test('Enter sends what was typed, as it was typed, also while the line is down',
   await expectStored(service, ...texts.map((content) => ({ content })));
 });
 
+test('undoing takes one deed back, and the mouse selects a line, or up to an edge that it passes', async ({
+  newProfile,
+  service,
+}) => {
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  const { keyboard, mouse } = sam;
+  await keyboard.type('Ask @te');
+  await keyboard.press('Enter');
+  await keyboard.type('at noon');
+  await keyboard.press('Control+Backspace');
+  await paste(sam, { text: '7' });
+  const texts = ['Ask @te', 'Ask @Tess Vale ', 'Ask @Tess Vale at noon', 'Ask @Tess Vale at ', 'Ask @Tess Vale at 7'];
+  for (const text of texts.toReversed()) {
+    expect(await lines(sam)).toEqual([text]);
+    await keyboard.press('Control+z');
+  }
+  // The last one finds nothing to redo.
+  for (const _ of [...texts, 'again']) await keyboard.press('Control+Shift+z');
+  expect(await lines(sam)).toEqual(texts.slice(-1));
+
+  await keyboard.press('Shift+Enter');
+  await keyboard.type('second');
+  await field(sam)
+    .getByText('Ask')
+    .click({ position: { x: 10, y: 10 }, clickCount: 3 });
+  await keyboard.type('First');
+  const { x = 0, y = 0 } = (await field(sam).locator('p').boundingBox()) ?? {};
+  await mouse.move(x + 30, y + 35);
+  await mouse.down();
+  await mouse.move(x + 15, y + 35);
+  await mouse.move(x - 90, y + 35);
+  await mouse.up();
+  await keyboard.press('Delete');
+  expect(await field(sam).innerText()).toMatch(/^First\n(?!s)./);
+});
+
 test('typing works as soon as a chat shows, though the sign-in page fetches no editor', async ({
   newProfile,
   service,

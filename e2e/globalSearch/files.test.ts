@@ -26,7 +26,8 @@ test('files are listed without a keyword, and every filter applies at once', asy
   await expect.poll(() => namesIn(panel(page))).not.toContain('tokens.json');
   await button(page, 'Filters 1').waitFor();
 
-  await page.getByRole('spinbutton', { name: 'Min' }).fill('1');
+  await page.getByRole('spinbutton', { name: 'Min' }).pressSequentially('1.25');
+  expect(await page.getByRole('spinbutton', { name: 'Min' }).inputValue()).toBe('1.25');
   await expect.poll(sent).toMatchObject({ file_size_min: 1024 });
   await page.getByRole('spinbutton', { name: 'Min' }).fill('9'.repeat(23));
   await shows(page, 'No related files found');

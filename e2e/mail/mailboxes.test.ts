@@ -18,7 +18,9 @@ test('a new mailbox comes with the prompt that connects a bot', async ({ newProf
     await field(ann, 'Mailbox name').fill(name);
     await shows(ann, text);
   }
-  await field(ann, 'Mailbox name').fill('Orders');
+  await field(ann, 'Mailbox name').fill('Ors');
+  await ann.keyboard.press('ArrowLeft');
+  await ann.keyboard.type('DER');
   await ann.keyboard.press('Enter');
   const dialog = ann.getByRole('dialog', { name: 'Connect an Agent' });
   await dialog.getByText('Mailbox address: orders@agents.acme.test').waitFor();

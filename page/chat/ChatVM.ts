@@ -15,7 +15,7 @@ import { arrangeRecent, type ScrollRequest } from './list/arrange';
 import { hideChat, trackOpening } from './list/rowActions';
 import { MuteLookup, unreadSum } from './sidebar/badges';
 import { getSavedTab, type SidebarTab, saveTab, toSidebarTab } from './sidebar/sidebarTab';
-import { standInFor } from './sidebar/standIn';
+import { standInConversation } from './sidebar/standInConversation';
 import { type TemporaryConversation, type TemporaryEvent, temporaryAfter } from './sidebar/temporaryConversation';
 import { getCurrentImConversationStore } from './store/conversationStore';
 import { findCurrentImConversation } from './store/currentImConversations';
@@ -216,7 +216,7 @@ export class ChatVM extends ProviderListener {
     const { channel, virtual } = this.#temporary ?? {};
     const listed = channel && this.#store.findConversation(channel);
     if (!channel || !virtual || listed) this.standIn = undefined;
-    else if (!this.standIn?.channel.isEqual(channel)) this.standIn = standInFor(channel);
+    else if (!this.standIn?.channel.isEqual(channel)) this.standIn = standInConversation(channel);
     if (!channel || virtual) return this.standIn;
 
     const unlisted = findCurrentImConversation(channel);

@@ -6,7 +6,7 @@ import { shownCategories } from '@/im/sidebar/shownCategories';
 import { followKeyOf, type SidebarCategory, type SidebarItem, SidebarTargetType } from '@/im/sidebar/sidebarRecords';
 import { Channel } from '@/imClient/records';
 import { unreadSum } from '../sidebar/badges';
-import { standInFor } from '../sidebar/standIn';
+import { standInConversation } from '../sidebar/standInConversation';
 import type { Folding } from './Folding';
 
 /** The same record until something in it changes, so that nothing else is drawn again. So is a section. */
@@ -113,7 +113,7 @@ function conversationFinder(items: readonly SidebarItem[], conversations: readon
     const known = byKey.get(followKeyOf(item)) ?? standIns.get(item);
     if (known) return known;
     const counts = { unread: item.unread ?? 0, timestamp: item.timestamp ?? 0 };
-    const standIn = standInFor(new Channel(item.target_id, item.channel_type), counts);
+    const standIn = standInConversation(new Channel(item.target_id, item.channel_type), counts);
     standIns.set(item, standIn);
     return standIn;
   };

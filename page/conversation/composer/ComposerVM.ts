@@ -301,7 +301,11 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
             this.#lastKeyAt = Date.now();
             return belongsToInputMethod(event);
           },
+          // The browser selects text better than the editor library, but knows neither mentions nor whole lines.
+          mousedown: (_view, { detail, target }) =>
+            detail < 3 && !(target as Element).closest('[contenteditable="false"]'),
         },
+        handleTripleClick: (_view, place) => this.#editor.selectLineAt(place),
         handleKeyDown: (_view, event) => this.#onKey(event),
       },
       onChange: (isEdit) => this.#onChange(isEdit),

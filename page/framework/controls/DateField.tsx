@@ -1,5 +1,5 @@
 import { Calendar } from 'lucide-react';
-import { useRef } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { dateFormat, formatShortWeekday } from '../format/time';
 import { useI18n } from '../text/I18nProvider';
 import { classNames } from './classNames';
@@ -25,7 +25,24 @@ export function DateField({ label, value, min, max, onChange, className }: DateF
   // The weekday follows the language.
   useI18n();
   const input = useRef<HTMLInputElement>(null);
+  // With a time and no zone the text is read as local; a bare date would be UTC.
+  const choose = useEffectEvent((text = '') => onChange(text ? new Date(`${text}T00:00`) : undefined));
   const shown = value && `${dateFormat(value, 'yyyy/MM/dd')} ${formatShortWeekday(value)}`;
+
+  // React's `onChange` also comes with each month that is leafed through and each day that an arrow key passes.
+  useEffect(() => {
+    const field = input.current;
+    const onChoice = () => choose(field?.value);
+    field?.addEventListener('change', onChoice);
+    return () => field?.removeEventListener('change', onChoice);
+  }, []);
+
+  function openCalendar() {
+    if (!input.current) return;
+    input.current.value = inputText(value) ?? '';
+    input.current.showPicker();
+  }
+
   return (
     <div className={classNames('vz-input', 'vz-date-field', className)}>
       <button
@@ -33,22 +50,12 @@ export function DateField({ label, value, min, max, onChange, className }: DateF
         className={classNames('vz-input__control', !shown && 'vz-date-field__placeholder')}
         aria-label={shown && `${label} ${shown}`}
         aria-haspopup="dialog"
-        onClick={() => input.current?.showPicker()}
+        onClick={openCalendar}
       >
         {shown ?? label}
       </button>
       <Calendar aria-hidden />
-      <input
-        ref={input}
-        type="date"
-        aria-hidden
-        tabIndex={-1}
-        value={inputText(value) ?? ''}
-        min={inputText(min)}
-        max={inputText(max)}
-        // With a time and no zone the text is read as local; a bare date would be UTC.
-        onChange={({ target }) => onChange(target.value ? new Date(`${target.value}T00:00`) : undefined)}
-      />
+      <input ref={input} type="date" aria-hidden tabIndex={-1} min={inputText(min)} max={inputText(max)} />
     </div>
   );
 }

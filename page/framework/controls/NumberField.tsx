@@ -21,6 +21,8 @@ export function NumberField({ value, onChange, ...attributes }: NumberFieldProps
       type="number"
       step={1}
       value={shown}
+      // Whoever scrolls past it would change the number.
+      onWheel={({ currentTarget }) => currentTarget.blur()}
       onChange={(text) => {
         setTyped(text);
         onChange(parse(text));

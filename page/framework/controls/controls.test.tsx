@@ -106,6 +106,20 @@ describe('inputs', () => {
     expect(field).toHaveValue('a中');
   });
 
+  it.each([
+    ['cuts', (text: string) => text.slice(0, 4), 'aXYl'],
+    ['corrects', (text: string) => text.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`), 'a-x-ylts'],
+  ])('a field that %s what is typed in its middle goes on there', async (_name, correct, result) => {
+    function Owned() {
+      const [text, setText] = useState('alts');
+      return <VZInput value={text} onChange={(typed) => setText(correct(typed))} />;
+    }
+    render(<Owned />);
+    const field = screen.getByRole<HTMLInputElement>('textbox');
+    await userEvent.type(field, 'XY', { initialSelectionStart: 1, initialSelectionEnd: 1 });
+    expect(field.value).toBe(result);
+  });
+
   it('a relative time moves on by itself', () => {
     vi.useFakeTimers();
     render(<RelativeTime value={Date.now()} />);

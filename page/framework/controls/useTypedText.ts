@@ -13,10 +13,18 @@ export function useTypedText<Field extends TextField>(
   const [composed, setComposed] = useState<string>();
   const isComposing = useRef(false);
 
-  function tell({ currentTarget }: SyntheticEvent<Field>) {
-    const text = currentTarget.value;
+  function tell({ currentTarget: field }: SyntheticEvent<Field>) {
+    const { value: text, selectionEnd: caret } = field;
     setComposed(isComposing.current ? text : undefined);
     onChange?.(text, isComposing.current);
+    // An owner's correction puts the caret at the end. What stood on one side of it is still there.
+    queueMicrotask(() => {
+      const { value } = field;
+      if (caret === null || value === text) return;
+      const isCutBehind = value.startsWith(text.slice(0, caret));
+      const place = isCutBehind ? caret : Math.max(0, value.length - text.length + caret);
+      field.setSelectionRange(place, place);
+    });
   }
 
   return {

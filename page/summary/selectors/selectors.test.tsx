@@ -20,7 +20,10 @@ const box = (name: string) => screen.findByRole('checkbox', { name });
 
 const pickerIn = (container: HTMLElement) => (index: number, day: string) => {
   const input = container.querySelectorAll<HTMLInputElement>('input[type=date]')[index];
-  if (input) fireEvent.change(input, { target: { value: day } });
+  if (!input) return;
+  // What the calendar only passes isn’t chosen.
+  fireEvent.input(input, { target: { value: '2026-10-03' } });
+  fireEvent.change(input, { target: { value: day } });
 };
 
 it('at the limit only chosen chats can be changed, and one that is not on offer counts', async () => {

@@ -8,6 +8,7 @@ import { isSafeUrl } from '@/framework/format/security';
 import { RestoredPrefix } from '../attempts/restoredPrefix';
 import { AttachmentNode } from '../parts/attachmentNode';
 import { paragraphOf } from '../text/inlineNodes';
+import { UndoSteps } from './undoSteps';
 
 /** What is typed is what is sent, so nothing formats by itself. Only pasted links stay. */
 const plainKit = StarterKit.configure({
@@ -49,7 +50,7 @@ export class ComposerEditor {
     this.#onChange = onChange;
     this.#editor = new Editor({
       element: null,
-      extensions: [plainKit, AttachmentNode, ...extensions],
+      extensions: [plainKit, UndoSteps, AttachmentNode, ...extensions],
       content: { type: 'doc', content: [paragraphOf([])] },
       editorProps,
       injectCSS: false,
@@ -139,6 +140,18 @@ export class ComposerEditor {
   /** Puts the caret behind what is selected. */
   collapseSelection(): void {
     this.#change((tr) => tr.setSelection(TextSelection.between(tr.selection.$to, tr.selection.$to, -1)));
+  }
+
+  /** The editor library would take all lines for one, and the browser a mention for the end of a line. */
+  selectLineAt(place: number): boolean {
+    const { doc } = this.state;
+    const isInLine = (at: number) => !['hardBreak', 'paragraph', undefined].includes(doc.nodeAt(at)?.type.name);
+    // A press at the field's edge lies outside its lines.
+    let { from, to } = Selection.near(doc.resolve(place));
+    while (isInLine(from - 1)) from--;
+    while (isInLine(to)) to++;
+    this.#change((tr) => tr.setSelection(TextSelection.create(tr.doc, from, to)));
+    return true;
   }
 
   moveCaretToEnd(): void {

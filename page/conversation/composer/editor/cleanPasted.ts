@@ -10,7 +10,7 @@ import { isMentionOfMember } from '../text/memberInfos';
 
 interface Known {
   members: readonly Subscriber[];
-  inlineAttachment(id: string): Attachment | undefined;
+  copyPicture(id: string): Attachment | undefined;
 }
 
 /** One paragraph for each line, the blank ones too. */
@@ -31,7 +31,7 @@ export function distrustPasted({ content }: Slice, known: Known): Slice {
       return isMentionOfMember(id, label, known.members) ? node.type.create({ id, label }) : schema.text(`@${label}`);
     }
     if (kind === 'attachment') {
-      const own = known.inlineAttachment(attribute('id'));
+      const own = known.copyPicture(attribute('id'));
       if (own) return schema.nodeFromJSON(attachmentNodeOf(own));
       const isImage = isImageFile({ name: attribute('name'), type: attribute('type') });
       return schema.text(isImage ? RichTextImagePlaceholder : RichTextFilePlaceholder);

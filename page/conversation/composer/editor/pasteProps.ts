@@ -17,7 +17,7 @@ let copied: ReadonlyMap<string, File> = new Map();
 /** How the editor takes in what is pasted or dropped. */
 export function createPasteProps(target: PasteTarget, pictures: Pictures) {
   // A copy is a picture of its own: the first one may still be fetched, and is sent only once.
-  const inlineAttachment = (id: string) => {
+  const copyPicture = (id: string) => {
     const file = pictures.find(id)?.file ?? copied.get(id);
     return file && pictures.add(file);
   };
@@ -37,7 +37,7 @@ export function createPasteProps(target: PasteTarget, pictures: Pictures) {
     transformPastedHTML: (html) => htmlOfLines(pastedLines(html)),
     clipboardTextParser: (text, _context, _plain, view) => sliceOfText(text, view.state.schema),
     transformPasted: (slice, view) =>
-      view.dragging ? slice : distrustPasted(slice, { members: target.members(), inlineAttachment }),
+      view.dragging ? slice : distrustPasted(slice, { members: target.members(), copyPicture }),
 
     handlePaste(_view, { clipboardData }) {
       if (!clipboardData) return false;

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Checkbox } from '@/framework/controls/Checkbox';
 import { Chip } from '@/framework/controls/Chip';
-import { VZInput } from '@/framework/controls/VZInput';
+import { NumberField } from '@/framework/controls/NumberField';
 import { useOutcome } from '@/framework/requests/useOutcome';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { MessageContentTypeConst as Type } from '@/im/model/contentTypes';
@@ -15,11 +15,11 @@ import { cnDatePresetRange } from '../../service/searchDates';
 import type { GlobalSearchFilters, GlobalSearchTab } from '../../service/searchRecords';
 import { ChannelSelect, MemberSelect, SenderSelect } from './FilterSelects';
 import {
-  bytesOfKilobytes,
+  bytesOf,
   CHAT_TYPES,
   type FilterChoice,
   holdsChatType,
-  kilobytesText,
+  kilobytesOf,
   withChatTypeToggled,
   withFileTypeToggled,
 } from './globalFilterRules';
@@ -63,13 +63,12 @@ export function FilterFields(props: FilterFieldsProps) {
     toggle: () => change({ contentTypes: toggled(filters.contentTypes, type) }),
   }));
   const sizeField = (bound: 'fileSizeMin' | 'fileSizeMax') => (
-    <VZInput
-      type="number"
+    <NumberField
       min={0}
       placeholder={t(`base.globalSearch.filter.${bound}`)}
       aria-label={t(`base.globalSearch.filter.${bound}`)}
-      value={kilobytesText(filters[bound])}
-      onChange={(text) => change({ [bound]: bytesOfKilobytes(text) })}
+      value={kilobytesOf(filters[bound])}
+      onChange={(kilobytes) => change({ [bound]: bytesOf(kilobytes) })}
     />
   );
 

@@ -77,12 +77,11 @@ export function withFileTypeToggled(choice: FilterChoice, key: string, categorie
   return { filters: { ...choice.filters, fileExts }, fileTypeCategoryKeys };
 }
 
-/** Anything but a whole number above 0 sets no bound. */
-export function bytesOfKilobytes(text: string): number | undefined {
-  const kilobytes = Number.parseInt(text, 10);
+/** Only a number above 0 sets a bound. */
+export function bytesOf(kilobytes = 0): number | undefined {
   return kilobytes > 0 ? Math.min(kilobytes, MAX_KILOBYTES) * KB : undefined;
 }
 
-export function kilobytesText(bytes: number | undefined): string {
-  return bytes ? String(Math.round(bytes / KB)) : '';
+export function kilobytesOf(bytes: number | undefined): number | undefined {
+  return bytes && Math.round(bytes / KB);
 }
