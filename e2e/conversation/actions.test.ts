@@ -34,14 +34,21 @@ test('a burst of bot replies folds into one card, which opens for a quote of one
   await card.getByRole('button', { name: 'Collapse 3 discussions' }).waitFor();
 });
 
-test('replying mentions the sender, and a recalled message comes back with its mention', async ({
+test('replying mentions the sender until one thinks better of it, and a recalled message comes back with its mention', async ({
   newProfile,
   service,
 }) => {
-  await sayInShowcase(service, 'sam', 'up to here');
+  await sayInShowcase(service, 'helper', 'up to here');
   await sayInShowcase(service, 'tess', 'who has the key?');
   const sam = await start(await newProfile({ user: 'sam' }));
   await open(sam, 'Showcase');
+
+  const mentions = field(sam).locator('[data-type=mention]');
+  await chooseInMenu(message(sam, 'up to here'), 'Reply');
+  await mentions.waitFor();
+  await replyBar(sam).getByRole('button', { name: 'Cancel' }).click();
+  await mentions.waitFor({ state: 'detached' });
+  await chooseInMenu(message(sam, 'up to here'), 'Reply');
 
   await message(sam, 'who has the key?').getByRole('group').first().press('Shift+F10');
   await sam.getByRole('menuitem', { name: 'Reply' }).and(sam.locator(':focus')).waitFor();
@@ -57,7 +64,7 @@ test('replying mentions the sender, and a recalled message comes back with its m
   await chooseInMenu(answer, 'Recall');
   await field(sam).and(sam.locator(':focus')).waitFor();
   await log(sam).getByRole('button', { name: 'Re-edit' }).last().click();
-  await field(sam).locator('[data-type=mention]', { hasText: 'Tess Vale' }).waitFor();
+  await mentions.filter({ hasText: 'Tess Vale' }).waitFor();
   expect(await field(sam).innerText()).toBe('@Tess Vale I do');
 });
 

@@ -145,10 +145,12 @@ test('a draft that the service never got outlives a reload and an expired sessio
   await expect.poll(() => field(ann).innerText()).toBe('from the phone');
 });
 
-test('a draft that was sent on the phone stays away', async ({ newProfile, service }) => {
+test('an answer that was sent on the phone stays away', async ({ newProfile, service }) => {
+  await writeToAnn(service, 'bo', 'when?');
   const ann = await start(await newProfile({ user: 'ann' }));
   const stored = async () => (await service.requests('conversations/bo/1/extra')).map(({ body }) => Object(body).draft);
   await open(ann, 'Bo Berg');
+  await chooseInMenu(message(ann, 'when?'), 'Reply');
   await field(ann).fill('see you at five');
   await open(ann, 'Launch');
   await row(ann, 'Bo Berg').getByText('see you at five').waitFor();
@@ -156,6 +158,7 @@ test('a draft that was sent on the phone stays away', async ({ newProfile, servi
   await row(ann, 'Bo Berg').getByText('[Draft]').waitFor({ state: 'detached' });
   const { length } = await stored();
   await open(ann, 'Bo Berg');
+  expect(await replyBar(ann).count()).toBe(0);
   await open(ann, 'Launch');
   await open(ann, 'Bo Berg');
   expect((await field(ann).innerText()).trim()).toBe('');

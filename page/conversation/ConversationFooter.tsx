@@ -3,6 +3,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { Notice } from '@/framework/controls/Notice';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { ReplyBar } from './actions/ReplyBar';
+import { cancelReply } from './actions/reply';
 import { SelectionBar } from './actions/SelectionBar';
 import type { ConversationView } from './ConversationView';
 import { ChatComposer } from './composer/ChatComposer';
@@ -38,7 +39,7 @@ export function ConversationFooter({ view, onExpandChange }: FooterProps) {
   }, [editOn, view]);
 
   function closeReply(): void {
-    vm.currentReplyMessage = undefined;
+    cancelReply(vm);
     view.composer.focus();
   }
   const replyBar = vm.currentReplyMessage && (

@@ -96,7 +96,7 @@ export class ConversationView implements ConversationHandle {
       stopWatchingDraft();
       releaseFiles();
       this.highlights.stop();
-      parkReply(this.key, vm);
+      parkReply(this.key, vm, Boolean(this.composer.last?.text().trim()));
       this.#store();
       leaveMainRole?.();
       vm.releaseOpenConversationOwnership();

@@ -127,7 +127,8 @@ export interface ChatComposerContext {
   insertContent(content: string | readonly JSONContent[]): void;
   /** Replaces the whole content. */
   restoreDraft(text: string): void;
-  addMention(uid: string, label: string): void;
+  /** Answers how to take it back, which does nothing once somebody has written on. */
+  addMention(uid: string, label: string): () => void;
   /** Unchecked; files that the user chose go through `addPendingAttachments`. */
   addAttachment(files: readonly File[], source?: AttachmentSource): Promise<void>;
   getAttachmentFiles(): File[];

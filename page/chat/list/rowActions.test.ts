@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { draftOf } from '@/conversation/drafts/ownDrafts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
 import { createPageConversationEnv } from '@/im/conversation/conversationEnv';
@@ -6,7 +7,7 @@ import { reportUnread } from '@/im/conversation/unread/unreadReport';
 import { ConversationWrap } from '@/im/model/conversationWrap';
 import { applyUnreadClear } from '@/im/services/unreadClear';
 import type { ConversationProvider } from '@/im/sources/conversationProvider';
-import { setConversationUnread } from '@/imClient/records';
+import { ImConversation, setConversationUnread } from '@/imClient/records';
 import { person, startFakeSession } from '../testing/fakeSession';
 import { hideChat, markAsRead } from './rowActions';
 
@@ -84,10 +85,11 @@ test('another count that the service tells during "Mark as read" holds', async (
   expect(conversation?.unread).toBe(1);
 });
 
-test('a count that is told while the chat is being hidden never comes after that', async () => {
+test('a count that is told while the chat is being hidden never comes after that, and what was begun in it stays', async () => {
   const { im, connect, settle } = startFakeSession();
   connect().deliver(fromBo(1));
   const channel = person('bo');
+  for (const { remoteExtra } of im.conversationManager.conversations) remoteExtra.draft = 'half a thought';
   const told: unknown[] = [];
   const answers: (() => void)[] = [];
   const request = (what: unknown) => {
@@ -114,4 +116,5 @@ test('a count that is told while the chat is being hidden never comes after that
     await settle();
   }
   expect([await hidden, told, im.conversationManager.conversations]).toEqual([true, [1, 0, 'delete'], []]);
+  expect(draftOf(new ImConversation(im, channel))).toBe('half a thought');
 });

@@ -49,7 +49,8 @@ function pinItem(conversation: ConversationWrap): ContextMenuItem[] {
 }
 
 function readItem(conversation: ConversationWrap): ContextMenuItem[] {
-  if (conversation.unread <= 0) return [];
+  // A mention that went by unseen stays open in a chat that was read to its end.
+  if (conversation.unread <= 0 && !conversation.isMentionMe) return [];
   const title = t('base.conversationList.context.markAsRead');
   return [{ title, icon: <CheckCheck />, onClick: () => markAsRead(conversation) }];
 }

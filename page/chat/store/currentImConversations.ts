@@ -1,4 +1,5 @@
 // The conversations of the page's IM client, whatever their space. The current space's list is the store's.
+import { keepOwnDraft } from '@/conversation/drafts/ownDrafts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { lastStoredInSpace } from '@/im/model/spaceRules';
@@ -23,7 +24,10 @@ export function createCurrentEmptyImConversation(channel: Channel): ImConversati
 export function hideCurrentImConversation(channel: ChannelRef, upToSeq = Number.POSITIVE_INFINITY): void {
   const conversation = manager().findConversation(channel);
   const lastSeq = (conversation && lastStoredInSpace(conversation)?.messageSeq) ?? 0;
-  if (lastSeq <= upToSeq) manager().removeConversation(channel);
+  if (lastSeq <= upToSeq) {
+    if (conversation) keepOwnDraft(conversation);
+    manager().removeConversation(channel);
+  }
   // Without a last message here, that later one may have been deleted.
   if (lastSeq === 0 || lastSeq > upToSeq) ZERuv.mittBus.emit('conversations-outdated');
 }

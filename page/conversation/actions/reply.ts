@@ -17,11 +17,18 @@ import { restoreSendTargetIfVacant } from '../sending/sendTarget';
 const MAX_PARKED_REPLIES = 50;
 
 /** The reply targets of conversations that were left with one, oldest first. */
-const parkedReplies = new Map<string, ChatSendTarget>();
+const parkedReplies = new Map<string, ChatSendTarget & { hasDraft: boolean }>();
+
+/** How to take back the mention that came with the reply. */
+const replyMentions = new WeakMap<ConversationVM, () => void>();
 
 export function reply(vm: ConversationVM, composer: ComposerLink, message: Message, handlerType: number): void {
   const { fromUID } = message;
-  if (vm.channel.channelType !== CHANNEL_TYPE_PERSON && fromUID !== ZERuv.loginInfo.uid) mention(vm, composer, fromUID);
+  takeBackMention(vm);
+  if (vm.channel.channelType !== CHANNEL_TYPE_PERSON && fromUID !== ZERuv.loginInfo.uid) {
+    const takeBack = mention(vm, composer, fromUID);
+    if (takeBack) replyMentions.set(vm, takeBack);
+  }
   if (handlerType === HandlerType.edit) {
     const content = getEffectiveContent(message);
     composer.insertText(
@@ -33,10 +40,20 @@ export function reply(vm: ConversationVM, composer: ComposerLink, message: Messa
   composer.focus();
 }
 
-/** By the name that the group knows, never by the viewer's remark: everybody reads it. */
-export function mention(vm: ConversationVM, composer: ComposerLink, uid: string): void {
+export function cancelReply(vm: ConversationVM): void {
+  takeBackMention(vm);
+  vm.currentReplyMessage = undefined;
+}
+
+function takeBackMention(vm: ConversationVM): void {
+  if (vm.currentReplyMessage) replyMentions.get(vm)?.();
+  replyMentions.delete(vm);
+}
+
+/** By the name that the group knows, never by the viewer's remark: everybody reads it. Answers how to take it back. */
+export function mention(vm: ConversationVM, composer: ComposerLink, uid: string): (() => void) | undefined {
   const person = getCurrentImChannelInfo({ channelID: uid, channelType: CHANNEL_TYPE_PERSON });
-  composer.live?.addMention(uid, subscriberDisplayName(vm.subscriberWithUID(uid)) || person?.title || '');
+  return composer.live?.addMention(uid, subscriberDisplayName(vm.subscriberWithUID(uid)) || person?.title || '');
 }
 
 /** The loaded message, else enough of one to be quoted. */
@@ -46,17 +63,21 @@ export function messageOfReference(vm: ConversationVM, reference: FileMessageRef
   return vm.findMessageWithMessageID(messageID)?.message ?? Object.assign(standIn, { messageID, messageSeq, fromUID });
 }
 
-export function parkReply(key: string, { currentReplyMessage, currentHandlerType }: ConversationVM): void {
-  if (currentReplyMessage)
-    parkedReplies.set(key, { replyMessage: currentReplyMessage, handlerType: currentHandlerType });
+export function parkReply(
+  key: string,
+  { currentReplyMessage: replyMessage, currentHandlerType: handlerType }: ConversationVM,
+  hasDraft: boolean,
+): void {
+  if (replyMessage) parkedReplies.set(key, { replyMessage, handlerType, hasDraft });
   else parkedReplies.delete(key);
   const [oldest] = parkedReplies.keys();
   if (oldest && parkedReplies.size > MAX_PARKED_REPLIES) parkedReplies.delete(oldest);
 }
 
-/** After a reload only the draft tells whether the answer is still in progress: another device may have sent it. */
+/** Once a text was begun, only the draft tells whether the answer is still in progress: another device may have sent it. */
 export function resumeReply(key: string, vm: ConversationVM, hasDraft: boolean): void {
-  restoreSendTargetIfVacant(vm, parkedReplies.get(key) ?? (hasDraft ? keptReply(key, vm) : undefined));
+  const parked = parkedReplies.get(key);
+  if (hasDraft || parked?.hasDraft === false) restoreSendTargetIfVacant(vm, parked ?? keptReply(key, vm));
   parkedReplies.delete(key);
 }
 

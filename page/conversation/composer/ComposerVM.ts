@@ -174,8 +174,18 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     this.#editor.insert(typeof content === 'string' ? textToInlineContent(content) : content);
   }
 
-  addMention(uid: string, label: string): void {
-    if (label) this.#insert([mentionNode(uid, label), ...textNodes(' ')]);
+  addMention(uid: string, label: string): () => void {
+    if (!label) return () => {};
+    const nodes = [mentionNode(uid, label), ...textNodes(' ')];
+    this.#insert(nodes);
+    const { doc, selection } = this.#editor.state;
+    const place = { from: selection.from - nodes.length, to: selection.from };
+    return () => {
+      if (!this.#editor.state.doc.eq(doc)) return;
+      // In a field without the focus the browser's caret would stay behind, and the next words begin there.
+      this.focus();
+      this.#editor.replace(place, []);
+    };
   }
 
   restoreDraft(text: string): void {

@@ -5,7 +5,7 @@ import type { ListGeometry } from '@/im/conversation/listGeometry';
 import { isAtEnd } from '@/im/conversation/paging/pageRules';
 import { ConversationAction, type ConversationExtra, type ImConversation } from '@/imClient/records';
 import { composeDraftWriteQueue } from '../recovery/draftWriteQueue';
-import { answeredDraft, OwnDraftsRecord } from './ownDrafts';
+import { answeredDraft, keepOwnDraft, OwnDraftsRecord } from './ownDrafts';
 import { draftIn, forService, type OwnDrafts, withAnswer, withConfirmed, withText } from './whichDraft';
 
 type Position = Pick<ConversationExtra, 'keepMessageSeq' | 'keepOffsetY'>;
@@ -53,9 +53,14 @@ export class ExtraRecord {
     else beside.forget();
     // The service tells of drafts together with the list of chats. Of one that isn't in it, nobody would hear again.
     const hasFailed = own.hasFailed || !this.#conversation;
-    if (!isBeside && text !== draft) this.#record.write({ ...withText(own, space, text), hasFailed });
-    // What was shown beside another draft and is changed or sent now must not come back when that one goes.
-    else if (text !== shown && this.isHereOnly(shown)) this.#record.write(own);
+    if (!isBeside && text !== draft) {
+      this.#record.write({ ...withText(own, space, text), hasFailed });
+      // Then nothing is left to be sent, with which the list would hear of it.
+      if (text === this.#conversation?.remoteExtra.draft) this.#showInList();
+    } else if (text !== shown && this.isHereOnly(shown)) {
+      // What was shown beside another draft and is changed or sent now must not come back when that one goes.
+      this.#record.write(own);
+    }
   }
 
   /** Sends the draft, if the service hasn't been sent it before. */
@@ -125,9 +130,11 @@ export class ExtraRecord {
     if (own) this.#record.write(withConfirmed(own, extra.draft));
     // What was asked for before may still arrive.
     if (answer?.version) conversation.remoteExtra.version = answer.version;
-    if (conversation.remoteExtra.draft === extra.draft) return;
+    const isNews = conversation.remoteExtra.draft !== extra.draft;
     conversation.remoteExtra.draft = extra.draft;
-    this.#showInList();
+    // The chat may have left the list meanwhile.
+    if (!this.#vm.currentConversation) keepOwnDraft(conversation);
+    else if (isNews) this.#showInList();
   }
 
   #showInList(): void {
@@ -137,12 +144,14 @@ export class ExtraRecord {
   }
 
   #position(): Position {
-    const first = this.#geometry.firstVisibleMessage();
-    if (!first) {
+    const [first, last] = [this.#geometry.firstVisibleMessage(), this.#geometry.lastVisibleMessage()];
+    if (!first || !last) {
       const { keepMessageSeq, keepOffsetY } = this.#conversation?.remoteExtra ?? AT_NEWEST;
       return { keepMessageSeq, keepOffsetY };
     }
-    if (isAtEnd(this.#geometry, this.#vm.pullupHasMore)) return AT_NEWEST;
+    // Who sees the newest message goes on with what follows it, unless it is a long one that is still being read.
+    const seesNewest = last.messageSeq >= (this.#vm.lastMessage?.messageSeq ?? 0) && !this.#geometry.isBeingRead(last);
+    if (seesNewest || isAtEnd(this.#geometry, this.#vm.pullupHasMore)) return AT_NEWEST;
     return { keepMessageSeq: first.messageSeq, keepOffsetY: Math.round(this.#geometry.scrolledPast(first)) };
   }
 }

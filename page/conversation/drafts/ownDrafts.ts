@@ -83,6 +83,13 @@ export function draftOf({ channel, remoteExtra }: Pick<ImConversation, 'channel'
   return new OwnDraftsRecord(channel).shown(remoteExtra);
 }
 
+/** For a chat that is about to leave the list, with which goes all that the service has told of its draft. */
+export function keepOwnDraft({ channel, remoteExtra }: Pick<ImConversation, 'channel' | 'remoteExtra'>): void {
+  const record = new OwnDraftsRecord(channel);
+  const [own, answer] = [record.read(), answeredDraft(remoteExtra)];
+  if (own || answer) record.write(withAnswer(own, answer));
+}
+
 /** The service announces later what it was told there, which would seem to be another device's until then. */
 export function followOtherWindows(event: StorageEvent): void {
   const { conversationManager } = currentImRuntime();

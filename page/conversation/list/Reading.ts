@@ -4,9 +4,8 @@ import { onFloatingHostChange } from '@/framework/controls/dialogStack';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { debounce } from '@/framework/timing/debounce';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
-import { isAtEnd } from '@/im/conversation/paging/pageRules';
+import { isFoldSessionSummaryMessage } from '@/im/conversation/list/foldSession';
 import { shouldShowScrollToBottom, TOP_HISTORY_TRIGGER_OFFSET } from '@/im/conversation/scrollMath';
-import { selectDoneReminderIDs } from '@/im/message/doneReminders';
 import { isConversationMenu } from '@/im/services/readAttention';
 import { isConversationViewportVisible } from '@/im/services/visibility';
 import type { Reminder } from '@/imClient/records';
@@ -22,9 +21,6 @@ declare module '@/framework/app/bus' {
 const NEWER_PAGE_TRIGGER_OFFSET = 500;
 const RECEIPTS_AFTER_PAUSE_MS = 500;
 
-/** By id, the mentions that went by with the list while nobody looked. They end only once they were in view, in any view. */
-const passedReminders = new Set<number>();
-
 /** Tells the model what the position of the list means: more to load, and more that was read. */
 export class Reading {
   readonly #vm: ConversationVM;
@@ -35,10 +31,6 @@ export class Reading {
   readonly #sendReceiptsAfterPause = debounce(() => this.#sendReceipts(), RECEIPTS_AFTER_PAUSE_MS);
   /** After a failed page only the user's own scrolling asks again, or another load, as after a reconnection. */
   #pagingFailed = false;
-  /** Since the last look that counted. */
-  #wasUnattended = false;
-  /** What came in such a time, from the one sequence to the other. */
-  readonly #passed = { after: Number.POSITIVE_INFINITY, upTo: 0 };
   #frame?: number;
 
   constructor(vm: ConversationVM, geometry: VirtualGeometry, scroller: HTMLElement) {
@@ -73,8 +65,6 @@ export class Reading {
 
   /** Looks again in the next frame, however often it is asked until then. */
   readonly refresh = (): void => {
-    // A hidden window has no frames, and after an outage the page may be there before the next one.
-    this.#wasUnattended ||= !this.#isAttended;
     this.#frame ??= requestAnimationFrame(() => {
       this.#frame = undefined;
       this.#follow();
@@ -89,10 +79,7 @@ export class Reading {
 
   #follow(): void {
     const [vm, geometry] = [this.#vm, this.#geometry];
-    if (!isConversationViewportVisible(this.#scroller)) {
-      this.#wasUnattended = true;
-      return;
-    }
+    if (!isConversationViewportVisible(this.#scroller)) return;
     vm.showScrollToBottomBtn =
       vm.pullupHasMore || shouldShowScrollToBottom(geometry.distanceToEnd(), geometry.lastRowHeight());
     if (this.#isAttended) this.#markAsRead();
@@ -119,36 +106,24 @@ export class Reading {
   }
 
   #markAsRead(): void {
-    this.#notePassed();
     void this.#vm.markVisibleAsRead();
     this.#finishReminders();
     this.#sendReceiptsAfterPause();
     bus.emit('vz:message-attention-state-changed');
   }
 
-  /** Only at its end the list goes on by itself. */
-  #notePassed(): void {
-    const vm = this.#vm;
-    if (this.#wasUnattended && isAtEnd(this.#geometry, vm.pullupHasMore)) {
-      this.#passed.after = Math.min(this.#passed.after, vm.browseToMessageSeq);
-      this.#passed.upTo = vm.conversationLastMessageSeq();
-    }
-    this.#wasUnattended = false;
-  }
-
+  /** A reminder ends once its message is in view. Whatever went by unseen keeps its button. */
   #finishReminders(): void {
     const vm = this.#vm;
-    const lastSeq = vm.conversationLastMessageSeq();
     const visible = new Set(this.#geometry.visibleMessages().map(({ messageSeq }) => messageSeq));
-    const isVisible = ({ messageSeq }: Reminder) => visible.has(messageSeq);
-    const reminders = vm.currentConversation?.reminders ?? [];
-    const { after, upTo } = this.#passed;
-    for (const { reminderID, messageSeq } of reminders)
-      if (messageSeq > after && messageSeq <= upTo) passedReminders.add(reminderID);
-    const seen = selectDoneReminderIDs(
-      reminders.filter((reminder) => !passedReminders.has(reminder.reminderID) || isVisible(reminder)),
-      { scrolledToBottom: lastSeq > 0 && vm.browseToMessageSeq >= lastSeq, isVisible },
-    ).filter((id) => !this.#finishedReminders.has(id));
+    const isInView = ({ messageSeq }: Reminder) => {
+      const session = vm.findFoldSessionByMessageSeq(messageSeq);
+      const isFoldedAway = session && !session.isExpanded && !isFoldSessionSummaryMessage(session, messageSeq);
+      return visible.has(messageSeq) && !isFoldedAway;
+    };
+    const seen = (vm.currentConversation?.reminders ?? [])
+      .filter((reminder) => !reminder.done && !this.#finishedReminders.has(reminder.reminderID) && isInView(reminder))
+      .map(({ reminderID }) => reminderID);
     for (const id of seen) this.#finishedReminders.add(id);
     currentImRuntime()
       .reminderManager.done(seen)

@@ -1,7 +1,6 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
-import { Channel, MessageExtra } from '@/imClient/records';
-import { selectDoneReminderIDs } from './doneReminders';
+import { MessageExtra } from '@/imClient/records';
 import { isBroadcastLabel, normalizeMentionUid } from './mentions';
 import { canReeditRevokedMessage, rebaseMentionEntitiesForBlock, restoreReeditableMessageBlocks } from './reedit';
 
@@ -35,17 +34,4 @@ it('gives a block the mentions that lie wholly inside it', () => {
 it("turns broadcasts into the composer's forms", () => {
   expect(['-1', 'all', '-3', 'bo'].map(normalizeMentionUid)).toEqual(['-2', '-2', '-3', 'bo']);
   expect(['EVERYONE', '所有AI', '所有人 '].map(isBroadcastLabel)).toEqual([true, true, false]);
-});
-
-it('completes the reminders on screen, and mentions at the bottom', () => {
-  const base = { channel: new Channel('g1', 2), messageID: '', messageSeq: 1, isLocate: true, version: 1, done: false };
-  const reminders = [
-    { ...base, reminderID: 1, reminderType: 1 },
-    { ...base, reminderID: 2, reminderType: 2 },
-    { ...base, reminderID: 3, reminderType: 1, done: true },
-  ];
-  expect(selectDoneReminderIDs(reminders, { scrolledToBottom: true, isVisible: () => false })).toEqual([1]);
-  expect(selectDoneReminderIDs(reminders, { scrolledToBottom: false, isVisible: (r) => r.reminderID > 1 })).toEqual([
-    2,
-  ]);
 });

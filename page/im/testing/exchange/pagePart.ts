@@ -139,10 +139,9 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
     vm.showScrollToBottomBtn = vm.pullupHasMore || list.distanceToEnd() > 0;
     if (!isAttended) return;
     void vm.markVisibleAsRead();
-    const seen = vm.currentConversation?.reminders.filter(({ reminderID, done }) => !done && !finished.has(reminderID));
-    const ids = (seen ?? []).flatMap(({ reminderID, messageSeq }) =>
-      messageSeq <= vm.browseToMessageSeq ? reminderID : [],
-    );
+    const left = vm.currentConversation?.reminders.filter(({ reminderID, done }) => !done && !finished.has(reminderID));
+    const inView = new Set(list.visibleMessages().map(({ messageSeq }) => messageSeq));
+    const ids = (left ?? []).flatMap(({ reminderID, messageSeq }) => (inView.has(messageSeq) ? reminderID : []));
     for (const id of ids) finished.add(id);
     im.reminderManager.done(ids).catch(() => {});
   }
