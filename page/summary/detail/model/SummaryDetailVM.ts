@@ -158,8 +158,10 @@ export class SummaryDetailVM extends DetailStore {
   }
 
   readonly #catchUp = (): void => {
-    // What nobody sees mustn't count as read.
-    if (document.visibilityState === 'visible') void this.#lookAgain();
+    const { loading, error, isRefused } = this.state;
+    // What nobody sees mustn't count as read. A load that is out brings the newest, and whoever waits for it needs it.
+    if (document.visibilityState !== 'visible' || loading || (error !== undefined && isRefused)) return;
+    void this.#lookAgain();
   };
 
   /** `loading` says whether the user waits for the newest answer, also when it has overtaken the one they asked for. */
