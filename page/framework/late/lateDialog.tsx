@@ -1,4 +1,4 @@
-import { type ComponentType, useSyncExternalStore } from 'react';
+import { type ComponentType, useState, useSyncExternalStore } from 'react';
 import { VZModal } from '../controls/VZModal';
 import { LoadFailure } from './LoadFailure';
 import { lateCode } from './lateCode';
@@ -11,9 +11,11 @@ export function lateDialog<Props extends { onClose(): void }>(download: () => Pr
   function LateDialog(props: Props) {
     const Dialog = useLateCode(code);
     const { failures } = useSyncExternalStore(code.subscribe, code.getSnapshot);
+    // Of an earlier opening. This one's download is on its way.
+    const [toldBefore] = useState(failures);
     if (Dialog) return <Dialog {...props} />;
     return (
-      <VZModal visible={failures > 0} onCancel={props.onClose}>
+      <VZModal visible={failures > toldBefore} onCancel={props.onClose}>
         <LoadFailure onRetry={code.retry} failures={failures} />
       </VZModal>
     );

@@ -51,7 +51,8 @@ export function Picture({
   const isFramed = !drawn && (picture?.kind === 'hidden' || (picture?.kind === 'vector' && vectors === 'all'));
   // Until the next one is there, an element keeps its picture. Of the same one, a new version may be long in coming.
   const [last, setLast] = useState<{ drawn: string; src: string }>();
-  const isKept = !picture || (picture.kind === 'away' && unversioned(last?.src ?? '') === unversioned(src));
+  const mayBeThere = picture?.kind === 'away' || (picture?.kind === 'broken' && picture.isUnclear);
+  const isKept = !picture || (mayBeThere && unversioned(last?.src ?? '') === unversioned(src));
   const kind = drawn || isFramed || isKept ? undefined : picture?.kind;
   const tellFailure = useEffectEvent((refusal?: Refusal) => onError?.(refusal));
 

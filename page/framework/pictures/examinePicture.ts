@@ -56,7 +56,7 @@ export function noteFailure(address: string, examined: Examined, kind: 'away' | 
   if (entry?.examined !== examined) return;
   // Each further look would change the height of its row.
   const isBroken = entry.failures++ > 0 && kind === 'away';
-  settle(address, entry, { kind: isBroken ? 'broken' : kind });
+  settle(address, entry, isBroken ? { kind: 'broken', isUnclear: true } : { kind });
 }
 
 /** For "Retry". All who show the picture wait for what this look finds. */

@@ -16,8 +16,8 @@ export type Examined =
   | { kind: 'bitmap' | 'plain-vector'; src: string; held?: number }
   /** Its host lets nobody look at it. Only a frame may draw it. */
   | { kind: 'hidden' }
-  /** One that is away didn't arrive, and another look may find it. */
-  | { kind: 'vector' | 'too-large' | 'broken' | 'away' };
+  /** One that is away didn't arrive, and another look may find it. Of an unclear one, only an element has said so. */
+  | { kind: 'vector' | 'too-large' | 'broken' | 'away'; isUnclear?: boolean };
 
 /** The address in the answer is good until the signal. */
 export async function lookAtPicture(address: string, until: AbortSignal): Promise<Examined> {
