@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import {
+  connected,
   distanceToEnd,
+  field,
   holdRequests,
   log,
   message,
@@ -14,6 +16,7 @@ import {
   unreadOf,
   writeToAnn,
 } from '../chat/steps';
+import { choose } from '../sidebar/steps';
 import { test } from '../support/journey';
 import type { Service } from '../support/profile';
 import { button, press } from '../support/steps';
@@ -176,6 +179,18 @@ test('whoever reads a long answer stays there, whatever is written meanwhile and
   await open(tess, 'Sam Rivers');
   await open(tess, 'Showcase');
   expect(await topOf(read)).toBe(place);
+
+  // Whoever sees the newest message has got to the end, though not to the last pixel.
+  await press(tess, TO_LATEST);
+  await expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
+  await log(tess).hover();
+  await tess.mouse.wheel(0, -40);
+  await expect.poll(() => distanceToEnd(tess)).toBe(40);
+  await open(tess, 'Sam Rivers');
+  await sayInShowcase(service, 'tess', 'on my way');
+  await row(tess, 'Showcase').getByText('on my way').waitFor();
+  await open(tess, 'Showcase');
+  expect(await distanceToEnd(tess)).toBeLessThan(2);
 });
 
 test('a run of replies unfolds only around the one that is being read, which stays in place', async ({
@@ -232,7 +247,10 @@ test('a quote leads to the very reply of a bot, though many others stand around 
   await expect.poll(() => isWhollyInView(message(tess, 'Reply 21'))).toBe(true);
 });
 
-test('a list at its end stays there while its rows grow', async ({ newProfile, service }) => {
+test('a list at its end stays there while its rows grow and while somebody writes and erases', async ({
+  newProfile,
+  service,
+}) => {
   await readAllOfShowcase(service, 'sam');
   const sam = await start(await newProfile({ user: 'sam' }));
   const release = await holdRequests(sam, '**/assets/mathSteps*');
@@ -244,6 +262,9 @@ test('a list at its end stays there while its rows grow', async ({ newProfile, s
 
   await sam.setViewportSize({ width: 960, height: 600 });
   await expect.poll(() => distanceToEnd(sam)).toBeLessThan(2);
+  await field(sam).press('a');
+  await field(sam).press('Backspace');
+  expect(await distanceToEnd(sam)).toBeLessThan(2);
   expect(await button(sam, TO_LATEST).count()).toBe(0);
 });
 
@@ -308,7 +329,8 @@ test('a mention far below has a button, and is done once it was seen', async ({ 
   await readAllOfShowcase(service, 'tess');
   seedUneven(service, 1, 80);
   await sayInShowcase(service, 'sam', '@Tess look', { mention: { uids: ['tess'] } });
-  seedUneven(service, 81, 160);
+  const payload = () => ({ type: 1, content: LONG_ANSWER });
+  service.seedMessages({ from: 'sam', ...SHOWCASE, count: 40, payload });
   const tess = await start(await newProfile({ user: 'tess' }));
   await open(tess, 'Showcase');
 
@@ -317,13 +339,14 @@ test('a mention far below has a button, and is done once it was seen', async ({ 
   await highlighted(tess).getByText('look').waitFor();
   await toMention.waitFor({ state: 'detached' });
 
-  // The list passes by the next one while nobody looks.
-  await press(tess, TO_LATEST);
+  // The list passes by the next one while nobody looks, and another is folded away. A reload makes neither of them seen.
+  await log(tess).press('End');
   await expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
   await tess.evaluate(() => Object.assign(document, { hasFocus: () => false }));
   await sayInShowcase(service, 'sam', '@Tess and here', { mention: { uids: ['tess'] } });
   seedUneven(service, 161, 200);
-  await sayInShowcase(service, 'sam', 'the last one');
+  await sayInShowcase(service, 'helper', '@Tess all done', { mention: { uids: ['tess'] } });
+  await sayInShowcase(service, 'helper', 'the last one');
   await toMention.waitFor();
   await message(tess, 'the last one').waitFor();
   await tess.evaluate(() => {
@@ -331,8 +354,13 @@ test('a mention far below has a button, and is done once it was seen', async ({ 
     window.dispatchEvent(new Event('focus'));
   });
   await expect.poll(() => unreadOf(tess, 'Showcase')).toBe(0);
+  await tess.reload();
+  await connected(tess);
+  await open(tess, 'Showcase');
+  await message(tess, 'the last one').waitFor();
   await toMention.click();
   await highlighted(tess).getByText('and here').waitFor();
+  await choose(row(tess, 'Showcase'), 'Mark as read');
   await toMention.waitFor({ state: 'detached' });
 });
 

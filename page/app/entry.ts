@@ -1,12 +1,14 @@
-import { keepWritingBesideMenus } from '@/framework/controls/contextMenu/keepWriting';
+import { keepWriting } from '@/framework/controls/contextMenu/keepWriting';
 import { holdContinuedClicks } from '@/framework/controls/continuedClicks';
 import { growFields } from '@/framework/controls/growFields';
+import { focusPressedArea } from '@/framework/controls/pressedArea';
 import { lateCode } from '@/framework/late/lateCode';
 import { HTML_PREVIEW_PAGE_PATH } from '@/preview/html/standalone/pagePath';
 import { startChat } from './startChat';
 
 holdContinuedClicks();
-keepWritingBesideMenus();
+keepWriting();
+focusPressedArea();
 growFields();
 
 const htmlPreview = lateCode(() => import('./startHtmlPreview'));

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
+import { FIELD } from '@/framework/leaving/writing';
 import { debounce } from '@/framework/timing/debounce';
 import { useListener } from '@/framework/viewModel/useViewModel';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
@@ -9,6 +10,9 @@ import type { VirtualGeometry } from './VirtualGeometry';
 
 /** Safari before 26.2 doesn't tell when a scroll has ended. */
 const SCROLL_PAUSE_MS = 150;
+
+/** In a card or a player "End" has a meaning of its own. */
+const TAKES_KEYS = `${FIELD}, select, video`;
 
 /** Ties the geometry to the list's elements. Answers the reference for the element whose children are the rows. */
 export function useScroller(
@@ -86,12 +90,24 @@ function watch(viewport: Viewport, geometry: VirtualGeometry, reading: Reading, 
   else listen('scroll', endGlideAfterPause);
   // At either end, and in a list that is too short to scroll, the wheel is all that tells of the wish for more.
   listen('wheel', () => reading.onUserScroll());
+  // The browser would stop where the rows that it hasn't drawn yet were estimated to end.
+  const goToEnd = ({ key, shiftKey, target }: KeyboardEvent) => {
+    if (key !== 'End' || shiftKey || (target as Element).matches(TAKES_KEYS)) return;
+    reading.onUserScroll();
+    geometry.scrollToEnd();
+  };
+  scroller.addEventListener('keydown', goToEnd, { signal: listening.signal });
 
   const copy = () => {
     flushSync(() => geometry.setCopying(true));
     setTimeout(() => geometry.setCopying(false));
   };
   document.addEventListener('copy', copy, { capture: true, signal: listening.signal });
+
+  // While a browser erases the last letter of a line, the composer loses that line for an instant, which pushes the list
+  // back. The scroll event that follows would pass for the reader's.
+  const stayAtEnd = () => viewport.isLaidOut && viewport.isAtEnd && viewport.moveToEnd();
+  document.addEventListener('input', stayAtEnd, { capture: true, signal: listening.signal });
 
   /** Where the selection ended when the pointer was pressed in the list. */
   let pressed: { node?: Node | null; offset?: number } | undefined;

@@ -7,7 +7,7 @@ const CONTROL = `${FIELD}, input, button, a, label, summary, [role=button], [rol
 /** Several quick clicks are several steps, of a zoom for instance. A control or its icon says so. */
 const STEP = '[data-each-click], :has([data-each-click])';
 /** A transparent input may lie over what stands for it. */
-const BUTTON = 'button, a, summary, [role=button]';
+export const BUTTON = 'button, a, summary, [role=button]';
 
 interface Press {
   target: Element;

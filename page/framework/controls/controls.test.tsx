@@ -30,6 +30,11 @@ function OwnedSearch({ onSearch }: { onSearch?(text: string): void }) {
   return <Search placeholder="Find" value={text} onChange={search} />;
 }
 
+function CorrectedField({ correct }: { correct(text: string): string }) {
+  const [text, setText] = useState('alts');
+  return <VZInput value={text} onChange={(typed) => setText(correct(typed))} />;
+}
+
 describe('inputs', () => {
   it('takes name and error from its field, and leaves Enter to an input method that is composing', () => {
     const onEnterPress = vi.fn();
@@ -110,11 +115,7 @@ describe('inputs', () => {
     ['cuts', (text: string) => text.slice(0, 4), 'aXYl'],
     ['corrects', (text: string) => text.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`), 'a-x-ylts'],
   ])('a field that %s what is typed in its middle goes on there', async (_name, correct, result) => {
-    function Owned() {
-      const [text, setText] = useState('alts');
-      return <VZInput value={text} onChange={(typed) => setText(correct(typed))} />;
-    }
-    render(<Owned />);
+    render(<CorrectedField correct={correct} />);
     const field = screen.getByRole<HTMLInputElement>('textbox');
     await userEvent.type(field, 'XY', { initialSelectionStart: 1, initialSelectionEnd: 1 });
     expect(field.value).toBe(result);

@@ -58,7 +58,7 @@ export function EmojiToolbar({ conversationContext: context }: { conversationCon
       />
       <NavFlyout
         open={open}
-        onOpenChange={setOpen}
+        onOpenChange={returnToField}
         triggerRef={button}
         placement="top-start"
         role="dialog"

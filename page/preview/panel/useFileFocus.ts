@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react';
+import { FIELD, isWriting } from '@/framework/leaving/writing';
 
-const FIELD = 'input, textarea, [contenteditable=true]';
 /** What scrolls takes the keys. */
 const CONTENT = 'div[tabindex="0"]';
 
@@ -12,13 +12,13 @@ export function useFileFocus(url: string): RefObject<HTMLDivElement | null> {
     const area = body.current;
     const opener = document.activeElement;
     // Whoever goes through the preview's own list of files stays there.
-    if (!area || !url || opener?.matches(FIELD) || area.closest('.vz-preview')?.contains(opener)) return;
+    if (!area || !url || isWriting() || area.closest('.vz-preview')?.contains(opener)) return;
     const observer = new MutationObserver(() => {
       const content = area.querySelector<HTMLElement>(CONTENT);
       if (!content) return;
       observer.disconnect();
       const focused = document.activeElement;
-      if (focused === opener || focused?.contains(area)) content.focus({ preventScroll: true });
+      if (!isWriting() && (focused === opener || focused?.contains(area))) content.focus({ preventScroll: true });
     });
     observer.observe(area, { childList: true, subtree: true });
     return () => observer.disconnect();

@@ -1,12 +1,26 @@
-const FIELD = 'input, textarea, [contenteditable=true]';
+import { FIELD, isWriting, writeOn } from '../../leaving/writing';
+import { BUTTON } from '../continuedClicks';
 
-/**
- * A menu gives the focus back to whatever had it. A right click would first take it out of the field in which the user
- * is writing, and what they type or paste after "Copy" would go nowhere.
- */
-export function keepWritingBesideMenus(): void {
+const COMPOSER = '[contenteditable=true]';
+/** Their viewer gives the focus back to them. */
+const PICTURE = '.vz-msg-image__opener, .vz-markdown__image';
+
+/** Keeps the focus in the field that the user is writing in, or what they type next would go nowhere. */
+export function keepWriting(): void {
+  // A menu gives the focus back to whatever had it, so a right click must not take it first.
   window.addEventListener('mousedown', (event) => {
     const isElsewhere = event.target instanceof Element && !event.target.closest(FIELD);
     if (event.button === 2 && isElsewhere && document.activeElement?.matches(FIELD)) event.preventDefault();
   });
+  // A button would take the next blank for another press. The press gives it the focus, since it may begin to drag it.
+  // The composer has it back before the click acts, so that a dialog which opens returns it there.
+  const leaveButton = ({ detail, target }: MouseEvent) => {
+    // By the keyboard, or on a link within another field.
+    if (detail === 0 || isWriting()) return;
+    // After a press that has slipped off, only the focus tells of the button.
+    const buttons = [target, document.activeElement].map((at) => at instanceof Element && at.closest(BUTTON));
+    const pressed = buttons.find(Boolean);
+    if (pressed && !pressed.matches(PICTURE)) writeOn(COMPOSER);
+  };
+  window.addEventListener('click', leaveButton, true);
 }

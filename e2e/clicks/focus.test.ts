@@ -1,0 +1,62 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { drawer, setting, startInSettings } from '../channelSettings/steps';
+import { field, log, open, start } from '../chat/steps';
+import { SHOWCASE, sayInShowcase } from '../conversation/viewSteps';
+import { control, openFile, preview } from '../preview/steps';
+import { test } from '../support/journey';
+import { press } from '../support/steps';
+
+const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
+  'copies code': (page) => log(page).getByRole('button', { name: 'Copy' }).last().click(),
+  'chooses no file': async (page) => {
+    const chooser = page.waitForEvent('filechooser');
+    await press(page, 'Attach files');
+    await (await chooser).setFiles([]);
+  },
+  'looks at the emoji': async (page) => {
+    await press(page, 'Emoji');
+    await page.getByRole('dialog', { name: 'Emoji' }).press('Escape');
+  },
+  'looks at a profile': async (page) => {
+    await log(page).getByRole('button', { name: 'Sam Rivers' }).last().click();
+    await page.getByRole('dialog', { name: 'User profile' }).press('Escape');
+  },
+  'reads a file': async (page) => {
+    await openFile(page, 'notes.txt');
+    await preview(page).locator('.vz-source:focus').waitFor();
+    await control(page, 'Close').click();
+  },
+  'slips off a button': async (page) => {
+    await page.getByRole('button', { name: 'Chat info' }).hover();
+    await page.mouse.down();
+    await log(page).hover();
+    await page.mouse.up();
+  },
+};
+
+test('whoever writes and clicks a button writes on', async ({ newProfile, service }) => {
+  await service.call(await service.signIn('tess'), 'PUT', 'conversation/clearUnread', { ...SHOWCASE, unread: 0 });
+  await sayInShowcase(service, 'sam', '```js\nlet it = be;\n```');
+  await service.file({ from: 'sam', ...SHOWCASE, name: 'notes.txt', base64: btoa('Notes') });
+  const page = await start(await newProfile({ user: 'tess', permissions: ['clipboard-write'] }));
+  await open(page, 'Showcase');
+  for (const [deed, act] of Object.entries(DEEDS)) {
+    await field(page).fill('one three');
+    for (const _ of 'three') await field(page).press('ArrowLeft');
+    await act(page);
+    await page.keyboard.type('two ');
+    expect(await field(page).innerText(), deed).toBe('one two three');
+  }
+});
+
+test('keys scroll what was pressed last, which shows no ring', async ({ newProfile }) => {
+  const page = await startInSettings(await newProfile({ user: 'mia', viewport: { width: 960, height: 600 } }));
+  const row = setting(page, 'Group chat name');
+  const top = async () => (await row.boundingBox())?.y ?? 0;
+  const before = await top();
+  await drawer(page).click({ position: { x: 5, y: 200 } });
+  await page.keyboard.press('End');
+  await expect.poll(top).toBeLessThan(before - 100);
+  expect(await page.locator(':focus').evaluate((area) => getComputedStyle(area).outlineStyle)).toBe('none');
+});
