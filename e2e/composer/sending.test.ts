@@ -83,6 +83,12 @@ test('undoing takes one deed back, and the mouse selects a line, or up to an edg
   await mouse.up();
   await keyboard.press('Delete');
   expect(await field(sam).innerText()).toMatch(/^First\n(?!s)./);
+
+  await keyboard.press('Control+a');
+  await log(sam).getByText('Who brings the rope?').last().click();
+  await mouse.click(x + 1, y + 10);
+  await keyboard.type('>');
+  await expect.poll(() => field(sam).innerText()).toMatch(/^>First\n/);
 });
 
 test('typing works as soon as a chat shows, though the sign-in page fetches no editor', async ({

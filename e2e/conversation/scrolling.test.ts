@@ -362,6 +362,16 @@ test('a mention far below has a button, and is done once it was seen', async ({ 
   await highlighted(tess).getByText('and here').waitFor();
   await choose(row(tess, 'Showcase'), 'Mark as read');
   await toMention.waitFor({ state: 'detached' });
+
+  // The next reminder comes when its message has been seen and has left the view.
+  await press(tess, TO_LATEST);
+  await expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
+  await service.fault({ path: 'message/reminder/sync', delayMs: 1000, times: 1 });
+  const isDone = tess.waitForRequest(/reminder\/done/);
+  await sayInShowcase(service, 'sam', '@Tess and this', { mention: { uids: ['tess'] } });
+  await message(tess, '@Tess and this').waitFor();
+  await sayInShowcase(service, 'sam', 'a long one\n'.repeat(60));
+  await isDone;
 });
 
 test('a chat that is opened is asked for once, and shows the same rows at once when the user comes back', async ({

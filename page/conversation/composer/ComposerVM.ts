@@ -312,8 +312,11 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
             return belongsToInputMethod(event);
           },
           // The browser selects text better than the editor library, but knows neither mentions nor whole lines.
-          mousedown: (_view, { detail, target }) =>
-            detail < 3 && !(target as Element).closest('[contenteditable="false"]'),
+          mousedown: (_view, press) => {
+            if (press.detail > 2 || (press.target as Element).closest('[contenteditable="false"]')) return false;
+            this.#editor.admitStart(press);
+            return true;
+          },
         },
         handleTripleClick: (_view, place) => this.#editor.selectLineAt(place),
         handleKeyDown: (_view, event) => this.#onKey(event),

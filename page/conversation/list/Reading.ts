@@ -8,7 +8,6 @@ import { isFoldSessionSummaryMessage } from '@/im/conversation/list/foldSession'
 import { shouldShowScrollToBottom, TOP_HISTORY_TRIGGER_OFFSET } from '@/im/conversation/scrollMath';
 import { isConversationMenu } from '@/im/services/readAttention';
 import { isConversationViewportVisible } from '@/im/services/visibility';
-import type { Reminder } from '@/imClient/records';
 import type { VirtualGeometry } from './VirtualGeometry';
 
 declare module '@/framework/app/bus' {
@@ -28,6 +27,8 @@ export class Reading {
   readonly #scroller: HTMLElement;
   /** Asked for once after each sync: a refusal marks the reminder open again, and that would ask anew without end. */
   readonly #finishedReminders = new Set<number>();
+  /** By sequence. A reminder comes after its message, which may have left the view by then. */
+  readonly #seen = new Set<number>();
   readonly #sendReceiptsAfterPause = debounce(() => this.#sendReceipts(), RECEIPTS_AFTER_PAUSE_MS);
   /** After a failed page only the user's own scrolling asks again, or another load, as after a reconnection. */
   #pagingFailed = false;
@@ -115,15 +116,14 @@ export class Reading {
   /** A reminder ends once its message is in view. Whatever went by unseen keeps its button. */
   #finishReminders(): void {
     const vm = this.#vm;
-    const visible = new Set(this.#geometry.visibleMessages().map(({ messageSeq }) => messageSeq));
-    const isInView = ({ messageSeq }: Reminder) => {
+    for (const { messageSeq } of this.#geometry.visibleMessages()) {
       const session = vm.findFoldSessionByMessageSeq(messageSeq);
       const isFoldedAway = session && !session.isExpanded && !isFoldSessionSummaryMessage(session, messageSeq);
-      return visible.has(messageSeq) && !isFoldedAway;
-    };
+      if (!isFoldedAway) this.#seen.add(messageSeq);
+    }
     const seen = (vm.currentConversation?.reminders ?? [])
-      .filter((reminder) => !reminder.done && !this.#finishedReminders.has(reminder.reminderID) && isInView(reminder))
-      .map(({ reminderID }) => reminderID);
+      .filter(({ done, messageSeq }) => !done && this.#seen.has(messageSeq))
+      .flatMap(({ reminderID }) => (this.#finishedReminders.has(reminderID) ? [] : reminderID));
     for (const id of seen) this.#finishedReminders.add(id);
     currentImRuntime()
       .reminderManager.done(seen)

@@ -154,6 +154,12 @@ export class ComposerEditor {
     return true;
   }
 
+  /** A caret that comes to the start just after the focus is a slip to the editor library, which puts the last one back. */
+  admitStart({ button, shiftKey, clientX: left, clientY: top }: MouseEvent): void {
+    if (button !== 0 || shiftKey || this.#editor.view.posAtCoords({ left, top })?.pos !== 1) return;
+    this.#change((tr) => tr.setSelection(Selection.atStart(tr.doc)));
+  }
+
   moveCaretToEnd(): void {
     this.#change((tr) => tr.setSelection(Selection.atEnd(tr.doc)).scrollIntoView());
   }

@@ -16,7 +16,9 @@ export const UndoSteps = Extension.create<object, { last?: Deed }>({
   dispatchTransaction({ transaction, next }) {
     if (transaction.docChanged) {
       const deed = deedOf(transaction);
-      const isNew = deed !== this.storage.last || transaction.getMeta('paste') || !this.editor.state.selection.empty;
+      // An input method may select within the word that it composes.
+      const isOver = !this.editor.state.selection.empty && !transaction.getMeta('composition');
+      const isNew = deed !== this.storage.last || transaction.getMeta('paste') || isOver;
       if (isNew) closeHistory(transaction);
       this.storage.last = deed;
     }
