@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { drawer, setting, startInSettings } from '../channelSettings/steps';
-import { field, log, open, start } from '../chat/steps';
+import { field, log, message, open, start } from '../chat/steps';
 import { SHOWCASE, sayInShowcase } from '../conversation/viewSteps';
 import { control, openFile, preview } from '../preview/steps';
 import { test } from '../support/journey';
@@ -48,6 +48,22 @@ test('whoever writes and clicks a button writes on', async ({ newProfile, servic
     await page.keyboard.type('two ');
     expect(await field(page).innerText(), deed).toBe('one two three');
   }
+});
+
+test('whoever writes can select text from a name on', async ({ newProfile, service }) => {
+  await service.call(await service.signIn('tess'), 'PUT', 'conversation/clearUnread', { ...SHOWCASE, unread: 0 });
+  await sayInShowcase(service, 'sam', 'first words');
+  const page = await start(await newProfile({ user: 'tess' }));
+  await open(page, 'Showcase');
+  await field(page).focus();
+  await message(page, 'first words')
+    .getByText('Sam Rivers')
+    .first()
+    .hover({ position: { x: 1, y: 8 } });
+  await page.mouse.down();
+  await log(page).getByText('first words').hover();
+  await page.mouse.up();
+  expect(await page.evaluate(() => String(getSelection()))).toContain('Sam Rivers');
 });
 
 test('keys scroll what was pressed last, which shows no ring', async ({ newProfile }) => {

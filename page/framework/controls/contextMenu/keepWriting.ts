@@ -20,7 +20,9 @@ export function keepWriting(): void {
     // After a press that has slipped off, only the focus tells of the button.
     const buttons = [target, document.activeElement].map((at) => at instanceof Element && at.closest(BUTTON));
     const pressed = buttons.find(Boolean);
-    if (pressed && !pressed.matches(PICTURE)) writeOn(COMPOSER);
+    // Or it has selected text, from a name or a mention on.
+    const hasSelected = !buttons[0] && getSelection()?.isCollapsed === false;
+    if (pressed && !hasSelected && !pressed.matches(PICTURE)) writeOn(COMPOSER);
   };
   window.addEventListener('click', leaveButton, true);
 }
