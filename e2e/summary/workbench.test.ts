@@ -96,9 +96,11 @@ test('a message covers what was chosen before a look elsewhere and a reload', as
   const page = await newProfile({ user: 'ann' });
   await openWorkbench(page);
   await chooseChats(page, 'Launch', 'Design');
+  await composer(page).fill('Route');
   await press(page, 'Time range');
   await press(page, 'Last 7 days');
-  await composer(page).fill('Route card');
+  await page.keyboard.type(' card');
+  expect(await composer(page).inputValue()).toBe('Route card');
   await menu(page, 'Chats').click();
   await menu(page, 'AI Summary').click();
   await shows(page, 'Last 7 days');

@@ -52,7 +52,8 @@ export function Picture({
   // Until the next one is there, an element keeps its picture. Of the same one, a new version may be long in coming.
   const [last, setLast] = useState<{ drawn: string; src: string }>();
   const mayBeThere = picture?.kind === 'away' || (picture?.kind === 'broken' && picture.isUnclear);
-  const isKept = !picture || (mayBeThere && unversioned(last?.src ?? '') === unversioned(src));
+  const isOlder = last && last.src !== src && unversioned(last.src) === unversioned(src);
+  const isKept = !picture || (mayBeThere && isOlder);
   const kind = drawn || isFramed || isKept ? undefined : picture?.kind;
   const tellFailure = useEffectEvent((refusal?: Refusal) => onError?.(refusal));
 

@@ -1,7 +1,8 @@
 import { FIELD, isWriting, writeOn } from '../../leaving/writing';
 import { BUTTON } from '../continuedClicks';
 
-const COMPOSER = '[contenteditable=true]';
+/** Where whole texts are written: messages, mails, what the summary's assistant is asked. */
+const COMPOSER = '[contenteditable=true], textarea';
 /** Their viewer gives the focus back to them. */
 const PICTURE = '.vz-msg-image__opener, .vz-markdown__image';
 
