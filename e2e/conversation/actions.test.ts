@@ -46,6 +46,8 @@ test('replying mentions the sender until one thinks better of it, and a recalled
   const mentions = field(sam).locator('[data-type=mention]');
   await chooseInMenu(message(sam, 'up to here'), 'Reply');
   await mentions.waitFor();
+  await open(sam, 'Packing list');
+  await open(sam, 'Showcase');
   await replyBar(sam).getByRole('button', { name: 'Cancel' }).click();
   await mentions.waitFor({ state: 'detached' });
   await chooseInMenu(message(sam, 'up to here'), 'Reply');

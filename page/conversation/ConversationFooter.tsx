@@ -39,7 +39,7 @@ export function ConversationFooter({ view, onExpandChange }: FooterProps) {
   }, [editOn, view]);
 
   function closeReply(): void {
-    cancelReply(vm);
+    cancelReply(vm, view.composer);
     view.composer.focus();
   }
   const replyBar = vm.currentReplyMessage && (

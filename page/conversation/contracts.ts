@@ -118,6 +118,13 @@ export interface ChatComposerHost {
   onRecovered(): void;
 }
 
+/** Where it stands, and all that the field held then. */
+export interface AddedMention {
+  from: number;
+  to: number;
+  document: string;
+}
+
 /** One object for the composer's whole life. What only reads still answers after the unmount. */
 export interface ChatComposerContext {
   /** False after the unmount. */
@@ -127,8 +134,9 @@ export interface ChatComposerContext {
   insertContent(content: string | readonly JSONContent[]): void;
   /** Replaces the whole content. */
   restoreDraft(text: string): void;
-  /** Answers how to take it back, which does nothing once somebody has written on. */
-  addMention(uid: string, label: string): () => void;
+  addMention(uid: string, label: string): AddedMention | undefined;
+  /** Also in the chat's next composer, but not once somebody has written on. */
+  takeBackMention(mention: AddedMention): void;
   /** Unchecked; files that the user chose go through `addPendingAttachments`. */
   addAttachment(files: readonly File[], source?: AttachmentSource): Promise<void>;
   getAttachmentFiles(): File[];

@@ -10,24 +10,24 @@ import { Channel, Message } from '@/imClient/records';
 import { contentDigest, messageDigest } from '@/messages/digest/messageDigest';
 import type { ComposerLink } from '../ComposerLink';
 import type { FileMessageReference } from '../ConversationHandle';
-import { type ChatSendTarget, HandlerType } from '../contracts';
+import { type AddedMention, type ChatSendTarget, HandlerType } from '../contracts';
 import { forgetDraft, keepDraft, keptDraft } from '../drafts/keptDrafts';
 import { restoreSendTargetIfVacant } from '../sending/sendTarget';
 
 const MAX_PARKED_REPLIES = 50;
 
 /** The reply targets of conversations that were left with one, oldest first. */
-const parkedReplies = new Map<string, ChatSendTarget & { hasDraft: boolean }>();
+const parkedReplies = new Map<string, ChatSendTarget & { hasDraft: boolean; mention: AddedMention | undefined }>();
 
-/** How to take back the mention that came with the reply. */
-const replyMentions = new WeakMap<ConversationVM, () => void>();
+/** Those that came with a reply, and go with it. */
+const replyMentions = new WeakMap<ConversationVM, AddedMention>();
 
 export function reply(vm: ConversationVM, composer: ComposerLink, message: Message, handlerType: number): void {
   const { fromUID } = message;
-  takeBackMention(vm);
+  takeBackMention(vm, composer);
   if (vm.channel.channelType !== CHANNEL_TYPE_PERSON && fromUID !== ZERuv.loginInfo.uid) {
-    const takeBack = mention(vm, composer, fromUID);
-    if (takeBack) replyMentions.set(vm, takeBack);
+    const added = mention(vm, composer, fromUID);
+    if (added) replyMentions.set(vm, added);
   }
   if (handlerType === HandlerType.edit) {
     const content = getEffectiveContent(message);
@@ -40,18 +40,19 @@ export function reply(vm: ConversationVM, composer: ComposerLink, message: Messa
   composer.focus();
 }
 
-export function cancelReply(vm: ConversationVM): void {
-  takeBackMention(vm);
+export function cancelReply(vm: ConversationVM, composer: ComposerLink): void {
+  takeBackMention(vm, composer);
   vm.currentReplyMessage = undefined;
 }
 
-function takeBackMention(vm: ConversationVM): void {
-  if (vm.currentReplyMessage) replyMentions.get(vm)?.();
+function takeBackMention(vm: ConversationVM, composer: ComposerLink): void {
+  const added = replyMentions.get(vm);
+  if (added && vm.currentReplyMessage) composer.live?.takeBackMention(added);
   replyMentions.delete(vm);
 }
 
-/** By the name that the group knows, never by the viewer's remark: everybody reads it. Answers how to take it back. */
-export function mention(vm: ConversationVM, composer: ComposerLink, uid: string): (() => void) | undefined {
+/** By the name that the group knows, never by the viewer's remark: everybody reads it. */
+export function mention(vm: ConversationVM, composer: ComposerLink, uid: string): AddedMention | undefined {
   const person = getCurrentImChannelInfo({ channelID: uid, channelType: CHANNEL_TYPE_PERSON });
   return composer.live?.addMention(uid, subscriberDisplayName(vm.subscriberWithUID(uid)) || person?.title || '');
 }
@@ -63,12 +64,9 @@ export function messageOfReference(vm: ConversationVM, reference: FileMessageRef
   return vm.findMessageWithMessageID(messageID)?.message ?? Object.assign(standIn, { messageID, messageSeq, fromUID });
 }
 
-export function parkReply(
-  key: string,
-  { currentReplyMessage: replyMessage, currentHandlerType: handlerType }: ConversationVM,
-  hasDraft: boolean,
-): void {
-  if (replyMessage) parkedReplies.set(key, { replyMessage, handlerType, hasDraft });
+export function parkReply(key: string, vm: ConversationVM, hasDraft: boolean): void {
+  const { currentReplyMessage: replyMessage, currentHandlerType: handlerType } = vm;
+  if (replyMessage) parkedReplies.set(key, { replyMessage, handlerType, hasDraft, mention: replyMentions.get(vm) });
   else parkedReplies.delete(key);
   const [oldest] = parkedReplies.keys();
   if (oldest && parkedReplies.size > MAX_PARKED_REPLIES) parkedReplies.delete(oldest);
@@ -78,6 +76,7 @@ export function parkReply(
 export function resumeReply(key: string, vm: ConversationVM, hasDraft: boolean): void {
   const parked = parkedReplies.get(key);
   if (hasDraft || parked?.hasDraft === false) restoreSendTargetIfVacant(vm, parked ?? keptReply(key, vm));
+  if (parked?.mention) replyMentions.set(vm, parked.mention);
   parkedReplies.delete(key);
 }
 

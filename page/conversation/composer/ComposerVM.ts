@@ -13,6 +13,7 @@ import type { Subscriber } from '@/imClient/records';
 import { RichTextImagePlaceholder } from '@/messages/text/richTextContent';
 import type { DictationField } from '@/voice/controls/placement';
 import type {
+  AddedMention,
   Attachment,
   AttachmentSource,
   ChatComposerContext,
@@ -174,18 +175,19 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     this.#editor.insert(typeof content === 'string' ? textToInlineContent(content) : content);
   }
 
-  addMention(uid: string, label: string): () => void {
-    if (!label) return () => {};
+  addMention(uid: string, label: string): AddedMention | undefined {
+    if (!label) return undefined;
     const nodes = [mentionNode(uid, label), ...textNodes(' ')];
     this.#insert(nodes);
-    const { doc, selection } = this.#editor.state;
-    const place = { from: selection.from - nodes.length, to: selection.from };
-    return () => {
-      if (!this.#editor.state.doc.eq(doc)) return;
-      // In a field without the focus the browser's caret would stay behind, and the next words begin there.
-      this.focus();
-      this.#editor.replace(place, []);
-    };
+    const to = this.#editor.state.selection.from;
+    return { from: to - nodes.length, to, document: JSON.stringify(this.#editor.document) };
+  }
+
+  takeBackMention({ document, ...place }: AddedMention): void {
+    if (JSON.stringify(this.#editor.document) !== document) return;
+    // In a field without the focus the browser's caret would stay behind, and the next words begin there.
+    this.focus();
+    this.#editor.replace(place, []);
   }
 
   restoreDraft(text: string): void {
