@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { Service } from '../support/profile';
-import { frameOf, openFile, postFile } from './steps';
+import { control, frameOf, openFile, postFile } from './steps';
 
 const INTRUDER = `<body><script>
 const attempts = {
@@ -21,6 +21,8 @@ export async function trySandbox(page: Page, service: Service): Promise<void> {
   await openFile(page, 'report.html');
   const frame = frameOf(page);
   await frame.getByRole('heading', { name: 'Season report 季度报告' }).waitFor();
+  // To a page, the driver's mouse never is over a frame of another process, which seems to steal the focus from a field.
+  await control(page, 'Close').focus();
   await frame.getByRole('button', { name: 'Clicks: 0' }).click();
   await frame.getByRole('link', { name: 'To the end' }).click();
   await expect.poll(() => frame.locator('body').evaluate(() => scrollY)).toBeGreaterThan(1000);
