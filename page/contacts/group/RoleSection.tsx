@@ -8,11 +8,12 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { memberName } from '@/im/channels/channelName';
 import { GroupRole } from '@/im/model/roles';
 import type { Channel, Subscriber } from '@/imClient/records';
 import type { SettingsRoute } from '../channelSettings/routeData';
 import { pushChoicePage } from '../members/choicePage';
-import { isBotAdmin, isBotMember, memberName, personOf } from '../members/memberFacts';
+import { isBotAdmin, isBotMember, personOf } from '../members/memberFacts';
 import { createChannelSettingMemberSearch } from '../members/memberSearch';
 import { SubscriberList } from '../members/SubscriberList';
 

@@ -6,9 +6,10 @@ import { Tag } from '@/framework/controls/Tag';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { isRealnameVerified } from '@/framework/people/displayName';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { memberName } from '@/im/channels/channelName';
 import { GroupRole, isGroupManagerOrOwner } from '@/im/model/roles';
 import type { Subscriber } from '@/imClient/records';
-import { guestSpaceOf, isBotAdmin, isBotMember, memberName, personOf } from './memberFacts';
+import { guestSpaceOf, isBotAdmin, isBotMember, personOf } from './memberFacts';
 import './members.css';
 
 /** Picture, name and marks of a member in a row. `badge` sits on the picture's corner. */

@@ -5,10 +5,11 @@ import { IconButton } from '@/framework/controls/IconButton';
 import { OnlineStatusBadge } from '@/framework/people/OnlineStatusBadge';
 import { getOnlineTip, needShowOnlineStatus } from '@/framework/people/onlineStatus';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { memberName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import type { Subscriber } from '@/imClient/records';
 import { MemberIdentity } from './MemberIdentity';
-import { memberName, personOf } from './memberFacts';
+import { personOf } from './memberFacts';
 
 export const MEMBER_ROW_HEIGHT = 48;
 

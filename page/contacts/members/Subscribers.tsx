@@ -6,10 +6,11 @@ import { Tooltip } from '@/framework/controls/Tooltip';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { memberName } from '@/im/channels/channelName';
 import { textOf } from '@/imClient/contents';
 import type { Channel, Subscriber } from '@/imClient/records';
 import { GuestSpace, RoleLabel, VerifiedMark } from './MemberIdentity';
-import { memberName, personOf } from './memberFacts';
+import { personOf } from './memberFacts';
 import './Subscribers.css';
 
 /** Four rows of five, the tiles for adding and removing included. */

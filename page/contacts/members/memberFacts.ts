@@ -2,7 +2,6 @@
 import { isBot } from '@/framework/controls/isBot';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { resolveExternalForViewer } from '@/framework/people/external';
-import { namesOf } from '@/im/channels/channelName';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { textOf } from '@/imClient/contents';
 import type { Subscriber } from '@/imClient/records';
@@ -25,11 +24,6 @@ export function isBotMember(member: Subscriber): boolean {
 
 export function isBotAdmin(member: Subscriber): boolean {
   return isBotMember(member) && member.orgData?.bot_admin === 1;
-}
-
-/** As the viewer knows the member. */
-export function memberName(member: Subscriber): string {
-  return namesOf(member)[0] ?? member.uid;
 }
 
 /** The name of the space that a guest comes from; empty for everybody else. */

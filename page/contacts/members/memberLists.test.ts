@@ -3,7 +3,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { group, infoOf, person, startFakeSession } from '@/chat/testing/fakeSession';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { resetApp } from '@/framework/testing/testApp';
-import { namesOf, personName } from '@/im/channels/channelName';
+import { memberName, namesOf, personName } from '@/im/channels/channelName';
 import { buildMentionDropdownItems } from '@/im/message/mentionPicker';
 import { GroupRole } from '@/im/model/roles';
 import { ChannelDataSource } from '@/im/sources/channelDataSource';
@@ -18,7 +18,7 @@ import type { Subscriber } from '@/imClient/records';
 import { matchesSender } from '@/search/service/senders';
 import { addChannelSubscribers, removeChannelSettingSubscribers } from '../operations/memberRefresh';
 import { MemberRemovalVM } from './MemberRemovalVM';
-import { isBotMember, memberName } from './memberFacts';
+import { isBotMember } from './memberFacts';
 import { createChannelSettingMemberSearch } from './memberSearch';
 import { SubscriberListVM } from './SubscriberListVM';
 

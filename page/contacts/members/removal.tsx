@@ -4,13 +4,14 @@ import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { t } from '@/framework/text/i18n';
+import { memberName } from '@/im/channels/channelName';
 import type { Channel, Subscriber } from '@/imClient/records';
 import type { SettingsRoute } from '../channelSettings/routeData';
 import { removeChannelSettingSubscribers } from '../operations/memberRefresh';
 import { type MemberChoice, pushChoicePage } from './choicePage';
 import { MemberRemovalList } from './MemberRemovalList';
 import type { MemberRemovalOptions } from './MemberRemovalVM';
-import { isBotMember, memberName } from './memberFacts';
+import { isBotMember } from './memberFacts';
 
 const NAMES_IN_QUESTION = 5;
 

@@ -41,6 +41,11 @@ export function personName(uid: string, recorded = '', chat?: ChannelRef): strin
   return namesOf({ ...member, uid, name: member?.name || recorded })[0] ?? '';
 }
 
+/** As the viewer knows a group's member. */
+export function memberName(member: Subscriber): string {
+  return namesOf(member)[0] ?? member.uid;
+}
+
 /** The record of somebody in the chat's group, as far as the client holds it. */
 export function memberOf(uid: string, chat: ChannelRef | undefined): Subscriber | undefined {
   const group = chat && owningGroupOf(chat);

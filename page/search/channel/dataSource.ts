@@ -1,6 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo, getCurrentImChannelSubscribers } from '@/framework/im/currentImChannels';
-import { getImChannelDisplayName, namesOf } from '@/im/channels/channelName';
+import { getImChannelDisplayName, memberName } from '@/im/channels/channelName';
 import { CHANNEL_TYPE_PERSON, type ChannelRef, owningGroupOf, stripSpacePrefix } from '@/imClient/channelIds';
 import type { ChannelSearchDataSource } from '../service/dataSources';
 import type { SearchSender } from '../service/searchRecords';
@@ -52,7 +52,7 @@ async function membersOf(group: ChannelRef, query: string): Promise<SearchSender
   const members = [...found, ...known.filter((member) => matchesSender(member, query))];
   return [...new Map(members.map((member) => [member.uid, member])).values()].map((member) => ({
     uid: member.uid,
-    name: namesOf(member)[0] ?? member.uid,
+    name: memberName(member),
     avatarUrl: member.avatar,
   }));
 }
