@@ -66,6 +66,16 @@ test('whoever writes can select text from a name on', async ({ newProfile, servi
   expect(await page.evaluate(() => String(getSelection()))).toContain('Sam Rivers');
 });
 
+test('a finger that presses a button brings up no keyboard on the screen', async ({ newProfile, service }) => {
+  await sayInShowcase(service, 'sam', '```js\nlet it = be;\n```');
+  const page = await start(await newProfile({ user: 'tess', hasTouch: true, permissions: ['clipboard-write'] }));
+  await open(page, 'Showcase');
+  await field(page).focus();
+  const copy = log(page).getByRole('button', { name: 'Copy' }).last();
+  await copy.tap();
+  await copy.and(page.locator(':focus')).waitFor();
+});
+
 test('keys scroll what was pressed last, which shows no ring', async ({ newProfile }) => {
   const page = await startInSettings(await newProfile({ user: 'mia', viewport: { width: 960, height: 600 } }));
   const row = setting(page, 'Group chat name');

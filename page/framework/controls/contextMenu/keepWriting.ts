@@ -15,9 +15,9 @@ export function keepWriting(): void {
   });
   // A button would take the next blank for another press. The press gives it the focus, since it may begin to drag it.
   // The composer has it back before the click acts, so that a dialog which opens returns it there.
-  const leaveButton = ({ detail, target }: MouseEvent) => {
-    // By the keyboard, or on a link within another field.
-    if (detail === 0 || isWriting()) return;
+  const leaveButton = ({ detail, pointerType, target }: PointerEvent) => {
+    // By the keyboard, or on a link within another field. After a finger's tap, the screen's keyboard would come up.
+    if (detail === 0 || pointerType === 'touch' || isWriting()) return;
     // After a press that has slipped off, only the focus tells of the button.
     const buttons = [target, document.activeElement].map((at) => at instanceof Element && at.closest(BUTTON));
     const pressed = buttons.find(Boolean);
