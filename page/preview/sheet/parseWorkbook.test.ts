@@ -33,20 +33,70 @@ it.each(['xlsx', 'xls', 'xlml', 'csv'] as const)('reads Chinese from %s without 
   complain.mockRestore();
 });
 
-it('reads a text in GBK too, and one in UTF-8 that a damaged character doesn’t make GBK', () => {
+it('reads a text in GBK or Windows-1252 too, and one in UTF-8 that a damaged character doesn’t make either', () => {
   const names = [0xd0, 0xd5, 0xc3, 0xfb, 0x2c, 0xb5, 0xe7, 0xbb, 0xb0];
   expect(sheetsOf(new Uint8Array(names), true)).toMatchObject([{ columns: ['姓名', '电话'] }]);
+  const written = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0));
+  expect(sheetsOf(written('Größe,Müller,café'), true)).toMatchObject([{ columns: ['Größe', 'Müller', 'café'] }]);
+  expect(sheetsOf(written('size,T\xd0\xf4,colour'), true)).toMatchObject([{ columns: ['size', 'T恤', 'colour'] }]);
   const damaged = new TextEncoder().encode('姓名,电话').slice(1);
   expect(sheetsOf(damaged, true)).toMatchObject([{ columns: ['\ufffd\ufffd名', '电话'] }]);
 });
 
-it('shows cells as their sheet does', () => {
-  const A3 = { t: 'n', v: 45_294.75, z: 'm/d/yy h:mm' };
-  const sheet = { '!ref': 'A1:C3', A1: { t: 's', v: 'Share' }, A2: { t: 'n', v: 0.125, z: '0.0%' }, A3 };
-  const bytes = write(utils.book_new(sheet, 'Plan'), { type: 'array', bookType: 'xlsx' });
-  expect(sheetsOf(new Uint8Array(bytes))).toEqual([
-    { name: 'Plan', columns: ['Share'], rows: [['12.5%'], ['2024/1/3 18:00']] },
-  ]);
+/** Reads a sheet of one column that holds numbers in these formats, below a title. */
+function shownTexts(
+  cells: [format: string, value: number][],
+  change: (styles: string) => string = String,
+  date1904 = false,
+) {
+  const column = cells.map(([z, v]) => [{ t: 'n', v, z }]);
+  const book = utils.book_new(utils.aoa_to_sheet([['Title'], ...column]), 'Plan');
+  book.Workbook = { WBProps: { date1904 } };
+  const parts = unzipSync(new Uint8Array(write(book, { type: 'array', bookType: 'xlsx' })));
+  const styles = new TextDecoder().decode(parts['xl/styles.xml']);
+  const bytes = zipSync({ ...parts, 'xl/styles.xml': new TextEncoder().encode(change(styles)) });
+  return sheetsOf(bytes)[0]?.rows.flat();
+}
+
+it('shows numbers as their sheet does', () => {
+  const cells: [format: string, value: number, text: string][] = [
+    ['0.0%', 0.125, '12.5%'],
+    ['#,##0.00', 13.065, '13.07'],
+    ['#,##0.00;[Red](#,##0.00)', -1234.565, '(1,234.57)'],
+    ['0\\.0,"万"', 1_234_567, '123.5万'],
+    ['[$-804]0.00%', 0.125, '12.50%'],
+    ['#,##0.00\\ [$€-407]', 1234.5, '1,234.50 €'],
+    ['m/d/yy', 45_294.75, '2024/1/3'],
+    ['m/d/yy h:mm', 45_294.75, '2024/1/3 18:00'],
+    ['dd.mm.yyyy', 45_294.75, '03.01.2024'],
+    ['yyyy年m月d日', 45_294.75, '2024年1月3日'],
+    ['[$-804]aaaa', 45_294.75, '星期三'],
+    ['[$-804]上午/下午h"时"mm"分"', 45_294.75, '下午6时00分'],
+    ['[h]:mm', -1.5, '-36:00'],
+    ['General', 13.065, '13.065'],
+    ['G/通用格式', 13.065, '13.065'],
+    // For minutes the formatter would look for its end.
+    ['[$'.repeat(100_000), 13.065, '13.065'],
+  ];
+  expect(shownTexts(cells.map(([format, value]) => [format, value]))).toEqual(cells.map(([, , text]) => text));
+});
+
+it('counts the days from 1904 on where a workbook does, but no hours', () => {
+  const cells: [string, number][] = [
+    ['yyyy-mm-dd', 43_832],
+    ['m/d/yy', 43_832],
+    ['[h]:mm', 1.5],
+  ];
+  expect(shownTexts(cells, String, true)).toEqual(['2024-01-03', '2024/1/3', '36:00']);
+});
+
+it('shows the first date like the others where its format is known by a number only', () => {
+  const cells: [string, number][] = [
+    ['m/d/yy', 45_294],
+    ['m/d/yy', 45_295],
+  ];
+  const numbered = (styles: string) => styles.replaceAll('numFmtId="14"', 'numFmtId="31"');
+  expect(shownTexts(cells, numbered)).toEqual(['2024/1/3', '2024/1/4']);
 });
 
 it.each(['<Row ss:Index="60000000"><Cell>', '<Row><Cell ss:Index="20000">'])(
@@ -82,6 +132,15 @@ it('tells a sheet that it can’t read from an empty one', () => {
     ['One', true],
     ['Two', false],
   ]);
+});
+
+it('cuts a name that would fill the window', () => {
+  const bytes = withFirstSheet((parts) => {
+    const workbook = new TextDecoder().decode(parts['xl/workbook.xml'] as Uint8Array);
+    const written = workbook.replace('name="One"', `name="${'One'.repeat(1000)}"`);
+    parts['xl/workbook.xml'] = new TextEncoder().encode(written);
+  });
+  expect(parseWorkbook({ bytes }).map(({ name }) => name.length)).toEqual([100, 3]);
 });
 
 it('gives up a workbook that unpacks or adds up to more than fits, but not for its pictures', () => {

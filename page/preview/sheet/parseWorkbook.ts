@@ -1,18 +1,14 @@
-import { type CellObject, read, SSF, utils, type WorkSheet } from '@e965/xlsx';
+import { type CellObject, read, type WorkSheet } from '@e965/xlsx';
 import { zipSync } from 'fflate';
 import { inflateCapped, readZipDirectory } from '@/framework/format/zipArchive';
 import { decodeText } from '../decodeText';
 import { type Cell, packRow, packTable, TABLE_LIMIT, type Table } from '../table/table';
+import { cellPrinter } from './cellText';
 
 /** Every binary format has a zero among its first bytes. */
 const HEAD_BYTES = 512;
 /** The reader goes by a text's first letters, and takes "TABLE_NAME" or "<date>" for the beginning of another format. */
 const GUARD_ROW = 'csv\n';
-/** The usual formats follow the country of whoever reads the sheet. The American ones could be read either way round. */
-const DATE_FORMATS = new Map([
-  ['m/d/yy', 'yyyy/m/d'],
-  ['m/d/yy h:mm', 'yyyy/m/d h:mm'],
-]);
 /** In the order in which they are preferred. */
 const SEPARATORS = [',', '\t', ';', '|'];
 const SAMPLE_LENGTH = 10_000;
@@ -20,6 +16,8 @@ const SAMPLE_LENGTH = 10_000;
 /** Of all that a workbook unpacks to, and of the texts in its cells. In memory they take about ten times as much. */
 const MAX_SIZE = 64 * 1024 ** 2;
 const MAX_PARTS = 10_000;
+/** Of a damaged workbook the reader takes millions of letters for a sheet's name. */
+const LONGEST_NAME = 100;
 /** Parts without cells: pictures, whole documents and the like. */
 const UNREAD_PART = /(?:^|\/)(?:media|embeddings|drawings|printerSettings|Pictures|Thumbnails)\//;
 /** By these the reader knows workbooks of other programs, in which a few letters fill billions of cells. */
@@ -66,18 +64,17 @@ export function parseWorkbook({ bytes, isCsv }: WorkbookFile, maxSize = MAX_SIZE
     cellFormula: false,
     cellHTML: false,
   });
-  const date1904 = workbook.Workbook?.WBProps?.date1904;
+  const print = cellPrinter(workbook.Workbook?.WBProps?.date1904);
   let size = 0;
   const textOf = (cell: CellObject): string => {
-    const format = DATE_FORMATS.get(String(cell.z));
-    const text = format && cell.t === 'n' ? SSF.format(format, cell.v, { date1904 }) : utils.format_cell(cell);
+    const text = print(cell);
     // Thousands of cells may share one long text.
     size += text.length;
     if (size > maxSize) throw new RangeError();
     return text;
   };
   return workbook.SheetNames.map((name) => ({
-    name,
+    name: name.slice(0, LONGEST_NAME),
     isUnreadable: !workbook.Sheets[name],
     ...tableOf(workbook.Sheets[name], guard ? 1 : 0, textOf),
   }));

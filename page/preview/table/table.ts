@@ -26,8 +26,10 @@ const LONGEST_COPY = 5 * FILE_SIZE_THRESHOLD.CONTENT;
 const SAMPLE_ROWS = 50;
 /** The padding leaves room for a fraction of a pixel. */
 const WIDTH = { min: 64, max: 280, padding: 21 };
-/** From here on characters are about twice as wide. */
+/** From here on characters are about twice as wide as a digit. */
 const FIRST_WIDE = '\u2e80';
+const NARROW = new Set(" .,:;'|!()[]-/ijltfrI");
+const BROAD = new Set('mwMW@%');
 /** Even of the narrowest letters no more fit into a column. */
 const FITTING = 100;
 /** To measure a text in some scripts takes a tenth of a millisecond, so beyond so many columns its length must do. */
@@ -73,23 +75,30 @@ export function cellText(value: string | undefined): string {
 
 /** Set once, so that they stay while the table scrolls, and from both ends, since numbers grow. */
 export function columnWidths(table: Table, measure: (text: string) => number): number[] {
-  const longest = table.columns.map(() => '');
+  const longest = table.columns.map(() => ({ text: '', length: 0 }));
   const count = table.rowEnds.length;
   for (let index = 0; index < Math.min(SAMPLE_ROWS, count); index++) {
-    for (const [column, text] of [...rowAt(table, index), ...rowAt(table, count - 1 - index)])
-      if (lengthOf(text) > lengthOf(longest[column] ?? '')) longest[column] = text;
+    for (const [column, text] of [...rowAt(table, index), ...rowAt(table, count - 1 - index)]) {
+      const length = lengthOf(text);
+      if (length > (longest[column]?.length ?? 0)) longest[column] = { text, length };
+    }
   }
-  const letter = measure(FIRST_WIDE) / 2;
+  const digit = measure('0');
   return table.columns.map((title, column) => {
     const widthOf = (text: string) =>
-      column < MAX_MEASURED ? measure(text.slice(0, FITTING)) : lengthOf(text) * letter;
-    const widest = Math.max(...[title, longest[column] ?? ''].map(widthOf));
+      column < MAX_MEASURED ? measure(text.slice(0, FITTING)) : lengthOf(text) * digit;
+    const widest = Math.max(...[title, longest[column]?.text ?? ''].map(widthOf));
     return Math.min(WIDTH.max, Math.max(WIDTH.min, Math.ceil(widest) + WIDTH.padding));
   });
 }
 
+/** In digits. */
 function lengthOf(text: string): number {
   let length = 0;
-  for (const character of text.slice(0, FITTING)) length += character >= FIRST_WIDE ? 2 : 1;
+  for (const character of text.slice(0, FITTING)) {
+    if (character >= FIRST_WIDE) length += 2;
+    else if (NARROW.has(character)) length += 0.5;
+    else length += BROAD.has(character) ? 1.5 : 1;
+  }
   return length;
 }
