@@ -28,6 +28,47 @@ test('a report shows while one of its pictures is still on its way', async ({ ne
   await frameOf(page).getByText('Sales').waitFor();
 });
 
+const TASKS = `<form><input required><button name="by" value="hand">Add</button></form><button id="copy">Copy</button>
+<p></p>
+<script>
+  const show = () => { document.querySelector('p').textContent = localStorage.tasks ?? 'None'; };
+  document.querySelector('form').addEventListener('submit', (event) => {
+    event.preventDefault();
+    const by = new FormData(event.target, event.submitter).get('by');
+    localStorage.tasks = (localStorage.getItem('tasks') ?? '') + event.target[0].value + ' by ' + by + '. ';
+    event.target.reset();
+    show();
+  });
+  copy.onclick = () => navigator.clipboard.writeText(localStorage.tasks);
+  show();
+</script>`;
+
+test('a small tool keeps what its form is given until it is closed, and copies it', async ({ newProfile, service }) => {
+  await postFile(service, 'tasks.html', TASKS);
+  await postFile(service, 'others.html', TASKS);
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  await openFile(page, 'tasks.html');
+  const frame = frameOf(page);
+  const field = frame.getByRole('textbox');
+  await frame.getByText('None').waitFor();
+  await control(page, 'Close').focus();
+  await frame.getByRole('button', { name: 'Add' }).click();
+  await field.fill('Tea');
+  await field.press('Enter');
+  await frame.getByText('Tea by hand.').waitFor();
+  await field.fill('Milk');
+  await frame.getByRole('button', { name: 'Add' }).click();
+  await frame.getByText('Tea by hand. Milk by hand.').waitFor();
+  await frame.getByRole('button', { name: 'Copy' }).click();
+  await field.press('Control+V');
+  await expect.poll(() => field.inputValue()).toBe('Tea by hand. Milk by hand. ');
+
+  for (const name of ['others.html', 'tasks.html']) {
+    await openFile(page, name);
+    await frame.getByText('None').waitFor();
+  }
+});
+
 test('the page listens to its frame, and to nobody else', async ({ newProfile, service }) => {
   const policy = `<meta http-equiv="content-security-policy" content="connect-src 'none'">`;
   await postFile(service, 'strict.html', `<head>${policy}</head><script>fetch('/').catch(() => {})</script>`);

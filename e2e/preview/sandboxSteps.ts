@@ -3,9 +3,11 @@ import { expect } from 'vitest';
 import type { Service } from '../support/profile';
 import { control, frameOf, openFile, postFile } from './steps';
 
+/** A document's own storage is one in its memory, so it asks a frame without that, too. */
 const INTRUDER = `<body><script>
+const bare = document.body.appendChild(document.createElement('iframe')).contentWindow;
 const attempts = {
-  storage: () => localStorage.length + 1,
+  storage: () => localStorage.length + sessionStorage.length || bare.localStorage,
   parent: () => parent.document,
   top: () => (top.location = 'about:blank'),
   window: () => open('about:blank'),

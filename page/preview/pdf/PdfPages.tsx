@@ -60,15 +60,13 @@ export function PdfPages({ vm, file }: { vm: PdfVM; file: PreviewFile }) {
     >
       <div className="vz-pdf__strip" style={vm.contentSize}>
         {vm.drawn.map((page) => (
-          <Sheet
+          <div
             key={page}
-            vm={vm}
-            file={file}
-            page={page}
-            size={vm.sizes[page] as Size}
-            scale={vm.scale}
-            top={vm.tops[page] ?? 0}
-          />
+            className="vz-pdf__row"
+            style={{ top: (vm.tops[page] ?? 0) + PAGE_GAP, insetInline: PAGE_GAP }}
+          >
+            <Sheet vm={vm} file={file} page={page} size={vm.sizes[page] as Size} scale={vm.scale} />
+          </div>
         ))}
       </div>
     </div>
@@ -81,10 +79,9 @@ interface SheetProps {
   page: number;
   size: Size;
   scale: number;
-  top: number;
 }
 
-const Sheet = memo(function Sheet({ vm, file, page, size, scale, top }: SheetProps) {
+const Sheet = memo(function Sheet({ vm, file, page, size, scale }: SheetProps) {
   const stays = useStay(page === vm.currentPage);
   const [width, height] = [Math.floor(size.width * scale), Math.floor(size.height * scale)];
   const sharpness = Math.min(
@@ -93,8 +90,10 @@ const Sheet = memo(function Sheet({ vm, file, page, size, scale, top }: SheetPro
     MAX_SIDE / width,
     MAX_SIDE / height,
   );
+  // The middle of the view. A page that is wider moves for as long as there is more of it to see.
+  const left = `min(50% - ${width / 2}px, 100% - ${width + PAGE_GAP}px)`;
   return (
-    <div className="vz-pdf__sheet" data-theme="light" style={{ top: top + PAGE_GAP, width, height }}>
+    <div className="vz-pdf__sheet" data-theme="light" style={{ left, width, height }}>
       {stays && (
         <>
           <PagePicture
