@@ -100,6 +100,32 @@ test('no card holds up the page or buries the chat', async ({ newProfile, servic
   await cardWith(page, 'Cheap').locator('strong').waitFor();
 });
 
+test('words stay whole and can be read, and dates speak the card’s language', async ({ newProfile, service }) => {
+  const page = await openChat(await newProfile({ user: 'ivy' }), 'Pilot');
+  const titles = ['Authentication', 'Submitted by all', 'x'.repeat(50)];
+  const light = (words: string) => text(words, { color: 'Light' });
+  const svg = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}`;
+  const body = [
+    ...titles.map((title) => ({ type: 'FactSet', facts: [{ title, value: 'a long value '.repeat(9) }] })),
+    light('Light'),
+    { type: 'Container', backgroundImage: svg, items: [light('On a picture')] },
+    text('{{DATE(2025-03-31T12:00:00Z)}}, {{DATE(2025-03-31T12:00:00Z, SHORT)}}'),
+  ];
+  await pilotWrites(service, cardPayload('', { lang: 'de', body }));
+  const card = cardWith(page, 'Light');
+  const [word, words, endless] = await card
+    .locator('.ac-fact-title > *')
+    .evaluateAll((all) =>
+      all.map(({ clientWidth, clientHeight }) => ({ width: clientWidth, lines: clientHeight / 20 })),
+    );
+  expect([word?.lines, words?.lines, endless?.width]).toEqual([1, 2, 120]);
+  const colourOf = (words: string) =>
+    card.getByText(words, { exact: true }).evaluate((element) => getComputedStyle(element).color);
+  await expect.poll(() => colourOf('On a picture')).toBe('rgb(255, 255, 255)');
+  expect(await colourOf('Light')).not.toBe('rgb(255, 255, 255)');
+  await card.getByText('31.3.2025, Mo., 31. März 2025').waitFor();
+});
+
 test('a table is copied with tabs, and a progress card left running is closed until its agent speaks', async ({
   newProfile,
   service,

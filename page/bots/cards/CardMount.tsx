@@ -24,7 +24,7 @@ interface CardMountProps extends CellProps {
 
 /** Holds the renderer's drawing, which is none of React's: only another card makes a new one. */
 export function CardMount({ body, plain, ...cell }: CardMountProps) {
-  const { t } = useI18n();
+  const { t, locale } = useI18n();
   const mount = useRef<HTMLDivElement>(null);
   const renderer = useLateCode(cardRenderer);
   const [live, setLive] = useState<LiveCard>();
@@ -41,7 +41,7 @@ export function CardMount({ body, plain, ...cell }: CardMountProps) {
   });
   const run = useEffectEvent((action: CardAction, card: LiveCard) => runCardAction(action, card.form, cell));
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for all that a drawing is made from
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key and the locale stand for all that a drawing is made from
   useLayoutEffect(() => {
     const card = take();
     setLive(card);
@@ -49,7 +49,7 @@ export function CardMount({ body, plain, ...cell }: CardMountProps) {
     if (!card || !mount.current) return;
     card.showIn(mount.current, (action) => run(action, card));
     return () => card.release();
-  }, [renderer, body.drawingKey]);
+  }, [renderer, body.drawingKey, locale]);
 
   const isProgress = isAgentProgressCard(body.card);
   const fallbackFinalized = isProgress && cell.message.localFallbackApplied;

@@ -77,7 +77,8 @@ function styleOn(backgroundColor: string) {
       default: text,
       // The renderer's own black would vanish in the dark theme.
       dark: text,
-      light: ink('var(--vz-text-on-accent)'),
+      // As `card.css` has it for the ground.
+      light: ink('var(--light)'),
       accent: ink(COLOR_TOKENS.accent),
       good: ink(COLOR_TOKENS.good),
       warning: ink(COLOR_TOKENS.warning),

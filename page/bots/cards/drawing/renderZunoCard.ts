@@ -4,12 +4,15 @@ import {
   type CardElement,
   OpenUrlAction,
   SubmitAction,
+  TextBlock,
   ToggleVisibilityAction,
 } from 'adaptivecards/lib/card-elements';
 import { SizeUnit } from 'adaptivecards/lib/enums';
 import { GlobalSettings } from 'adaptivecards/lib/shared';
 import { Table } from 'adaptivecards/lib/table';
+import { i18n } from '@/framework/text/i18n';
 import { isAgentProgressCard } from '@/im/conversation/changes/progressCard';
+import { textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';
 import type { SubmitPress } from '../CardSubmitVM';
 import type { CardField, CardFields } from '../cardFields';
@@ -63,6 +66,10 @@ AdaptiveCard.onProcessMarkdown = (text, result) => {
 GlobalSettings.setTabIndexAtCardRoot = false;
 // Or a button that waits for a change would stay disabled after a submission that failed.
 GlobalSettings.resetInputsDirtyStateAfterActionExecution = false;
+GlobalSettings.allowPreProcessingPropertyValues = true;
+
+/** The renderer writes these in the browser's language, whatever the card's is. */
+const SHORT_DATE = /\{\{DATE\((\d{4}-\d\d-\d\dT[\d:]{8}(?:Z|[-+][\d:]{5}))(?:, ?COMPACT)?\)\}\}/g;
 
 /** Draws a card that has passed the validation. Throws when the renderer can't. */
 export function renderZunoCard(
@@ -73,6 +80,12 @@ export function renderZunoCard(
   const { card, elements, dataOf } = parse(source, interactive);
   const toggled = new Set<string>();
   card.hostConfig = createCardHostConfig(renderProfile);
+  const lang = languageOf(source);
+  card.lang = lang;
+  card.onPreProcessPropertyValue = (_, property, value) =>
+    property === TextBlock.textProperty
+      ? textOf(value).replace(SHORT_DATE, (_whole, date) => new Date(date).toLocaleDateString(lang))
+      : value;
   card.onExecuteAction = (action) => {
     if (action instanceof OpenUrlAction) onAction({ type: 'open', url: action.url ?? '' });
     else if (action instanceof CopyToClipboardAction) onAction({ type: 'copy', text: action.text });
@@ -144,6 +157,16 @@ function parse(source: JsonObject, interactive: boolean) {
   };
   card.parse(source, context);
   return { card, elements, dataOf };
+}
+
+/** That of its dates: the card's if it is a known one, else the client's. The renderer itself finds it every second time. */
+function languageOf({ lang }: JsonObject): string {
+  const own = i18n.getLocale();
+  try {
+    return Intl.DateTimeFormat.supportedLocalesOf([textOf(lang), own])[0] ?? own;
+  } catch {
+    return own;
+  }
 }
 
 /** Those that the action sends and that have both a text and a pattern for it. */
