@@ -39,6 +39,8 @@ test('a text that is edited outlives the page, a refusal and the session, and gi
   await openTask(ann, 'Launch status');
   await press(ann, 'Edit');
   await field(ann, editor).fill('My own words');
+  await press(ann, 'Cancel');
+  await press(ann, 'Stay');
   await chooseTask(ann, 'Old notes');
   expect(await field(ann, editor).count()).toBe(0);
   await chooseTask(ann, 'Launch status');

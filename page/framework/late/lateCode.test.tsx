@@ -23,6 +23,9 @@ test('a download is shared, and tried again by the clock and when the network re
   await vi.advanceTimersByTimeAsync(60_000);
   expect(download).toHaveBeenCalledTimes(3);
 
+  void late.whenLoaded();
+  await vi.advanceTimersByTimeAsync(0);
+  // The next try isn't due for seconds, but now it's needed.
   const waiting = late.whenLoaded();
   await vi.advanceTimersByTimeAsync(0);
   download.mockResolvedValue('code');
@@ -30,7 +33,7 @@ test('a download is shared, and tried again by the clock and when the network re
   expect([await waiting, await late.load(), download.mock.calls.length, vi.getTimerCount()]).toEqual([
     'code',
     'code',
-    5,
+    6,
     0,
   ]);
 });

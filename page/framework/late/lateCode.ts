@@ -82,11 +82,12 @@ export class LateCode<Code> {
     };
   }
 
-  /** Waits through any number of failures. */
+  /** Tries at once, and waits through any number of failures. */
   whenLoaded(): Promise<Code> {
     return new Promise((resolve) => {
       if (this.current !== undefined) return resolve(this.current);
       const release = this.want();
+      this.retry();
       const stop = this.subscribe(() => {
         if (this.current === undefined) return;
         stop();

@@ -1,4 +1,4 @@
-import { type ComponentType, useState, useSyncExternalStore } from 'react';
+import { type ComponentType, useEffect, useState, useSyncExternalStore } from 'react';
 import { VZModal } from '../controls/VZModal';
 import { LoadFailure } from './LoadFailure';
 import { lateCode } from './lateCode';
@@ -10,6 +10,8 @@ export function lateDialog<Props extends { onClose(): void }>(download: () => Pr
   // biome-ignore lint/correctness/noComponentHookFactories: it is called once, while a module loads or registers
   function LateDialog(props: Props) {
     const Dialog = useLateCode(code);
+    // Whatever was fetched ahead in vain may not be due for half a minute.
+    useEffect(code.retry, []);
     const { failures } = useSyncExternalStore(code.subscribe, code.getSnapshot);
     // Of an earlier opening. This one's download is on its way.
     const [toldBefore] = useState(failures);

@@ -2,7 +2,7 @@ import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
 import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
-import type { UnfinishedWork } from '@/framework/leaving/places';
+import { closeWork, type UnfinishedWork } from '@/framework/leaving/places';
 import { t } from '@/framework/text/i18n';
 import { editSummary, getPersonalResult, personalDraftSummary, personalEditSummary } from '../../service/calls/results';
 import { SummaryFailure } from '../../service/httpClient';
@@ -69,8 +69,10 @@ export class EditingVM implements UnfinishedWork {
   }
 
   cancel(): void {
-    this.#kept.forget();
-    this.#vm.patch({ edit: undefined });
+    closeWork(this, () => {
+      this.#kept.forget();
+      this.#vm.patch({ edit: undefined });
+    });
   }
 
   async save(): Promise<void> {
