@@ -113,7 +113,8 @@ it('lists, searches and counts by folder, and raises the state with every change
 it('delivers at once within the service, and reports how the others fared', async () => {
   const to = [ALERTS, 'pat@example.test', 'reject@example.test'];
   const attachments = [file('note.txt', 'bytes')];
-  await support.post('messages', { ...MAIL, to, bcc: ['Echo@example.test'], attachments });
+  const named = [`"Alerts, Acme" <${ALERTS}>`, 'pat@example.test <pat@example.test>', 'reject@example.test'];
+  await support.post('messages', { ...MAIL, to: named, bcc: ['<Echo@example.test>'], attachments });
   const arrived = await alerts.newest('Inbox');
   expect(arrived).toMatchObject({ from: SUPPORT, to, bodyText: 'Hi there', unread: true, bcc: [] });
   expect(String(await alerts.bytes(`messages/${arrived.id}/attachments/1`))).toBe('bytes');
@@ -130,15 +131,30 @@ it('delivers at once within the service, and reports how the others fared', asyn
   expect(thread.messages).toMatchObject([{ id }, { from: 'Echo@example.test', subject: 'Re: Hello' }]);
 });
 
-it('takes recipients and thread of an answer from its source, and passes attachments on', async () => {
+const NEWSLETTER = `<head><title>x</title></head><!-- x > x -->
+<div style="display:none">News ${'&zwnj;&nbsp;&#8199;&#x200C;&#847; '.repeat(100)}</div>
+<table>
+  <tr>
+    <td>&nbsp;</td>
+  </tr>
+  <tr>
+    <td><p>Hi <b>A</b>nn,<br><br>it&#8217;s
+      &lt;5 &#x20AC;&amp;lt; &constructor;&#0;&#xD83D;&#1114112;</p></td>
+    <td><pre>  if (x)\n    y()</pre></td>
+  </tr>
+</table>`;
+
+it('takes recipients and thread of an answer from its source, and passes text and attachments on', async () => {
   const { ids } = await service().mail({
     to: ALERTS,
     from: 'pat@example.test',
     subject: 'Plan',
+    html: NEWSLETTER,
     attachments: [file('a', '1')],
   });
   const [id] = ids;
   const source = await alerts.get<wire.MailMessage>(`messages/${id}`);
+  expect(source.preview).toMatch(/^News Hi Ann, it’s <5 /);
   await alerts.post(`messages/${id}/reply`, { text: 'Yes', html: '', attachments: [] });
   expect(await alerts.newest('Sent')).toMatchObject({
     to: ['pat@example.test'],
@@ -146,11 +162,14 @@ it('takes recipients and thread of an answer from its source, and passes attachm
     threadId: source.threadId,
   });
   await alerts.post(`messages/${id}/forward`, { to: [SUPPORT], text: 'Look', html: '', attachments: [file('b', '2')] });
-  expect(await support.newest('Inbox')).toMatchObject({
+  const forwarded = await support.newest('Inbox');
+  expect(forwarded).toMatchObject({
     subject: 'Fwd: Plan',
     bodyText: expect.stringMatching(/^Look\n.*From: pat@example.test/s),
     attachments: [{ filename: 'a' }, { filename: 'b' }],
   });
+  const lines = ['News', 'Hi Ann,', '', 'it’s <5 €&lt; &constructor;\ufffd\ufffd\ufffd', '  if (x)', '    y()'];
+  expect(forwarded.bodyText?.split('\n').slice(-7)).toEqual(['', ...lines]);
 
   const [last] = await support.list('Inbox', { search: 'hut weekend' });
   await support.post(`messages/${last?.id}/reply-all`, { text: 'Enjoy!', html: '', attachments: [] });

@@ -1,14 +1,55 @@
 const PREVIEW_LENGTH = 160;
-const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ' };
 
-/** Good enough to search and to show a line of. An element that never ends takes the rest with it. */
+/** An element that never ends takes the rest with it. */
+const UNSEEN = /<(head|script|style)\b.*?(?:<\/\1>|$)|<!--.*?(?:-->|$)/gis;
+const PREFORMATTED = /<(?=pre\b|[^<>]*white-space: ?pre)(\w+).*?(?:<\/\1>|$)/gis;
+/** No document holds it, so it can stand for a blank that counts. */
+const KEPT_BLANK = '\0';
+const BLOCK_TAGS =
+  'address|article|aside|blockquote|d[dlt]|div|fig\\w+|footer|form|h[1-6r]|header|li|main|nav|[ou]l|p|pre|section|t[dhr]|table';
+const BLOCK_EDGE = new RegExp(`</?(?:${BLOCK_TAGS})\\b[^<>]*>`, 'gi');
+/** With the signs that nobody sees, by which newsletters fill a preview. */
+const GAP = /\s[\u034f\s\u00ad\u200b-\u200d\u2060]*/g;
+
+const ENTITY = /&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi;
+/** What mails name most. */
+const NAMED = new Map(
+  Object.entries({
+    ...{ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: '\xa0', shy: '\xad', zwnj: '\u200c', zwj: '\u200d' },
+    ...{ lsquo: '‘', rsquo: '’', ldquo: '“', rdquo: '”', ndash: '–', mdash: '—', hellip: '…', bull: '•', middot: '·' },
+    ...{ copy: '©', reg: '®', trade: '™', euro: '€' },
+  }),
+);
+
+/** Good enough to search, to pass on and to show a line of. */
 export function plainTextOf({ text, html }: { text: string; html: string }): string {
   if (text.trim()) return text;
   return html
-    .replace(/<(head|script|style)\b.*?(?:<\/\1>|$)|<[^<>]*>/gis, ' ')
-    .replace(/&(\w+);/g, (entity, name) => ENTITIES[name] ?? entity);
+    .replace(UNSEEN, '')
+    .replace(PREFORMATTED, (run) => run.replace(/\r?\n/g, '<br>').replace(/[ \t]/g, KEPT_BLANK))
+    .replace(/\s+/g, ' ')
+    .replace(/<br\b[^<>]*>/gi, '\n')
+    .replace(BLOCK_EDGE, '\r')
+    .replace(/<[^<>]*>/g, '')
+    .replace(ENTITY, (entity, hex, decimal, name) =>
+      name ? (NAMED.get(name) ?? entity) : numberedLetter(hex ? Number.parseInt(hex, 16) : Number(decimal)),
+    )
+    .replace(GAP, lineEndOf)
+    .trim()
+    .replaceAll(KEPT_BLANK, ' ');
+}
+
+function numberedLetter(code: number): string {
+  const isLetter = code > 0 && code <= 0x10ffff;
+  return isLetter ? String.fromCodePoint(code).toWellFormed() : '\ufffd';
+}
+
+/** What stands between two words or lines. Only line breaks leave a line empty. */
+function lineEndOf(gap: string): string {
+  if (!/[\r\n]/.test(gap)) return ' ';
+  return /\n.*\n/s.test(gap) ? '\n\n' : '\n';
 }
 
 export function previewOf(body: { text: string; html: string }): string {
-  return plainTextOf(body).replace(/\s+/g, ' ').trim().slice(0, PREVIEW_LENGTH).toWellFormed();
+  return plainTextOf(body).replace(GAP, ' ').trim().slice(0, PREVIEW_LENGTH).toWellFormed();
 }

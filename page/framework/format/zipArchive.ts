@@ -35,7 +35,8 @@ export function readZipDirectory(archive: Uint8Array, maxRecords: number): ZipEn
     if (++records > maxRecords) throw new Error(`more than ${maxRecords} records`);
     const nameLength = view.getUint16(at + 28, true);
     const nameStart = at + FILE_HEADER_SIZE;
-    const path = new TextDecoder().decode(archive.subarray(nameStart, nameStart + nameLength));
+    // Some programs of Windows write its own paths.
+    const path = new TextDecoder().decode(archive.subarray(nameStart, nameStart + nameLength)).replaceAll('\\', '/');
     if (!path.endsWith('/')) {
       entries.push({
         path,

@@ -39,6 +39,8 @@ it('reads what authors write into the front matter', () => {
     'x',
     'y z',
   ]);
+  // Some programs of Windows write its own paths.
+  expect(parse({ 'demo\\': strToU8(''), 'demo\\SKILL.md': named, 'demo\\a\\b.txt': named }).files).toEqual(['a/b.txt']);
 });
 
 const many = Object.fromEntries(Array.from({ length: 1001 }, (_, index) => [`${index}.txt`, strToU8('')]));
@@ -47,7 +49,11 @@ it.each<[string, () => Buffer]>([
   ['invalid_archive', () => Buffer.from('no archive at all, but longer than the end of one')],
   ['skill_md_missing', () => Buffer.from(zipSync({ 'a/SKILL.md': named, 'b/SKILL.md': named }))],
   ['name_missing', () => Buffer.from(zipSync({ 'SKILL.md': strToU8('# No front matter') }))],
-  ['unsafe_path', () => Buffer.from(zipSync({ 'SKILL.md': named, '../x': named }))],
+  ...['../x', '..\\x', '\\\\server\\x', 'C:\\x'].map((path): [string, () => Buffer] => [
+    'unsafe_path',
+    () => Buffer.from(zipSync({ 'SKILL.md': named, [path]: named })),
+  ]),
+  ['unsafe_path', () => Buffer.from(zipSync({ 'a/SKILL.md': named, 'a\\SKILL.md': named }))],
   ['unsafe_path', () => Buffer.from(zipSync({ 'SKILL.md': named, link: [named, { os: 3, attrs: 0o120777 << 16 }] }))],
   ['too_many_entries', () => Buffer.from(zipSync({ 'SKILL.md': named, ...many }, { level: 0 }))],
   ['too_large', () => claim(200 * 1024 * 1024, { 'big.txt': named, 'SKILL.md': named })],

@@ -58,13 +58,19 @@ function listFiles(zip: Buffer): ZipEntry[] {
   const entries = orFault(() => readZipDirectory(zip));
   if (entries.length > MAX_ENTRIES)
     throw fault('too_many_entries', '压缩包中的文件过多', 'The package holds too many files.');
-  if (!entries.every(({ path, isLink }) => isSafeAttachmentPath(path) && !isLink))
+  // Some systems add a folder of their own notes beside the files.
+  const files = entries.filter(({ path }) => !path.endsWith('/') && !path.startsWith('__MACOSX/'));
+  // Of two with one name, a reviewer would read the first, and whoever unpacks them keep the last.
+  const isDoubled = new Set(files.map(({ path }) => path)).size < files.length;
+  if (isDoubled || !entries.every(isSafe))
     throw fault('unsafe_path', '压缩包中有不安全的路径', 'The package holds an unsafe path.');
   if (entries.reduce((sum, { size }) => sum + size, 0) > MAX_UNPACKED_BYTES)
     throw fault('too_large', '压缩包解压后过大', 'The package is too large when unpacked.');
-  // Some systems add a folder of their own notes beside the files.
-  return entries.filter(({ path }) => !path.endsWith('/') && !path.startsWith('__MACOSX/'));
+  return files;
 }
+
+/** A path that begins with a drive would leave the folder on Windows. */
+const isSafe = ({ path, isLink }: ZipEntry) => isSafeAttachmentPath(path) && !/^\s*[a-z]:/i.test(path) && !isLink;
 
 /** The one folder that holds everything, with its closing slash; else nothing. */
 function rootOf([first, ...others]: ZipEntry[]): string {

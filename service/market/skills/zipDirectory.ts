@@ -10,6 +10,7 @@ const DEFLATED = 8;
 const SYMBOLIC_LINK = 0xa;
 
 export interface ZipEntry {
+  /** With slashes, also where a program has written backslashes. */
   path: string;
   /** Unpacked, as the archive claims. */
   size: number;
@@ -27,8 +28,9 @@ export function readZipDirectory(zip: Buffer): ZipEntry[] {
   for (let at = zip.readUInt32LE(end + 16); at < end; ) {
     if (zip.readUInt32LE(at) !== ENTRY_SIGNATURE) throw new Error('broken directory');
     const nameEnd = at + ENTRY_LENGTH + zip.readUInt16LE(at + 28);
+    const name = zip.toString(zip.readUInt16LE(at + 8) & UTF8_FLAG ? 'utf8' : 'latin1', at + ENTRY_LENGTH, nameEnd);
     entries.push({
-      path: zip.toString(zip.readUInt16LE(at + 8) & UTF8_FLAG ? 'utf8' : 'latin1', at + ENTRY_LENGTH, nameEnd),
+      path: name.replaceAll('\\', '/'),
       size: zip.readUInt32LE(at + 24),
       isLink: zip.readUInt32LE(at + 38) >>> 28 === SYMBOLIC_LINK,
       packedSize: zip.readUInt32LE(at + 20),
