@@ -104,14 +104,18 @@ describe('what a paste brings', () => {
 });
 
 it.each([
-  ['td', 'it: $x$', '<table><tbody><tr><td><a href="https://a.io/">it</a>: </td><td>$x$</td></tr></tbody></table>'],
+  [
+    'td',
+    'it: $x^2$\\(x\\)',
+    '<table><tbody><tr><td><a href="https://a.io/">it</a>: </td><td>$x^2$\\(x\\)</td></tr></tbody></table>',
+  ],
   ['input', '', ''],
 ])('a copy from <%s>, with a formula selected in the page, takes "%s"', (from, text, html) => {
   const page = document.body.appendChild(document.createElement('main'));
   onTestFinished(() => page.remove());
   const [link, hidden] = ['<a href="https://a.io/" id="a">it</a>', '<img src="/a.png"><button><svg></svg></button>'];
-  const formula = '<span class="katex"><i>x</i><annotation>x</annotation></span>';
-  const row = `<tr class="a"><td>${link}: </td><td>${formula}${hidden}</td></tr>`;
+  const drawn = (tex: string) => `<span class="katex"><i>x</i><annotation>${tex}</annotation></span>`;
+  const row = `<tr class="a"><td>${link}: </td><td>${drawn('x^2')}${drawn('x')}${hidden}</td></tr>`;
   page.innerHTML = `<div class="vz-markdown"><p>See</p><table><tbody>${row}</tbody></table></div><input>`;
   getSelection()?.selectAllChildren(page.querySelector('tr') as Element);
   const event = new ClipboardEvent('copy', { clipboardData: new DataTransfer(), bubbles: true, cancelable: true });

@@ -1,4 +1,5 @@
 import { asWritten } from '@/imClient/foreignJson';
+import { isAcceptableInlineMath } from '../markdown/math/shapes';
 import { marksOf } from './listMarks';
 import { htmlOfPart } from './partHtml';
 
@@ -110,10 +111,11 @@ function swap(node: ChildNode, successor: ChildNode): void {
   node.remove();
 }
 
-/** As it is typed in a chat. */
+/** As it is typed in a chat, where not everything between dollars is a formula. */
 function sourceOf(formula: Element): string {
-  const dollars = formula.closest('.katex-display') ? '$$' : '$';
-  return dollars + (formula.querySelector('annotation')?.textContent ?? '') + dollars;
+  const tex = formula.querySelector('annotation')?.textContent ?? '';
+  if (formula.closest('.katex-display')) return `$$${tex}$$`;
+  return isAcceptableInlineMath(tex, false) ? `$${tex}$` : `\\(${tex}\\)`;
 }
 
 /** A selection of several items begins in the text of the first, behind its mark. */

@@ -59,10 +59,16 @@ describe('Markdown', () => {
     ['官网：www.a.example/x，请看', ['http://www.a.example/x bare']],
     ['**https://a.io/x。**请看', ['https://a.io/x bare']],
     ['`https://a.io` <https://a.io/x,>', ['https://a.io/x,']],
+    ['看www.a.io/x吧，xwww.b.io xhttps://b.io', ['http://www.a.io/x bare']],
   ])('links only what is safe in %j', (content, expected) => {
     const links = [...draw(content).querySelectorAll('a')];
     expect(links.map((a) => a.getAttribute('href') + (a.dataset.zunoAutolink ? ' bare' : ''))).toEqual(expected);
     for (const link of links) expect([link.target, link.rel]).toEqual(['_blank', 'noopener noreferrer']);
+  });
+
+  it('makes no link of what stands in the markup of a document', () => {
+    const text = draw('<img src="https://a.io/x"> www.b.io', { allowSingleDollarMath: true });
+    expect(textsOf(text, 'a')).toEqual(['www.b.io']);
   });
 
   it('shows mail addresses as typed in the desktop program, which can’t open them', () => {

@@ -1,7 +1,7 @@
 import { ALIGNED } from './reading/alignedBlanks';
 
-/** Two dollars around a backslash, a power or an index; double dollars; a code block of mathematics. */
-export const MAY_HOLD_FORMULA = /\$[^$\\^_]*[\\^_][^$]*\$|\$\$|(?:```|~~~)[ \t]*math/;
+/** Two dollars around a backslash, a power or an index; double dollars; "\(" and "\["; a code block of mathematics. */
+export const MAY_HOLD_FORMULA = /\$[^$\\^_]*[\\^_][^$]*\$|\$\$|\\[([]|(?:```|~~~)[ \t]*math/;
 
 /** Without the blanks around it, except where its lines are indented together. */
 export function trimText(text: string): string {

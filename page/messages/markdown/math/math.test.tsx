@@ -42,6 +42,9 @@ describe('in a chat', () => {
     ['"$x^2$" {"a": "$x^2$"}', '"«x^2»" {"a": "$x^2$"}'],
     ['<i>$x^2$</i> `$x^2$ \\{`', '<i>«x^2»</i> $x^2$ \\{'],
     ['```math\na+b\n```', '⟦a+b⟧'],
+    [tex`so \( x = 2 \), **\(a_1 * b_1\)** and 矩阵\(A\)的`, 'so «x = 2», «a_1 * b_1» and 矩阵«A»的'],
+    [tex`\(2 \text{ hours}\) cost \( \$5 \), 20% \(20%\)`, tex`«2 \text{ hours}» cost «\$5», 20% «20\%»`],
+    ['So:\n\\[ 5 \\]\n- a\n  \\[  \n  b  \n  - c\n  \\]\n\n\\[1\\]', 'So:\n⟦5⟧\n\na\n⟦b\n- c⟧\n\n[1]'],
     ['```math\n\\frac{\n```', '\\frac{'],
   ])('finds the formulas of %j', (content, expected) => {
     expect(read(content)).toBe(expected);
@@ -56,6 +59,7 @@ describe('in a chat', () => {
     '$x^2 and more$',
     '$$\nplain\n$$',
     'https://a.io/$x^2$',
+    tex`\(see below\) \([0-9]*\) \(.*\) \(a\|b\) s/\(a\)/\1/ a\ \(2\).jpg \(左边\) \\(a\\)`,
     tex`$\href{a}{b}$ $\def\aa{1}\aa$ $\nosuchcommand$`,
     `$x^2${'+1'.repeat(100)}$`,
   ])('leaves %j as it is', (content) => {

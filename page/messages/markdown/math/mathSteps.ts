@@ -6,13 +6,13 @@ import { dashesAsRulePlugin, rawHtmlAsTextPlugin } from '../messageSteps';
 import { chatSteps } from '../reading/chatSteps';
 import { guardMarkdownMathPlugin, guardMathFencePlugin, mathErrorToTextPlugin } from './guards';
 import { TYPESETTER_OPTIONS } from './renderedLength';
-import { mathScanPlugin } from './scan';
+import { bracketScanPlugin, mathScanPlugin } from './scan';
 // Formulas are copied as they were typed.
 import '../../clipboard/selection';
 import 'katex/dist/katex.min.css';
 import './math.css';
 
-export const CHAT_STEPS: Steps = chatSteps(mathScanPlugin);
+export const CHAT_STEPS: Steps = chatSteps(bracketScanPlugin, mathScanPlugin);
 
 export const SINGLE_DOLLAR_STEPS: Steps = [
   rawHtmlAsTextPlugin,

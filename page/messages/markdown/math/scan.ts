@@ -1,6 +1,7 @@
 import type { Nodes, Root, Text } from 'mdast';
 import { startsAsAddress } from '@/framework/markdown/linkify';
 import { type Run, rangeOf, replaceNodes } from '@/framework/markdown/steps';
+import { BRACKETED, isBracketedTex } from '../reading/bracketedTex';
 import { asSigns } from '../reading/standIns';
 import { isAnchoredDisplay, mayOpenNextBlock } from './geometry';
 import { quotedJsonValuesOf } from './jsonValues';
@@ -14,6 +15,26 @@ export const mathScanPlugin = () => (tree: Root, run: Run) => {
   replaceNodes<Nodes>(tree, (node) => {
     if (isAddress(node, source)) return [node];
     return node.type === 'text' && node.value.includes('$') ? scanTextForMath(node, context, source) : undefined;
+  });
+};
+
+/** Finds those between the brackets that language models write. */
+export const bracketScanPlugin = () => (tree: Root, run: Run) => {
+  const context = getMathContext(run);
+  const source = String(run.value);
+  replaceNodes<Nodes>(tree, (node) => {
+    if (isAddress(node, source)) return [node];
+    if (node.type !== 'text') return undefined;
+    const nodes: Nodes[] = [];
+    let emitted = 0;
+    for (const { 0: written, 1: inline, 2: block = '', index } of asSigns(node.value).matchAll(BRACKETED)) {
+      // A bare "%" would hide the rest of the line.
+      const [content, display] = [(inline ?? block).replace(/(?<=\d\s?)%/g, '\\%'), inline === undefined];
+      if (!isBracketedTex(inline, block) || !context.tryAcceptMath(content, display)) continue;
+      nodes.push({ type: 'text', value: node.value.slice(emitted, index) }, makeMathNode(content, display));
+      emitted = index + written.length;
+    }
+    return emitted ? [...nodes, { type: 'text', value: node.value.slice(emitted) }] : undefined;
   });
 };
 

@@ -59,6 +59,9 @@ it.each([
     '<strong>Use</strong> <code>a\\|b</code> <strong>now</strong><br><a>log</a>',
   ],
   ['a\\\nb', 'a<br>b'],
+  ['见https://a.io/_b_，请**先**看www.b.io吧', '见<a>https://a.io/_b_</a>，请<strong>先</strong>看<a>www.b.io</a>吧'],
+  ['**见https://a.io**，[b](https://b.io/文)', '<strong>见<a>https://a.io</a></strong>，<a>b</a>'],
+  ['check your `for`s and `map`s', 'check your <code>for</code>s and <code>map</code>s'],
 ])('reads the marks of %j', (content, html) => {
   expect(htmlOf(content)).toBe(`<p>${html}</p>`);
 });
@@ -74,6 +77,12 @@ it.each([
   ['Run:\n\n    npm test\n\nNow', 'p div p'],
   ['1. a\n   ```\n   # b\n   ```\n2. c', 'ol'],
   ['```\n# a\n\n- b', 'div'],
+  ['So: ```(a\n  b)``` or ```c``` or ```d\n```\n> e ```f\n> g```', 'p div p div blockquote'],
+  ['Put ``` around it:\n```\na\n```', 'p div'],
+  ['**A**\n=====\nb\n**C**\n-----\nd', 'h1 p hr p'],
+  ['-----\n**A**\n-----', 'p'],
+  ['- a ```(b\n  c)``` d\n- e', 'ul'],
+  ['1. Begin with "```".\n2. Write.\n3. End with "```".', 'ol'],
 ])('finds the blocks of %j', (content, tags) => {
   expect([...draw(content).children].map(({ localName }) => localName).join(' ')).toBe(tags);
 });
@@ -83,6 +92,8 @@ it.each([
   ['- 设计组\n  - 小李\n  请假：小赵', '<ul><li><p>设计组</p><ul><li>小李</li></ul><p>请假：小赵</p></li></ul>'],
   ['3. May a\n3. May b', '<ol start="3"><li value="3">May a</li><li value="3">May b</li></ol>'],
   ['0. a\n1. b', '<ol start="0"><li value="0">a</li><li value="1">b</li></ol>'],
+  ['- a\n\t+ bc\n\t+ **d**', '<ul><li>a<ul><li>bc</li><li><strong>d</strong></li></ul></li></ul>'],
+  ['- a\n  + bc\n  - de', '<ul><li>a<br>+ bc<ul><li>de</li></ul></li></ul>'],
   ['- [a]: b\n- [c]: https://a.io', '<ul><li>[a]: b</li><li>[c]: <a>https://a.io</a></li></ul>'],
 ])('gives each item of %j what is written below it', (content, html) => {
   expect(htmlOf(content)).toBe(html);
@@ -94,6 +105,7 @@ it.each([
   ['```a\nb```\n*c*', 'a', 'b\n'],
   ['```ls\n```', '', 'ls\n'],
   ['``` c++ \n*a\n```', 'c++', '*a\n'],
+  ['- So: ```  (a `b`\n*c*``` is it', '', '  (a `b`\n*c*\n'],
 ])('takes only a word behind the fence of %j for a language', (content, language, code) => {
   const [head, text] = draw(content).querySelectorAll<HTMLElement>('.vz-code > *');
   expect([head?.dataset.language, text?.textContent]).toEqual([language, code]);
@@ -121,7 +133,8 @@ it('shows each letter of a text, whatever stands around it', { timeout: 120_000 
   await waitFor(() => expect(container.querySelector('.katex')).not.toBeNull(), { timeout: 60_000 });
 
   const { below, pick } = createRandom(1);
-  const marks = '* ** _ ~~ ~~~ ` ``` $ $$ [ ] ]( ]: [^ ( ) < > ! \\ # | |-|- - 1. 3. + = : " & ^ { } / https://a.io';
+  const marks =
+    '* ** _ ~~ ~~~ ` ``` $ $$ [ ] ]( ]: [^ ( ) < > ! \\ # | |-|- - 1. 3. + = : " & ^ { } / \\( \\) \\[ \\] https://a.io';
   const blanks = [' ', ' ', '\n', '\n', '\n\n', '\n- ', '\n> ', '\n```', '\n~~~', '    ', '\t'];
   const pieces = [...marks.split(' '), ...blanks];
   const words = ['one', 'two', 'six', 'ten', '你好', '谢谢', 'été'];

@@ -7,16 +7,50 @@ import { asLetters } from './standIns';
 /** "**Notes 2\.0**" above its address, as the forwarding of documents writes it */
 const DOCUMENT = /^\*\*.+\*\*\n\[https?:.+\]\(<https?:\S+>\)$/;
 /** A formula that has its lines to itself */
-const FORMULA = /^([ \t>]*)\$\$[ \t]*\n(?:\1.+\n)+?\1\$\$[ \t]*$/gm;
+const FORMULA = /^([ \t>]*)(?:\$\$|\\\[)[ \t]*\n(?:\1(?!\\\[).+\n)+?\1(?:\$\$|\\\])[ \t]*$/gm;
+
+/** Lines moved in alike, one below the other */
+const SIGNED = /^([ \t]+)[-+=] .*(?:\n\1[-+=] .*)+/gm;
 
 /** A text as the parser is to read it. */
 export function asMeant(text: string): string {
   // "~~See you~~" is said softly. Nobody sends what is struck as a whole.
   if (/^~~[^~]+~~$/.test(text)) return asLetters(text);
   const words = DOCUMENT.test(text) ? readEscaped(text) : text;
-  // "- b" is no item there.
-  const written = words.replace(FORMULA, (formula) => asLetters(formula, /[-*](?<=^[ \t>]*.)(?=\s)/gm));
-  return readBlocks(withoutLooseNotes(written).split(/\r\n?|\n/));
+  // "- b" is no item there, and blanks at a line's end mean nothing.
+  const written = words.replace(FORMULA, (formula) =>
+    asLetters(formula.replace(/(?<=\S)[ \t]+$/gm, ''), /[-*](?<=^[ \t>]*.)(?=\s)/gm),
+  );
+  // Beside "- so" or above "= 5", "+ so" is a difference or a sum.
+  const counted = written.replace(SIGNED, (lines) =>
+    /^[ \t]+[-=]/m.test(lines) ? asLetters(lines, /(?<=^[ \t]+)\+/gm) : lines,
+  );
+  return readBlocks(
+    withoutLooseNotes(withFencesApart(counted.replace(NAMED, (fence) => asLetters(fence)))).split(/\r\n?|\n/),
+  );
+}
+
+/** A fence that is only spoken of, as in "begin with ` ``` `" */
+const NAMED = /(?<!`)(?<=["'`|] ?)```(?!`)(?= ?["'`|])/g;
+/** Lines of quotations, blocks whose fence begins its line, and any other code between fences */
+const FENCED =
+  /^[ \t]*>.*|^[ \t]*(?:(?:[-*]|\d+[.)])[ \t]+)?(`{3,})[^`\n]*\n(?:[\s\S]*?\1[ \t]*$|[\s\S]*)|(?<!`)```(?!`)([\s\S]*?)(?<!`)```(?!`)[ \t]*\n?/gm;
+
+/** The parser knows code of several lines only by a fence that begins its line. People write "So: ```(a⏎b)``` is it". */
+function withFencesApart(text: string): string {
+  // Where one has no partner, as in "put ``` around it", nobody can tell which.
+  if ((text.match(/(?<!`)```(?!`)/g)?.length ?? 0) % 2 > 0) return text;
+  return text.replace(FENCED, (all, _, code: string | undefined, at: number) => {
+    if (!code?.includes('\n')) return all;
+    const words = text.slice(text.lastIndexOf('\n', at) + 1, at);
+    if (FENCE.test(`${words}\`\`\``) || /^[ \t]+(?![-+*\d])[^`]*$/.test(words)) return all;
+    const edge = (ITEM.exec(words)?.[0] ?? words.slice(0, indentOf(words))).replace(/\S/g, ' ');
+    // The parser begins no block where another backtick stands in the fence's line, and drops the blanks there.
+    const opening = /^(?:[ \t]{2}|.*`)/.test(code) ? '```\n' : '```';
+    const block = `${opening}${code}\`\`\``.replace(/^/gm, edge);
+    // What follows in its line still belongs to the item.
+    return `\n${block}\n${all.endsWith('\n') ? '' : edge}`;
+  });
 }
 
 const FENCE = /^([ \t]*(?:(?:[-*]|\d+[.)])[ \t]+)?)(`{3,}(?=[^`]*$)|~{3,}(?=[^~]*$))[ \t]*(.*)/s;
@@ -25,12 +59,16 @@ const LANGUAGE = /^[\w+#.-]*\s*$/;
 const QUOTED = /^[ \t]*>(?!>>)/;
 /** "> so" and "> 1. so", but not ">_<", "> 90%" or ">>> import os" */
 const QUOTATION = /^[^\p{L}\p{N}]*(?:\d+[.)] .*)?\p{L}/u;
-const ITEM = /^[ \t]*(?:[-*]|\d{1,9}[.)])(?:[ \t]+|$)/;
-/** "- so" and "1. so", but not "- 5", "* = so", "01. so", "2024. 5. 1." or "+ 1" */
-const FIRST_ITEM = /^[ \t]*(?:[-*]|(?!0\d)\d{1,9}[.)])[ \t](?!=).*[a-z`\u0080-\uffff]/i;
+/** Also "+ so", but only where it is moved in below another */
+const ITEM = /^[ \t]*(?:[-*]|\d{1,9}[.)]|(?<=[ \t])\+(?=[ \t]+(?:[^\s\d=+-]|\d.*[ \t]\p{L})))(?:[ \t]+|$)/u;
+/** "- so", "1. so" and "- \(5\)", but not "- 5", "* = so", "01. so", "2024. 5. 1." or "+ 1" */
+const FIRST_ITEM = /^[ \t]*(?:[-*]|(?!0\d)\d{1,9}[.)])[ \t](?!=).*[a-z`\\\u0080-\uffff]/i;
 /** "# So" and "## so", but not "# of people", "# people: 5" and, for an administrator, "# apt update" */
 const HEADING = /^(?!# [a-z]+(?: [a-z]|: ))#{1,6}[ \t]+\S/;
 const RULE = /^(?:---|\*\*\*|___)$/;
+/** A line that is wholly bold, and what underlines it */
+const TITLE = /^\*\*(?:(?!\*\*).)+\*\*\s*$/;
+const UNDERLINE = /^(?:={3,}|-{3,})\s*$/;
 const TABLE_RULE = /^(?=.*\|)[-:| \t]+$/;
 
 /** "ufw disable", "0 3 * * * run", "[mysqld]" and "# so" */
@@ -44,11 +82,13 @@ const isQuotation = (line: string, next: string) =>
 /** A mark at its start, which the parser finds first, would take the row with it. */
 const isRow = (line: string) => line.includes('|') && !QUOTED.test(line) && !FENCE.test(line);
 const isTable = (line: string, next: string) => isRow(line) && TABLE_RULE.test(next);
+const isTitle = (line: string, next: string) => TITLE.test(line) && UNDERLINE.test(next);
 const indentOf = (line: string) => /^[ \t]*/.exec(line)?.[0].length ?? 0;
 const isIndented = (line: string) => indentOf(line) > 0;
 const isText = (line: string, next = '') =>
   line.trim() !== '' &&
   !isTable(line, next) &&
+  !isTitle(line, next) &&
   ![FENCE, QUOTED, ITEM, HEADING, RULE].some((block) => block.test(line.trimStart()));
 
 function readBlocks(lines: readonly string[]): string {
@@ -105,6 +145,10 @@ function readBlocks(lines: readonly string[]): string {
     } else if (isTable(line, next)) {
       read.push(...take(isRow).map(readRow));
       endBlock();
+    } else if (isTitle(line, next) && (before !== next.trimEnd() || TITLE.test(lines[at - 2] ?? ''))) {
+      read.push((next.startsWith('=') ? '# ' : '') + readWords(line));
+      if (next.startsWith('-')) read.push('', '---');
+      at += 2;
     } else if (RULE.test(line)) {
       take();
       read.push('', '---');
@@ -118,14 +162,15 @@ function readBlocks(lines: readonly string[]): string {
       const mark = isItem ? (ITEM.exec(line)?.[0] ?? '') : '';
       const edge = isItem ? indent.length : 0;
       const [first = '', ...more] = take(
-        (each, below) => isText(each, below) && (isInList ? indentOf(each) > edge : !isIndented(each)),
+        (each, below) =>
+          isText(each, below) && (isInList ? indentOf(each) > edge && !ITEM.test(each) : !isIndented(each)),
       );
       // What is moved in further than the words of its item was pasted so.
       const width = mark.length || indent.length;
       const words = more.map((each) => each.slice(0, width) + asLetters(each.slice(width), /^[ \t]{2,}/));
       read.push(mark + readWords([first.slice(mark.length), ...words].join('\n')));
       // "  - 小李⏎  请假：小赵"
-      if (isItem && isIndented(lines[at] ?? '')) endBlock();
+      if (isItem && isIndented(lines[at] ?? '') && !ITEM.test(lines[at] ?? '')) endBlock();
     }
   }
   return read.join('\n');

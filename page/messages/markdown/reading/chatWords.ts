@@ -1,7 +1,9 @@
 // Which signs in a line are marks of Markdown. Whatever is none is hidden from the parser.
 import { leavesPage } from '@/framework/format/security';
+import { bareAddressesIn } from '@/framework/markdown/autolinks';
 import { withPlainScheme } from '@/framework/markdown/linkify';
 import { labelOf } from '../../clipboard/writtenLinks';
+import { BRACKETED, isBracketedTex } from './bracketedTex';
 import { asLetters } from './standIns';
 
 /** A backslash that hides a mark, and is no part of "C:\_tmp", "^\d+\*$" or "¯\_(ツ)_/¯" */
@@ -67,9 +69,10 @@ function readFormats(text: string, [marks, isMeant]: (typeof FORMATS)[number]): 
 /**
  * Code, or backticks that begin none, as in "(´∀`)", "`so' and `so'" or the "`-- a" of a drawn folder. Beside a letter, or the
  * mark of a search's match, most are apostrophes, but not in "用git`git add .`提交", which has no room for blanks.
+ * One word behind a blank is code whatever follows it, as in "your `for`s".
  */
 const CODE =
-  /(?<!\\)(?:(?<!´[^\s`]{0,9}|(?<!\p{sc=Han}\w{0,20})[\p{LC}\d\ufdef])(`+)(?!`|[^\s`']+'[\s:,.])(?=(.+?)(?<!`)\1(?!`))\2\1(?![\p{LC}\d\ufdee]|-- )|`+)/gsu;
+  /(?<!\\)(?:(?<!´[^\s`]{0,9}|(?<!\p{sc=Han}\w{0,20})[\p{LC}\d\ufdef])(`+)(?!`|[^\s`']+'[\s:,.])(?=(.+?)(?<!`)\1(?!`))\2\1(?:(?![\p{LC}\d\ufdee]|-- )|(?<=(?:^|\s)`[^\s`]+`))|`+)/gsu;
 const FORMULA = /\$\$[^$]+\$\$|(?<!\\)\$(?! )(?=[^$\n]*[\\^_])[^$\n]+\$(?!\w)/g;
 /** The words of a link, where its writer escaped some of them */
 const LABEL = /(?<=\[)(?=[^[\]]*[\\&])(?:\\.|[^\\[\]`])+(?=\]\(https?:)/g;
@@ -99,6 +102,7 @@ export const readRow = (row: string) =>
 const hideSigns = (text: string, signsOfCode = /^`+$|[*_~[\]<&\\]/g) =>
   [CODE, FORMULA]
     .reduce((all, code) => all.replace(code, (own) => asLetters(own, signsOfCode)), text.replace(LABEL, readEscaped))
+    .replace(BRACKETED, (own, inline, block) => (isBracketedTex(inline, block) ? asLetters(own, signsOfCode) : own))
     .replace(NO_PICTURE, asLetters('!', /!/));
 
 function readLine(line: string): string {
@@ -110,6 +114,15 @@ function readLine(line: string): string {
   // Where one is left that doesn't break the line either, all are meant, as in "C:\_tmp".
   return /\\.|[\s|]\\/.test(read) ? asLetters(words, /\\/g) : read;
 }
+
+/** The parser would take all up to the next blank for a part of the address. A later step makes a link of it. */
+const hideAddresses = (text: string) =>
+  bareAddressesIn(text)
+    .map((part, place, { [place + 1]: next }) => {
+      if (part.type === 'text') return part.content;
+      return next?.type === 'text' && /^\S/.test(next.content) ? asLetters(part.text, /[:.*_~$]/g) : part.text;
+    })
+    .join('');
 
 function readMarks(words: string): string {
   const text = words
@@ -125,5 +138,8 @@ function readMarks(words: string): string {
     // Written so, a dollar begins no formula.
     .replace(/&(?:#36|dollar);/g, () => asLetters('$'));
   // "<https://a.io>" is a link, but not "Li <li@a.io>" or "a < b".
-  return FORMATS.reduce(readFormats, asLetters(text, /<(?!(?:https?:\/\/|mailto:)[^\s<>]+>)|&|\\(?![\n|])/g));
+  return FORMATS.reduce(
+    readFormats,
+    asLetters(hideAddresses(text), /<(?!(?:https?:\/\/|mailto:)[^\s<>]+>)|&|\\(?![\n|])/g),
+  );
 }

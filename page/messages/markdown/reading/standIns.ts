@@ -2,7 +2,7 @@ import type { Nodes, Root } from 'mdast';
 import { type Run, replaceNodes } from '@/framework/markdown/steps';
 
 /** What the parser could take for a mark. */
-const SIGNS = '\\*_~`[]<>&$#|=+-.) \t!';
+const SIGNS = '\\*_~`[]<>&$#|=+-.) \t!:';
 /**
  * Each has a stand-in: one of the codes that no character has, which the parser takes for a letter. A backslash before the
  * sign would show in code, and change a formula.
@@ -16,7 +16,7 @@ export const asLetters = (text: string, pattern = /[\\*_~`[\]<>&$#|=+]/g) =>
   text.replace(pattern, (found) => Array.from(found, letterOf).join(''));
 
 export const asSigns = (text: string) =>
-  text.replace(/[\ufdd0-\ufde4]/g, (letter) => SIGNS.charAt(letter.charCodeAt(0) - STAND_IN));
+  text.replace(/[\ufdd0-\ufde5]/g, (letter) => SIGNS.charAt(letter.charCodeAt(0) - STAND_IN));
 
 /** Shows the hidden signs again, also in the source that the places of the nodes refer to. */
 export const showSignsPlugin = () => (tree: Root, run: Run) => {
