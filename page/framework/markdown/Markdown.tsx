@@ -1,3 +1,4 @@
+import type { Nodes, Root } from 'hast';
 import { type ComponentProps, type MouseEvent, useId } from 'react';
 import ReactMarkdown, { type Components, type ExtraProps } from 'react-markdown';
 import rehypeSanitize from 'rehype-sanitize';
@@ -10,9 +11,10 @@ import { type AllowList, BASE_ALLOW_LIST } from './allowList';
 import { autolinkPunctuationPlugin } from './autolinks';
 import { CodeBlock } from './CodeBlock';
 import { chineseBoldPlugin } from './chineseBold';
+import { htmlNodeText } from './htmlNodeText';
 import { lineBreaksPlugin } from './lineBreaks';
 import { linkRulePlugin } from './links';
-import type { Steps } from './steps';
+import { replaceNodes, type Steps } from './steps';
 import './Markdown.css';
 
 const highlighter = lateCode(() => import('./highlight'));
@@ -59,6 +61,8 @@ export function Markdown({
       rehypePlugins={[
         [rehypeSanitize, { ...allowList, clobberPrefix: idPrefix }],
         [linkRulePlugin, idPrefix],
+        shortCellsPlugin,
+        ...(FROM_THE_RIGHT.test(text) ? [apartFromWordsPlugin] : []),
         ...htmlSteps,
         ...(highlight ? [highlight.highlightPlugin] : []),
       ]}
@@ -92,6 +96,27 @@ function TaskMark({ node: _node, ...attributes }: ComponentProps<'input'> & Extr
   const { t } = useI18n();
   return <input {...attributes} aria-label={t(`base.message.markdown.${attributes.checked ? 'done' : 'notDone'}`)} />;
 }
+
+/** The longest text of a cell that stays in one line. */
+const SHORT_CELL = 8;
+
+const shortCellsPlugin = () => (tree: Root) =>
+  replaceNodes<Nodes>(tree, (node) => {
+    if (node.type !== 'element' || !/^t[hd]$/.test(node.tagName)) return undefined;
+    if (htmlNodeText(node).length <= SHORT_CELL) node.properties.className = ['vz-markdown__short-cell'];
+    return [node];
+  });
+
+/** Hebrew, Arabic and their neighbours. */
+const FROM_THE_RIGHT = /[\u0590-\u08ff]/;
+
+/** Among words that run from the right, "f()" would show as "()f", and the last slash of an address before it. */
+const apartFromWordsPlugin = () => (tree: Root) =>
+  replaceNodes<Nodes>(tree, (node) => {
+    if (node.type !== 'element') return undefined;
+    if (node.tagName === 'a' || node.tagName === 'code') node.properties.dir = 'auto';
+    return node.tagName === 'pre' ? [node] : undefined;
+  });
 
 function Table({ children }: ComponentProps<'table'>) {
   return (

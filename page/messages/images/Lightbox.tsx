@@ -149,7 +149,9 @@ function useExamined(slides: readonly ImageSlide[], index: number): DrawnSlide[]
 /** In place of a picture that an element can't draw, or not yet. */
 function drawUnseen({ picture, src = '', alt = '' }: Partial<DrawnSlide>): ReactNode {
   if (!picture) return <Spinner size="lg" />;
-  return 'src' in picture ? undefined : <Picture src={src} alt={alt} vectors="all" fallback={<ImageOff size={32} />} />;
+  if ('src' in picture) return undefined;
+  const className = picture.kind === 'vector' ? 'vz-image-preview__drawing' : undefined;
+  return <Picture src={src} alt={alt} className={className} vectors="all" fallback={<ImageOff size={32} />} />;
 }
 
 /** A picture on its side is as wide as it was high, so the slide's two limits change places. */

@@ -9,8 +9,14 @@ import './PictureFile.css';
 interface PictureFileProps {
   src: string;
   name?: string;
-  refusal: Refusal;
+  refusal?: Refusal;
 }
+
+/** What phones and scanners make, which most browsers can't draw. */
+const FOREIGN_FORMAT = /\.(hei[cf]|tiff?)(?=$|[?#&])/i;
+
+export const foreignFormatOf = (src: string, name = '') =>
+  (FOREIGN_FORMAT.exec(name) ?? FOREIGN_FORMAT.exec(src))?.[1]?.toLowerCase();
 
 /** Stands for a picture that a chat doesn't draw. */
 export function PictureFile({ src, name, refusal }: PictureFileProps) {
@@ -40,7 +46,7 @@ export function PictureFileLink({ src, name, refusal }: PictureFileProps & { nam
 }
 
 /** The preview goes by a file's extension, which an address can hide. */
-function pictureFileOf(url: string, name: string, refusal: Refusal) {
-  const extension = refusal === 'vector' ? 'svg' : getExtension('', name) || 'png';
+function pictureFileOf(url: string, name: string, refusal?: Refusal) {
+  const extension = refusal === 'vector' ? 'svg' : foreignFormatOf(url, name) || getExtension('', name) || 'png';
   return { url, name: getExtension('', name) === extension ? name : `${name}.${extension}`, extension };
 }

@@ -6,7 +6,8 @@ import { Spinner } from '@/framework/controls/Spinner';
 import { Picture, type Refusal } from '@/framework/pictures/Picture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { type Size, useMediaBox } from './fitSize';
-import { PictureFile } from './PictureFile';
+import { foreignFormatOf, PictureFile } from './PictureFile';
+import { usePictureGround } from './pictureGround';
 import type { TransferState } from './transferState';
 import './SingleImage.css';
 
@@ -28,7 +29,8 @@ export function SingleImage(props: SingleImageProps) {
   const { src, width = 0, height = 0, limit = LARGEST, transferState, onClick } = props;
   const { t } = useI18n();
   const box = useMediaBox({ width, height }, limit);
-  const [refusal, setRefusal] = useState<{ src: string; reason: Refusal }>();
+  const { ground, measureGround } = usePictureGround();
+  const [refusal, setRefusal] = useState<{ src: string; reason?: Refusal }>();
   const alt = props.alt || t('base.message.digest.image');
 
   if (refusal?.src === src && !transferState)
@@ -49,12 +51,14 @@ export function SingleImage(props: SingleImageProps) {
         <Picture
           src={src}
           alt={alt}
+          {...ground}
           fallback={sign}
           decoding="async"
           onMeasured={(size) => {
+            measureGround(size);
             if (!box.isKnown) box.onMeasured(size);
           }}
-          onError={(reason) => reason && setRefusal({ src, reason })}
+          onError={(reason) => (reason || foreignFormatOf(src, props.alt)) && setRefusal({ src, reason })}
         />
       ) : (
         sign

@@ -1,11 +1,13 @@
 import { ImageOff, VideoOff } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
+import { classNames } from '@/framework/controls/classNames';
 import { whenBack } from '@/framework/im/whenBack';
 import { lookAgain } from '@/framework/pictures/examinePicture';
 import { FramedPicture } from '@/framework/pictures/FramedPicture';
 import { Picture, type Refusal } from '@/framework/pictures/Picture';
 import { usePosterAddress } from '@/framework/pictures/usePicture';
 import { useI18n } from '@/framework/text/I18nProvider';
+import { usePictureGround } from '@/messages/images/pictureGround';
 import type { RendererProps } from '../renderer';
 import { FILE_SIZE_THRESHOLD, isFileTooLarge } from '../sizeRules';
 import { FileTooLarge } from '../states/FileTooLarge';
@@ -30,6 +32,7 @@ export function VideoRenderer(props: RendererProps) {
 function StrangersPicture({ file, mode = 'auto', onError }: ImageProps) {
   const { t } = useI18n();
   const [state, setState] = useState<'loading' | 'loaded' | 'failed' | Refusal>('loading');
+  const { ground, measureGround } = usePictureGround();
   const error = state === 'failed' ? t('base.filePreview.image.loadFailed') : undefined;
   useReport(error, onError);
   const retry = useCallback(() => {
@@ -42,7 +45,8 @@ function StrangersPicture({ file, mode = 'auto', onError }: ImageProps) {
   if (state === 'too-large') return <FileTooLarge file={file} />;
   if (error) return <RendererState type="error" icon={<ImageOff />} message={error} onRetry={retry} />;
   const drawn = {
-    className: `vz-media-preview__picture vz-media-preview__picture--${mode}`,
+    ...ground,
+    className: classNames('vz-media-preview__picture', `vz-media-preview__picture--${mode}`, ground?.className),
     src: file.url,
     alt: file.name,
     onError: (reason?: Refusal) => setState(reason ?? 'failed'),
@@ -50,9 +54,17 @@ function StrangersPicture({ file, mode = 'auto', onError }: ImageProps) {
   return (
     <div className="vz-renderer vz-media-preview">
       {state === 'vector' ? (
-        <FramedPicture {...drawn} onMeasured={() => {}} />
+        <FramedPicture {...drawn} onMeasured={measureGround} />
       ) : (
-        <Picture {...drawn} decoding="async" data-state={state} onMeasured={() => setState('loaded')} />
+        <Picture
+          {...drawn}
+          decoding="async"
+          data-state={state}
+          onMeasured={(size) => {
+            measureGround(size);
+            setState('loaded');
+          }}
+        />
       )}
       {state === 'loading' && <RendererState type="loading" />}
     </div>
