@@ -84,6 +84,17 @@ it.each<[string, string, string[]]>([
     ['One', 'Two  ', '', '- a', '  - b'],
   ],
   [
+    'an online document, of which the selection begins in a lower list',
+    html`<ul><ul><ul><li aria-level="3"><p>a</p></li><ul><li aria-level="4">b</li></ul></ul><li aria-level="2">c</li></ul>
+      <li aria-level="1">d</li><ul><ul><ul><li aria-level="4">e</li></ul></ul></ul></ul>`,
+    ['- a', '  - b', '- c', '- d', '  - e'],
+  ],
+  [
+    'a web page, of which the selection begins in a lower list',
+    html`<ol start="3"><li><ul><li>a</li><li>b</li></ul></li><li>c<ul><li>d</li></ul></li></ol>`,
+    ['- a', '- b', '4. c', '   - d'],
+  ],
+  [
     'this client',
     html`<ul><li><input type="checkbox" checked disabled> done</li></ul>
       <p>See <a href="https://a.test/" data-zuno-autolink="true">a.test</a> <img class="vz-emoji" alt="[OK]">👍<img alt="A photo"></p>`,

@@ -150,11 +150,12 @@ class LineReader {
 
   #readList(list: Element, space: WhiteSpace): void {
     const marks = marksOf(list);
-    let width = 2;
+    // Only below an item that was copied with it is a list moved in.
+    let width = 0;
     for (const child of list.childNodes) {
-      const mark = child instanceof Element ? marks.get(child) : undefined;
+      const mark = child instanceof Element && !beginsWithList(child) ? marks.get(child) : undefined;
       if (mark === undefined) {
-        // Some nest a list in the list itself, behind the item that it belongs to.
+        // Some nest a list in the list itself, behind the item that it belongs to, or in an item of its own.
         this.#within('', ' '.repeat(width), () => this.#read(child, space));
         continue;
       }
@@ -298,6 +299,12 @@ class LineReader {
     if (text) paragraph.append(text);
     return paragraph;
   }
+}
+
+/** The item's own text wasn't copied, or it has none. */
+function beginsWithList(item: Element): boolean {
+  const first = [...item.childNodes].find((node) => node instanceof Element || node.textContent?.trim());
+  return first instanceof Element && (isList(first) || beginsWithList(first));
 }
 
 const isBlank = ({ element }: Line) => element.childElementCount === 0 && !element.textContent.trim();
