@@ -68,6 +68,13 @@ test('replying mentions the sender until one thinks better of it, and a recalled
   await log(sam).getByRole('button', { name: 'Re-edit' }).last().click();
   await mentions.filter({ hasText: 'Tess Vale' }).waitFor();
   expect(await field(sam).innerText()).toBe('@Tess Vale I do');
+  await replyBar(sam).getByText('who has the key?').waitFor();
+
+  // Beside what the field holds by then, it answers nothing.
+  await replyBar(sam).getByRole('button', { name: 'Cancel' }).click();
+  await log(sam).getByRole('button', { name: 'Re-edit' }).last().click();
+  await expect.poll(() => field(sam).innerText()).toBe('@Tess Vale I do@Tess Vale I do');
+  expect(await replyBar(sam).count()).toBe(0);
 });
 
 test('an answer to a message that was recalled meanwhile says so', async ({ newProfile, service }) => {

@@ -150,6 +150,21 @@ test('whoever reads a long answer stays there, whatever is written meanwhile and
   await readAllOfShowcase(service, 'tess');
   const tess = await start(await newProfile({ user: 'tess' }));
   await open(tess, 'Showcase');
+  // Only its first lines show.
+  const question = message(tess, 'how do I do it?');
+  await log(tess)
+    .getByText('Step 4', { exact: true })
+    .evaluate((line) => {
+      const list = line.closest('[role=log]');
+      list?.scrollBy(0, line.getBoundingClientRect().top - list.getBoundingClientRect().bottom);
+    });
+  const first = await topOf(question);
+  await open(tess, 'Sam Rivers');
+  await open(tess, 'Showcase');
+  expect(await topOf(question)).toBe(first);
+
+  await log(tess).press('End');
+  await expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
   await log(tess).hover();
   await tess.mouse.wheel(0, -250);
   const read = log(tess).getByText('Step 45', { exact: true });
@@ -344,7 +359,9 @@ test('a mention far below has a button, and is done once it was seen', async ({ 
   await expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
   await tess.evaluate(() => Object.assign(document, { hasFocus: () => false }));
   await sayInShowcase(service, 'sam', '@Tess and here', { mention: { uids: ['tess'] } });
-  seedUneven(service, 161, 200);
+  seedUneven(service, 161, 180);
+  await sayInShowcase(service, 'sam', '@Tess and there', { mention: { uids: ['tess'] } });
+  seedUneven(service, 181, 200);
   await sayInShowcase(service, 'helper', '@Tess all done', { mention: { uids: ['tess'] } });
   await sayInShowcase(service, 'helper', 'the last one');
   await toMention.waitFor();
@@ -360,11 +377,15 @@ test('a mention far below has a button, and is done once it was seen', async ({ 
   await message(tess, 'the last one').waitFor();
   await toMention.click();
   await highlighted(tess).getByText('and here').waitFor();
+  const openMentions = () => tess.locator('.vz-flow__jump').filter({ has: toMention }).innerText();
+  await expect.poll(openMentions).toBe('2');
+  // Whoever goes on to the latest message has done with what is skipped, but not with what is folded away there.
+  await press(tess, TO_LATEST);
+  await expect.poll(openMentions).toBe('1');
   await choose(row(tess, 'Showcase'), 'Mark as read');
   await toMention.waitFor({ state: 'detached' });
 
   // The next reminder comes when its message has been seen and has left the view.
-  await press(tess, TO_LATEST);
   await expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
   await service.fault({ path: 'message/reminder/sync', delayMs: 1000, times: 1 });
   const isDone = tess.waitForRequest(/reminder\/done/);

@@ -45,6 +45,11 @@ test('a row is pinned, muted with its threads, and hidden until its next message
   expect(await changes(service, /^conversations\//)).toEqual(['DELETE conversations/everyone/2']);
   await service.message({ from: 'bo', channel_id: 'everyone', channel_type: 2, payload: { type: 1, content: 'Back' } });
   await row(ann, '全员').getByText('Back').waitFor();
+
+  // As after somebody has deleted it a moment ago.
+  for (const method of ['PUT', 'DELETE']) await service.fault({ method, path: 'conversation', status: 404, times: 1 });
+  await choose(row(ann, 'Press kit'), 'Hide chat');
+  await row(ann, 'Press kit').waitFor({ state: 'detached' });
 });
 
 test('a chat with a person whom one shares two organizations with is listed, read and hidden in each apart', async ({

@@ -16,7 +16,7 @@ import type { Channel, Message } from '@/imClient/records';
 import type { MenuRequest } from '@/messages/contracts';
 import { forwardMessage } from './actions/forward';
 import { Menus } from './actions/Menus';
-import { keepReply, messageOfReference, parkReply, reply, resumeReply } from './actions/reply';
+import { keepReply, messageOfReference, parkReply, reply, replyAgain, resumeReply } from './actions/reply';
 import { beginSelection, endSelection } from './actions/selection';
 import { ComposerLink } from './ComposerLink';
 import type { ConversationHandle, FileMessageReference } from './ConversationHandle';
@@ -266,6 +266,7 @@ export class ConversationView implements ConversationHandle {
   }
 
   reeditRevokedMessage(message: MessageWrap): Promise<void> {
+    replyAgain(this.vm, this.composer, message.message);
     return reeditRevokedMessage(message, this.composer.live);
   }
 

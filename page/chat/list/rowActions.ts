@@ -5,6 +5,7 @@ import { Zoz } from '@/framework/analytics/zoz';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { isNotFound } from '@/framework/rest/normalizeApiError';
 import { overruleReports } from '@/im/conversation/unread/unreadReport';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { pageScope } from '@/im/model/imScope';
@@ -91,14 +92,17 @@ export function markAsRead({ channel, reminders }: ConversationWrap): Promise<bo
   );
 }
 
-/** Takes a conversation out of the list until its next message. Nothing changes here unless the service agreed. */
+/**
+ * Takes a conversation out of the list until its next message. Nothing changes here unless the service agreed, or doesn't
+ * know it any more, like a thread that somebody has just deleted.
+ */
 export function hideChat(channel: Channel): Promise<boolean> {
   const upToSeq = knownSeqOf(channel);
   // The same person may have a row in the space that the user has gone to in the meantime.
   const isCurrent = captureCurrentImConversationSyncContext();
   const hide = async (clearUnread: () => Promise<void>) => {
-    await clearUnread();
-    if (isCurrent()) await ZERuv.conversationProvider?.deleteConversation(channel, upToSeq);
+    await clearUnread().catch(unlessGone);
+    if (isCurrent()) await ZERuv.conversationProvider?.deleteConversation(channel, upToSeq).catch(unlessGone);
     if (!isCurrent()) return;
     hideCurrentImConversation(channel, upToSeq);
     updateFollowingUnread(channel);
@@ -110,6 +114,10 @@ export function hideChat(channel: Channel): Promise<boolean> {
     () => overrule(channel, hide),
     reloadFollowingSidebar,
   );
+}
+
+function unlessGone(failure: unknown): void {
+  if (!isNotFound(failure)) throw failure;
 }
 
 /** The count with which the chat was closed may still be on its way, and the user in another space once it is there. */

@@ -51,6 +51,20 @@ function takeBackMention(vm: ConversationVM, composer: ComposerLink): void {
   replyMentions.delete(vm);
 }
 
+/** A recalled answer is about to come back into the composer. Beside what is there already, it answers nothing. */
+export function replyAgain(vm: ConversationVM, composer: ComposerLink, { channel, content: { reply } }: Message): void {
+  const { live } = composer;
+  const isEmpty = live && !live.text().trim() && live.getAttachmentFiles().length === 0;
+  // What was forwarded here quotes another chat, and has no place in this one.
+  if (!isEmpty || !reply?.messageSeq) return;
+  const { messageID, messageSeq, fromUID, content } = reply;
+  const standIn = Object.assign(new Message(channel, content), { messageID, messageSeq, fromUID });
+  // The service leaves out what was recalled.
+  standIn.remoteExtra.revoke = !content;
+  const replyMessage = vm.findMessageWithMessageID(messageID)?.message ?? standIn;
+  restoreSendTargetIfVacant(vm, { replyMessage, handlerType: HandlerType.reply });
+}
+
 /** By the name that the group knows, never by the viewer's remark: everybody reads it. */
 export function mention(vm: ConversationVM, composer: ComposerLink, uid: string): AddedMention | undefined {
   const person = getCurrentImChannelInfo({ channelID: uid, channelType: CHANNEL_TYPE_PERSON });

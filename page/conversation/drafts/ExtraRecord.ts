@@ -12,6 +12,8 @@ type Position = Pick<ConversationExtra, 'keepMessageSeq' | 'keepOffsetY'>;
 type Extra = Position & { draft: string };
 
 const AT_NEWEST: Position = { keepMessageSeq: 0, keepOffsetY: 0 };
+/** Whoever is no further from the end has got there, though not to the last pixel. */
+const NEAR_END_PX = 100;
 
 /** By chat, so that of several waiting writes only the last one goes out. */
 const latestWrites = new Map<string, Extra>();
@@ -149,9 +151,11 @@ export class ExtraRecord {
       const { keepMessageSeq, keepOffsetY } = this.#conversation?.remoteExtra ?? AT_NEWEST;
       return { keepMessageSeq, keepOffsetY };
     }
-    // Who sees the newest message goes on with what follows it, unless it is a long one that is still being read.
-    const seesNewest = last.messageSeq >= (this.#vm.lastMessage?.messageSeq ?? 0) && !this.#geometry.isBeingRead(last);
-    if (seesNewest || isAtEnd(this.#geometry, this.#vm.pullupHasMore)) return AT_NEWEST;
+    const { pullupHasMore } = this.#vm;
+    // One goes on with what follows, unless the last message is a long one that is still being read.
+    const isNearEnd = !pullupHasMore && this.#geometry.distanceToEnd() <= NEAR_END_PX;
+    const hasReadOn = isNearEnd && !this.#geometry.isBeingRead(last);
+    if (hasReadOn || isAtEnd(this.#geometry, pullupHasMore)) return AT_NEWEST;
     return { keepMessageSeq: first.messageSeq, keepOffsetY: Math.round(this.#geometry.scrolledPast(first)) };
   }
 }

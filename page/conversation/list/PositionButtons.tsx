@@ -5,6 +5,7 @@ import { IconButton } from '@/framework/controls/IconButton';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
+import { isFoldedAway } from '@/im/conversation/list/foldSession';
 import { ReminderType } from '@/imClient/records';
 import type { ConversationView } from '../ConversationView';
 
@@ -28,6 +29,20 @@ export function PositionButtons({ view }: { view: ConversationView }) {
     return move;
   }
 
+  /** Whoever asks for it has done with the mentions that were there, but for those that are folded away. */
+  async function goToLatest(): Promise<void> {
+    await vm.onDownArrow();
+    // Another jump may have overtaken this one.
+    if (vm.pullupHasMore) return;
+    const skipped = open.filter(
+      ({ reminderType, messageSeq, done }) =>
+        reminderType === ReminderType.mentionMe &&
+        !done &&
+        !isFoldedAway(vm.findFoldSessionByMessageSeq(messageSeq), messageSeq),
+    );
+    finish(skipped.map(({ reminderID }) => reminderID));
+  }
+
   return (
     <div className="vz-flow__jumps">
       {firstOfEachType.map(({ reminderID, reminderType, messageSeq }) => (
@@ -35,7 +50,7 @@ export function PositionButtons({ view }: { view: ConversationView }) {
           key={reminderType}
           {...(REMINDERS[reminderType] ?? OTHER_REMINDER)}
           count={open.filter((reminder) => reminder.reminderType === reminderType).length}
-          onJump={() => jump(view.locateMessage(messageSeq, () => finish(reminderID)))}
+          onJump={() => jump(view.locateMessage(messageSeq, () => finish([reminderID])))}
         />
       ))}
       {vm.showScrollToBottomBtn && (
@@ -43,18 +58,18 @@ export function PositionButtons({ view }: { view: ConversationView }) {
           icon={<ArrowDown />}
           label="base.chatPage.toLatest"
           count={vm.unreadCount}
-          onJump={() => jump(view.load(vm.onDownArrow()))}
+          onJump={() => jump(view.load(goToLatest()))}
         />
       )}
     </div>
   );
 }
 
-/** A reminder ends when its message is seen, so one whose message is gone would stand there for good. */
-function finish(reminderID: number): void {
+/** A reminder ends when its message is seen, so one that is skipped, or whose message is gone, would stand there for good. */
+function finish(reminderIDs: number[]): void {
   currentImRuntime()
-    .reminderManager.done([reminderID])
-    .catch((error) => console.warn('[Conversation] finishing a reminder failed', error));
+    .reminderManager.done(reminderIDs)
+    .catch((error) => console.warn('[Conversation] finishing reminders failed', error));
 }
 
 interface JumpButtonProps {

@@ -4,7 +4,7 @@ import { onFloatingHostChange } from '@/framework/controls/dialogStack';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { debounce } from '@/framework/timing/debounce';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
-import { isFoldSessionSummaryMessage } from '@/im/conversation/list/foldSession';
+import { isFoldedAway } from '@/im/conversation/list/foldSession';
 import { shouldShowScrollToBottom, TOP_HISTORY_TRIGGER_OFFSET } from '@/im/conversation/scrollMath';
 import { isConversationMenu } from '@/im/services/readAttention';
 import { isConversationViewportVisible } from '@/im/services/visibility';
@@ -117,9 +117,7 @@ export class Reading {
   #finishReminders(): void {
     const vm = this.#vm;
     for (const { messageSeq } of this.#geometry.visibleMessages()) {
-      const session = vm.findFoldSessionByMessageSeq(messageSeq);
-      const isFoldedAway = session && !session.isExpanded && !isFoldSessionSummaryMessage(session, messageSeq);
-      if (!isFoldedAway) this.#seen.add(messageSeq);
+      if (!isFoldedAway(vm.findFoldSessionByMessageSeq(messageSeq), messageSeq)) this.#seen.add(messageSeq);
     }
     const seen = (vm.currentConversation?.reminders ?? [])
       .filter(({ done, messageSeq }) => !done && this.#seen.has(messageSeq))

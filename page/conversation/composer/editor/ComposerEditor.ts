@@ -113,6 +113,7 @@ export class ComposerEditor {
     const doc = schema.topNodeType.create(null, this.#fragmentOf(blocks));
     this.#restored.reset();
     this.#editor.view.updateState(EditorState.create({ doc, plugins, selection: Selection.atEnd(doc) }));
+    this.#showEnd();
     this.#onChange(false);
   }
 
@@ -176,6 +177,14 @@ export class ComposerEditor {
       tr.replaceWith(0, tr.doc.content.size, returning);
       return tr.setSelection(Selection.atEnd(tr.doc));
     });
+    if (current.length === 0) this.#showEnd();
+  }
+
+  /** Where one goes on with a long text that comes back. The editor library scrolls only a field that has the focus. */
+  #showEnd(): void {
+    if (!this.isMounted) return;
+    const { dom } = this.#editor.view;
+    dom.scrollTop = dom.scrollHeight;
   }
 
   #fragmentOf(nodes: readonly JSONContent[]): Fragment {

@@ -104,6 +104,10 @@ export function getFoldSessionSummaryState({ isActive, showSummary, typing, last
   };
 }
 
+export function isFoldedAway(session: FoldSession | undefined, messageSeq: number): boolean {
+  return session !== undefined && !session.isExpanded && !isFoldSessionSummaryMessage(session, messageSeq);
+}
+
 export function isFoldSessionSummaryMessage(session: FoldSession, messageSeq: number): boolean {
   return getFoldSessionSummaryState(session).summaryId !== undefined && session.lastMessage.messageSeq === messageSeq;
 }
