@@ -9,7 +9,7 @@ test('the full list pages to its end, and asks again for a page that failed', as
   await setting(page, 'View all 126 members').click();
   const list = front(page).getByRole('list', { name: 'Members' });
   await list.getByRole('listitem').filter({ hasText: 'Olive Hart' }).getByText('@Full House').waitFor();
-  await memberSearch(page).press('Tab');
+  await memberSearch(page).and(page.locator(':focus')).press('Tab');
   await page.keyboard.press('ArrowDown');
   expect(await page.locator(':focus').textContent()).toBe('张三 Admin');
 

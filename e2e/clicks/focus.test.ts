@@ -1,11 +1,12 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { drawer, setting, startInSettings } from '../channelSettings/steps';
 import { field, log, message, open, start } from '../chat/steps';
 import { SHOWCASE, sayInShowcase } from '../conversation/viewSteps';
-import { control, openFile, preview } from '../preview/steps';
+import { control, frameOf, openFile, openReference, postFile, preview } from '../preview/steps';
 import { test } from '../support/journey';
 import { press } from '../support/steps';
+import { buttonIn, composerIn, panel } from '../threads/steps';
 
 const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
   'copies code': (page) => log(page).getByRole('button', { name: 'Copy' }).last().click(),
@@ -28,9 +29,9 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
     await control(page, 'Close').click();
   },
   'slips off a button': async (page) => {
-    await page.getByRole('button', { name: 'Chat info' }).hover();
+    await log(page).getByRole('button', { name: 'Copy' }).last().hover();
     await page.mouse.down();
-    await log(page).hover();
+    await log(page).getByText('let it = be;').last().hover();
     await page.mouse.up();
   },
 };
@@ -48,6 +49,86 @@ test('whoever writes and clicks a button writes on', async ({ newProfile, servic
     await page.keyboard.type('two ');
     expect(await field(page).innerText(), deed).toBe('one two three');
   }
+});
+
+const assistant = (page: Page) => page.locator('.vz-workbench textarea');
+
+/** Whoever writes in a group does this, and goes on in the field that it answers. */
+const TURNS: Record<string, (page: Page) => Promise<Locator>> = {
+  'asks for a summary': async (page) => {
+    await page.getByTestId('summary-chat-panel-header-btn').click();
+    return assistant(page);
+  },
+  'asks for another one': async (page) => {
+    await press(page, 'New session');
+    return assistant(page);
+  },
+  'looks for files': async (page) => {
+    await press(page, 'Search chat history');
+    await field(page).click();
+    await page.getByRole('tab', { name: 'Files' }).click();
+    return page.getByRole('searchbox', { name: 'Search keywords' });
+  },
+  'mentions somebody in a thread': async (page) => {
+    await press(page, 'Threads');
+    await panel(page).getByRole('listitem').getByRole('button').first().click();
+    await composerIn(panel(page)).waitFor();
+    await field(page).first().click();
+    await buttonIn(panel(page), 'Mention someone').click();
+    return composerIn(panel(page));
+  },
+};
+
+test('what is meant for something else never gets into a message', async ({ newProfile }) => {
+  const page = await start(await newProfile({ user: 'tess' }));
+  await open(page, 'Showcase');
+  for (const [deed, act] of Object.entries(TURNS)) {
+    await field(page).first().fill('half');
+    const meant = await act(page);
+    await meant.and(page.locator(':focus')).waitFor();
+    await page.keyboard.type('words');
+    expect(await field(page).first().innerText(), deed).toBe('half');
+  }
+});
+
+test('a file that takes the focus while it loads gives it back, and is shown', async ({ newProfile, service }) => {
+  const grab = 'setTimeout(() => document.querySelector("input").focus(), ';
+  await postFile(
+    service,
+    'form.html',
+    `Sign up <input><script>${grab}0); ${grab}100); ${grab}200, window.done = 1)</script>`,
+  );
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  await field(page).fill('half');
+  await openFile(page, 'form.html');
+  await expect
+    .poll(() =>
+      frameOf(page)
+        .locator('input')
+        .evaluate(() => 'done' in window),
+    )
+    .toBe(true);
+  await field(page).and(page.locator(':focus')).waitFor();
+  await frameOf(page).getByText('Sign up').waitFor();
+});
+
+test('whoever ticks one of those found goes on to the next name', async ({ newProfile }) => {
+  const page = await start(await newProfile({ user: 'ann' }));
+  await press(page, 'New');
+  await page.getByRole('menuitem', { name: 'Start group chat' }).click();
+  const search = page.getByRole('dialog').getByRole('searchbox');
+  const bo = page.getByRole('checkbox', { name: 'Bo Berg' });
+  await search.click();
+  await page.keyboard.type('bo');
+  await bo.click();
+  await page.keyboard.type('Ann Lee');
+  expect(await search.inputValue()).toBe('Ann Lee');
+  await page.getByText('1 selected').waitFor();
+
+  // The keyboard goes through the list.
+  await search.fill('bo');
+  await bo.press(' ');
+  await bo.and(page.locator(':focus')).waitFor();
 });
 
 test('whoever writes can select text from a name on', async ({ newProfile, service }) => {

@@ -198,7 +198,7 @@ test('a thread opened from its message is read once, and Back closes the panel',
   await press(page, 'Threads');
   const reads = async () => (await service.requests('groups/launch/threads/press-kit')).length;
   const before = await reads();
-  await openThread(page, 'Press kit');
+  await buttonIn(panel(page), 'Press kit').press('Enter');
   await expect.poll(reads).toBe(before + 1);
   await press(page, 'Back to all threads');
   await expect.poll(() => hasFocus(buttonIn(panel(page), 'Press kit'))).toBe(true);

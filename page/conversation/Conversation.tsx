@@ -38,7 +38,7 @@ export function Conversation({ bind, ...props }: ConversationProps & { bind?: Bi
   return (
     <ImageGalleryProvider scopeKey={view.key} images={() => collectGalleryImages(vm.messages)}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it only hears the keys of the controls inside it */}
-      <div className="vz-conversation-view" onKeyDown={endSelectionByKey} {...drop.handlers}>
+      <div className="vz-conversation-view" data-writing-place onKeyDown={endSelectionByKey} {...drop.handlers}>
         <div className="vz-conversation-view__messages" hidden={isExpanded && !vm.editOn}>
           <MessageList view={view} />
         </div>

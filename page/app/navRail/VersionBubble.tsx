@@ -32,6 +32,7 @@ export function VersionBubble({ hasNewVersion, onDismiss }: { hasNewVersion: boo
         icon={<X />}
         label={t('base.navRail.versionBubble.close')}
         tooltip={false}
+        keepFocus
         onClick={close}
       />
     </div>

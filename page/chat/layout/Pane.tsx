@@ -3,11 +3,14 @@ import { afterDialogs } from '@/framework/controls/afterDialogs';
 import { classNames } from '@/framework/controls/classNames';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
 import { usePage } from '@/framework/controls/usePage';
+import { beginWriting } from '@/framework/leaving/writing';
 import './Pane.css';
 
 interface PaneProps {
   /** Another pane lies on top. This one keeps its state and its scroll position, and is out of reach. */
   covered?: boolean;
+  /** Something is to be written in it once it has loaded. Its opener would take the first blank for another press. */
+  awaitsWords?: boolean;
   /** Names the content when it fails to draw. */
   moduleName?: string;
   className?: string;
@@ -15,14 +18,15 @@ interface PaneProps {
 }
 
 /** One page of a side panel. When it comes to the front it takes up a focus that would otherwise be lost. */
-export function Pane({ covered = false, moduleName, className, children }: PaneProps) {
+export function Pane({ covered = false, awaitsWords = false, moduleName, className, children }: PaneProps) {
   const pane = useRef<HTMLDivElement>(null);
   const page = usePage(pane, !covered);
   const focusedWhenCovered = useRef<Element | null>(null);
 
   useLayoutEffect(() => {
     if (covered) {
-      focusedWhenCovered.current = pane.current?.contains(document.activeElement) ? document.activeElement : null;
+      // What a mouse has pressed would take the next blank for another press.
+      focusedWhenCovered.current = pane.current?.querySelector(':focus-visible') ?? null;
       return;
     }
     afterDialogs(() => {
@@ -31,6 +35,9 @@ export function Pane({ covered = false, moduleName, className, children }: PaneP
       (former instanceof HTMLElement && former.isConnected ? former : pane.current)?.focus({ preventScroll: true });
     });
   }, [covered]);
+  useLayoutEffect(() => {
+    if (awaitsWords) beginWriting(pane.current);
+  }, [awaitsWords]);
 
   return (
     <div

@@ -40,7 +40,7 @@ export function SidePanels({ panels, view }: PanelProps) {
       {state.showSummaryPanel && (
         <Column kind="summary">
           {page && panels.layout === 'split' && <PanelSplitter page={page} column="summary" />}
-          <Pane>
+          <Pane awaitsWords={state.summaryPanelView === 'new'}>
             <Supplied draw={() => endpoints.chatSummaryPanel(channel, panels.closeSummary, state.summaryPanelView)} />
           </Pane>
         </Column>

@@ -1,4 +1,5 @@
 import { afterDialogs } from '@/framework/controls/afterDialogs';
+import { FIELD } from '@/framework/leaving/writing';
 import type { ChatRightPanelState } from '../layout/panelState';
 
 export const THREAD_ENTRY = 'chat-thread-panel-entry';
@@ -29,6 +30,8 @@ export class PanelFocus {
     const entry = entryOf(next) ? undefined : entryOf(previous);
     return () =>
       afterDialogs(() => {
+        // Whoever is writing beside the panel goes on.
+        if (opener && document.activeElement?.matches(FIELD)) return;
         const target = opener || (entry && this.#page.querySelector(`[data-testid="${entry}"]`));
         if (target instanceof HTMLElement && this.#isFocusFree()) target.focus({ preventScroll: true });
       });

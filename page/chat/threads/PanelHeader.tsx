@@ -15,7 +15,7 @@ export function PanelHeader({ title, back, actions, onClose }: PanelHeaderProps)
   const { t } = useI18n();
   return (
     <header className="vz-threads__head" data-desktop-chrome="header">
-      {back && <IconButton className="vz-threads__back" icon={<ArrowLeft />} {...back} />}
+      {back && <IconButton className="vz-threads__back" icon={<ArrowLeft />} keepFocus {...back} />}
       <MessageSquareText className="vz-threads__icon" size={16} />
       <h2 className="vz-threads__title">
         <CutText>{title}</CutText>

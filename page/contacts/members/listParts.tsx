@@ -20,7 +20,15 @@ export function MemberSearchField({
   placeholder?: TextKey;
 }) {
   const { t } = useI18n();
-  return <Search className="vz-members__search" placeholder={t(placeholder)} value={list.typed} onChange={list.type} />;
+  return (
+    <Search
+      autoFocus
+      className="vz-members__search"
+      placeholder={t(placeholder)}
+      value={list.typed}
+      onChange={list.type}
+    />
+  );
 }
 
 /** Answers the scroll handler. */

@@ -11,6 +11,7 @@ it('with single choice a row reports itself alone, and the keyboard gets past on
   const onSelect = vi.fn();
   render(<IndexTable items={items} disableSelectList={['Bo']} onSelect={onSelect} />);
 
+  expect(screen.getByRole('searchbox')).toHaveFocus();
   await userEvent.click(screen.getByRole('button', { name: 'Ann' }));
   await userEvent.keyboard('{ArrowDown}{Enter}{ArrowDown}{Enter}');
   expect(onSelect.mock.calls).toEqual([[[items[0]]], [[items[2]]]]);

@@ -58,6 +58,7 @@ export function IndexTable({ items, canSelect = false, disableSelectList = [], o
       )}
       <Search
         ref={search}
+        autoFocus
         placeholder={t('base.common.search')}
         value={found.text}
         onChange={(text) => setFound({ text, rows: pickerRows(items, text) })}

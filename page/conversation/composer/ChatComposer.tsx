@@ -3,6 +3,7 @@ import { Fragment, type MouseEvent, useLayoutEffect, useRef } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
 import { classNames } from '@/framework/controls/classNames';
 import { IconClick } from '@/framework/controls/IconClick';
+import { COMPOSER } from '@/framework/leaving/writing';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -34,8 +35,13 @@ export function ChatComposer(props: ChatComposerProps) {
   const label = t(`base.messageInput.placeholder.${name ? 'directWithName' : 'direct'}`, { values: { name } });
   const showsPlaceholder = vm.isEmpty && vm.attachments.top.length === 0;
 
-  function focusOnBlankPress(event: MouseEvent): void {
-    if (event.target !== event.currentTarget) return;
+  function focusOnPress(event: MouseEvent<HTMLElement>): void {
+    const { target, currentTarget } = event;
+    const isBlank = target === currentTarget;
+    // Its buttons leave the cursor where it is. In another message, that would get what is typed next.
+    const isElsewhere = document.activeElement?.matches(COMPOSER) && document.activeElement !== field.current;
+    // React also tells of what is pressed in the bar's menus, which stand elsewhere in the document.
+    if (!isBlank && !(isElsewhere && target instanceof Node && currentTarget.contains(target))) return;
     event.preventDefault();
     vm.focus();
   }
@@ -65,8 +71,8 @@ export function ChatComposer(props: ChatComposerProps) {
         />
       </div>
 
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the buttons counts as one into the field */}
-      <div className="vz-composer__bar" onMouseDown={focusOnBlankPress}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a press counts as one into the field */}
+      <div className="vz-composer__bar" onMouseDown={focusOnPress}>
         {toolbar}
         {botCommandsOf(info).length > 0 && (
           <IconClick

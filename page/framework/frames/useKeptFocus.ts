@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
+import { isWriting } from '../leaving/writing';
 
 const MAX_THEFTS = 2;
 const TEXT_FIELD = 'input, textarea, [contenteditable]';
@@ -22,7 +23,8 @@ export function useKeptFocus(frame: RefObject<HTMLIFrameElement | null>, onThief
         if (!thief || document.activeElement !== thief || thief.matches(':hover') || lastKey === 'Tab') return;
         if (!(target instanceof HTMLElement) || !target.matches(TEXT_FIELD)) return;
         target.focus({ preventScroll: true });
-        if (++thefts === MAX_THEFTS) accuse();
+        // Many a page takes the focus once while it loads, which disturbs nobody who only reads.
+        if (isWriting() && ++thefts === MAX_THEFTS) accuse();
       });
     };
     window.addEventListener('keydown', noteKey, true);

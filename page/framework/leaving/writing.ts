@@ -1,5 +1,7 @@
 /** Where somebody writes. */
 export const FIELD = 'input, textarea, [contenteditable=true]';
+/** Where whole texts are written: messages, mails, what the summary's assistant is asked. */
+export const COMPOSER = '[contenteditable=true], textarea';
 
 /** What had the focus when the user last pressed or typed, and what that went to. */
 let focused: Element | null = null;
@@ -19,7 +21,15 @@ export function isWriting(): boolean {
   return reached instanceof Element && reached.closest(FIELD) !== null;
 }
 
-/** Gives the focus back, so that a question that opens now leads back there. */
-export function writeOn(within = FIELD): void {
-  if (focused instanceof HTMLElement && focused.matches(within)) focused.focus({ preventScroll: true });
+/** The field that had the focus when the user last pressed or typed. */
+export function writtenField(): HTMLElement | undefined {
+  return focused instanceof HTMLElement && focused.matches(FIELD) ? focused : undefined;
 }
+
+/** For a field that was asked for and may come late. Whoever writes elsewhere by now goes on there. */
+export function beginWriting(field: HTMLElement | null): void {
+  if (!document.activeElement?.matches(FIELD)) field?.focus();
+}
+
+/** Gives the focus back, so that a question that opens now leads back there. */
+export const writeOn = (): void => writtenField()?.focus({ preventScroll: true });

@@ -32,7 +32,7 @@ export function ComposerFeature(props: ComposerProps) {
   const vm = useViewModel(() => new ComposerVM(props));
   const title = t(TITLES[props.mode]);
   return (
-    <dialog open className="vz-mail-composer" aria-label={title}>
+    <dialog open className="vz-mail-composer" data-writing-place aria-label={title}>
       <header className="vz-mail-composer__toolbar" data-desktop-chrome="header">
         <h2>{title}</h2>
         <IconButton icon={<X />} label={t('mail.actions.cancel')} onClick={vm.cancel} />
@@ -82,7 +82,7 @@ function Fields({ vm, mode, mailboxAddress }: PartProps) {
       {vm.showsCopies && (
         <>
           <Field label={t('mail.compose.cc')}>
-            <VZInput value={texts.cc} {...state} onChange={(cc) => vm.edit({ cc })} />
+            <VZInput autoFocus value={texts.cc} {...state} onChange={(cc) => vm.edit({ cc })} />
           </Field>
           <Field label={t('mail.compose.bcc')}>
             <VZInput value={texts.bcc} {...state} onChange={(bcc) => vm.edit({ bcc })} />

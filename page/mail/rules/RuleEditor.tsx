@@ -1,5 +1,6 @@
 import { Plus, X } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { Checkbox } from '@/framework/controls/Checkbox';
 import { Field } from '@/framework/controls/Field';
@@ -248,12 +249,18 @@ interface FormPartProps {
 function FormPart({ title, control, addText, isFull, onAdd, hint, isInvalid = false, children }: FormPartProps) {
   const titleId = useId();
   const area = useFocusRescue();
+
+  function add() {
+    flushSync(onAdd);
+    [...(area.current?.querySelectorAll('input') ?? [])].at(-1)?.focus();
+  }
+
   return (
     <section ref={area} tabIndex={-1} className="vz-mail-rule-form__part" aria-labelledby={titleId}>
       <div className="vz-mail-rule-form__head">
         <h3 id={titleId}>{title}</h3>
         {control}
-        <VZButton size="sm" icon={<Plus />} disabled={isFull} onClick={onAdd}>
+        <VZButton size="sm" icon={<Plus />} disabled={isFull} onClick={add}>
           {addText}
         </VZButton>
       </div>

@@ -36,6 +36,7 @@ export function FileButtons({ file, openLabel, children, onClose }: FileButtonsP
         icon={<Download />}
         label={t(pending ? 'base.htmlAttachment.preparing' : 'base.filePreview.download')}
         loading={pending}
+        keepFocus
         onClick={download}
       />
       <IconButton icon={<X />} label={t('base.filePreview.close')} tooltip={false} onClick={onClose} />

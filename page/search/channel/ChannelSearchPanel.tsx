@@ -6,6 +6,7 @@ import { IconButton } from '@/framework/controls/IconButton';
 import { NavFlyout } from '@/framework/controls/NavFlyout';
 import { Tooltip } from '@/framework/controls/Tooltip';
 import { VZButton } from '@/framework/controls/VZButton';
+import { FIELD } from '@/framework/leaving/writing';
 import type { ChannelSearchPanelParam } from '@/framework/registry/slots';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
@@ -36,6 +37,12 @@ export function ChannelSearchPanel(props: ChannelSearchPanelParam) {
   // The header's button leads to the field also when the panel is open already.
   useEffect(() => subscribeBus('vz:open-channel-search', () => input.current?.focus()), []);
 
+  function selectTab(tab: (typeof TABS)[number]): void {
+    vm.selectTab(tab);
+    // A clicked tab leaves the cursor where it is, and that may be in a message.
+    if (document.activeElement?.matches(FIELD)) input.current?.focus();
+  }
+
   const limit = { values: { count: CHANNEL_SEARCH_KEYWORD_MAX_RUNES } };
   return (
     <SearchWorkspace
@@ -54,7 +61,7 @@ export function ChannelSearchPanel(props: ChannelSearchPanelParam) {
       }}
       tabs={TABS.map((key) => ({ key, label: t(`base.channelSearch.tabs.${key}`) }))}
       activeTab={activeTab}
-      onTabChange={vm.selectTab}
+      onTabChange={selectTab}
       actions={<FilterButton vm={vm} />}
     >
       {activeTab === 'media' && <p className="vz-channel-search__tip">{t('base.channelSearch.mediaKeywordTip')}</p>}

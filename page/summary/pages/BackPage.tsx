@@ -21,6 +21,7 @@ export function BackPage({ onBack, fromList, children }: BackPageProps) {
         className="vz-back-page__back"
         icon={<ArrowLeft />}
         label={t('summary.chatSummary.back')}
+        keepFocus
         onClick={onBack}
       />
       <div className="vz-back-page__content">{children}</div>

@@ -166,11 +166,15 @@ function Editor({
 
 /** The caret starts behind the text, and is back there after a save that failed. */
 function useEditorFocus(input: RefObject<HTMLInputElement | null>, saving: boolean): void {
+  const isNew = useRef(true);
   useEffect(() => {
     const field = input.current;
     if (saving || !field) return;
     field.setSelectionRange(field.value.length, field.value.length);
-    takeLostFocus(field);
+    // Somebody has asked for this field, though the cursor may stand in another.
+    if (isNew.current) field.focus();
+    else takeLostFocus(field);
+    isNew.current = false;
   }, [input, saving]);
 }
 

@@ -1,10 +1,15 @@
-import { FIELD, isWriting, writeOn } from '../../leaving/writing';
+import { COMPOSER, FIELD, isWriting, writtenField } from '../../leaving/writing';
 import { BUTTON } from '../continuedClicks';
 
-/** Where whole texts are written: messages, mails, what the summary's assistant is asked. */
-const COMPOSER = '[contenteditable=true], textarea';
-/** Their viewer gives the focus back to them. */
-const PICTURE = '.vz-msg-image__opener, .vz-markdown__image';
+/** A composer with what is written about. A button elsewhere may open something else to write in. */
+const PLACE = '[data-writing-place]';
+/** Within it, the viewer of a picture gives the focus back, and these lead to other fields: a thread, a card with a form. */
+const OPENER = `.vz-msg-image__opener, .vz-markdown__image, .vz-thread-card__link,
+  .vz-interactive-card:has(input, textarea) *`;
+
+/** What the next blank would take back. Of a list's rows only those to tick: the others need the arrow keys. */
+const CHOICE = '[role=checkbox], [role=option], [aria-pressed]:not(li [aria-pressed])';
+const LISTED = 'li, [role=listbox]';
 
 /** Keeps the focus in the field that the user is writing in, or what they type next would go nowhere. */
 export function keepWriting(): void {
@@ -13,17 +18,34 @@ export function keepWriting(): void {
     const isElsewhere = event.target instanceof Element && !event.target.closest(FIELD);
     if (event.button === 2 && isElsewhere && document.activeElement?.matches(FIELD)) event.preventDefault();
   });
-  // A button would take the next blank for another press. The press gives it the focus, since it may begin to drag it.
-  // The composer has it back before the click acts, so that a dialog which opens returns it there.
-  const leaveButton = ({ detail, pointerType, target }: PointerEvent) => {
+  // The press gives the focus to what it hits, since it may begin to drag it. The field has it back before the click
+  // acts, so that a dialog which opens returns it there.
+  const goOnWriting = ({ detail, pointerType, target }: PointerEvent) => {
+    const field = writtenField();
     // By the keyboard, or on a link within another field. After a finger's tap, the screen's keyboard would come up.
-    if (detail === 0 || pointerType === 'touch' || isWriting()) return;
-    // After a press that has slipped off, only the focus tells of the button.
-    const buttons = [target, document.activeElement].map((at) => at instanceof Element && at.closest(BUTTON));
-    const pressed = buttons.find(Boolean);
-    // Or it has selected text, from a name or a mention on.
-    const hasSelected = !buttons[0] && getSelection()?.isCollapsed === false;
-    if (pressed && !hasSelected && !pressed.matches(PICTURE)) writeOn(COMPOSER);
+    if (!field || !(target instanceof Element) || detail === 0 || pointerType === 'touch' || isWriting()) return;
+    if (field.matches('[type=search]')) searchOn(field as HTMLInputElement, target);
+    else if (field.matches(COMPOSER) && leavesButton(field, target)) field.focus({ preventScroll: true });
   };
-  window.addEventListener('click', leaveButton, true);
+  window.addEventListener('click', goOnWriting, true);
+}
+
+/** Whoever ticks one of those found goes on to the next name. */
+function searchOn(search: HTMLInputElement, target: Element): void {
+  const choice = target.closest(CHOICE);
+  // A tick or a reaction beside a message has nothing to do with a search.
+  if (!choice || choice.closest(PLACE)) return;
+  search.focus({ preventScroll: true });
+  if (choice.closest(LISTED)) search.select();
+}
+
+/** A button would take the next blank for another press. */
+function leavesButton(composer: HTMLElement, target: Element): boolean {
+  // After a press that has slipped off, only the focus tells of the button.
+  const hit = target.closest(BUTTON);
+  const pressed = hit ?? document.activeElement?.closest(BUTTON);
+  // Or it has selected text, from a name or a mention on.
+  const hasSelected = !hit && getSelection()?.isCollapsed === false;
+  if (!pressed || hasSelected || pressed.matches(OPENER)) return false;
+  return composer.closest(PLACE)?.contains(pressed) === true;
 }

@@ -1,11 +1,12 @@
 import { Paperclip, SquarePen, X } from 'lucide-react';
-import { type KeyboardEvent, useId, useLayoutEffect, useRef } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useId, useLayoutEffect, useRef } from 'react';
 import { IconButton } from '@/framework/controls/IconButton';
 import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { Tag } from '@/framework/controls/Tag';
 import { Tooltip } from '@/framework/controls/Tooltip';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
+import { beginWriting } from '@/framework/leaving/writing';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { SummaryReferencePicker } from '../references/SummaryReferencePicker';
 import { SummaryReferenceSidePanel } from '../references/SummaryReferenceSidePanel';
@@ -18,8 +19,16 @@ export function AgentChat({ vm }: { vm: AgentChatVM }) {
   const { t } = useI18n();
   const panelId = useId();
   const { reference, showsReference } = vm;
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => beginWriting(field.current), []);
+
+  function startNewSession() {
+    vm.startNewSession();
+    field.current?.focus();
+  }
+
   return (
-    <div className="vz-agent-chat">
+    <div className="vz-agent-chat" data-writing-place>
       <div className="vz-agent-chat__head">
         <Reference vm={vm} panelId={panelId} />
         <VZButton
@@ -28,7 +37,7 @@ export function AgentChat({ vm }: { vm: AgentChatVM }) {
           icon={<SquarePen />}
           data-testid="summary-agent-new-session-btn"
           disabled={vm.isAnswering}
-          onClick={vm.startNewSession}
+          onClick={startNewSession}
         >
           {t('summary.create.newSession')}
         </VZButton>
@@ -41,7 +50,7 @@ export function AgentChat({ vm }: { vm: AgentChatVM }) {
           </div>
         )}
       </div>
-      <Composer vm={vm} />
+      <Composer vm={vm} field={field} />
       <SummaryReferencePicker
         visible={vm.isPickingReference}
         selectedTaskId={reference?.task_id}
@@ -115,7 +124,7 @@ function Messages({ vm }: { vm: AgentChatVM }) {
   );
 }
 
-function Composer({ vm }: { vm: AgentChatVM }) {
+function Composer({ vm, field }: { vm: AgentChatVM; field: RefObject<HTMLTextAreaElement | null> }) {
   const { t } = useI18n();
 
   function sendByKey(event: KeyboardEvent) {
@@ -128,6 +137,7 @@ function Composer({ vm }: { vm: AgentChatVM }) {
   return (
     <div className="vz-agent-chat__composer">
       <VZTextArea
+        ref={field}
         minRows={1}
         aria-label={t('summary.create.agentChatPlaceholder')}
         placeholder={t('summary.create.agentChatPlaceholder')}

@@ -72,7 +72,9 @@ function ListColumn({ vm, form, channelId, onClose }: FormProps & SummaryListPag
   const actions = (
     <>
       <CreateButton vm={vm} form={form} />
-      {onClose && <IconButton icon={<X />} label={t('base.common.close')} tooltip={false} onClick={onClose} />}
+      {onClose && (
+        <IconButton icon={<X />} label={t('base.common.close')} tooltip={false} keepFocus onClick={onClose} />
+      )}
     </>
   );
   return (

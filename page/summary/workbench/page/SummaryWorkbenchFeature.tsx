@@ -4,6 +4,7 @@ import { Notice } from '@/framework/controls/Notice';
 import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { VZButton } from '@/framework/controls/VZButton';
 import { lateView } from '@/framework/late/lateView';
+import { beginWriting } from '@/framework/leaving/writing';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -43,13 +44,19 @@ export function SummaryWorkbenchFeature(props: SummaryWorkbenchFeatureProps) {
   useEffect(() => {
     if (vm.focusRequests > 0) field.current?.focus();
   }, [vm.focusRequests]);
+  // The menu's own page is there without being asked for.
+  const isAskedFor = props.source !== 'summary_home';
+  const { awaitsHistory } = controller;
+  useEffect(() => {
+    if (isAskedFor && !awaitsHistory) beginWriting(field.current);
+  }, [isAskedFor, awaitsHistory]);
 
   return (
-    <section className="vz-workbench">
+    <section className="vz-workbench" data-writing-place>
       <WorkbenchHeader vm={vm} referencePanelId={panelId} />
       <div ref={area} className="vz-workbench__body">
         <div className="vz-workbench__conversation">
-          {controller.awaitsHistory ? <AwaitedHistory vm={vm} /> : <Conversation vm={vm} field={field} />}
+          {awaitsHistory ? <AwaitedHistory vm={vm} /> : <Conversation vm={vm} field={field} />}
         </div>
         {reference.isOpen && (
           <div className="vz-workbench__quoted">

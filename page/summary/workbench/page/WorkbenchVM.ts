@@ -287,6 +287,7 @@ export class WorkbenchVM extends ProviderListener {
       this.setText('');
       this.reference.reset(this.#setting.derivedFromTask);
     }
+    this.focusComposer();
   };
 
   // What becomes of an answer
