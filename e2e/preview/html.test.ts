@@ -67,6 +67,11 @@ test('a small tool keeps what its form is given until it is closed, and copies i
     await openFile(page, name);
     await frame.getByText('None').waitFor();
   }
+
+  // What finds nothing in its storage would load itself anew without end.
+  await postFile(service, 'notes.html', '<p>Notes</p><script>localStorage.seen ??= location.reload()</script>');
+  await openFile(page, 'notes.html');
+  await frame.getByText('Notes').evaluate(() => new Promise((resolve) => setTimeout(resolve, 200)));
 });
 
 test('the page listens to its frame, and to nobody else', async ({ newProfile, service }) => {

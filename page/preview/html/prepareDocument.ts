@@ -28,6 +28,7 @@ const STAND_INS = `
 const define = (target, name, value) =>
   Reflect.defineProperty(target, name, { value, configurable: true, enumerable: true, writable: true });
 
+let isStorageAsked = false;
 for (const name of ['localStorage', 'sessionStorage']) {
   const methods = {
     __proto__: Storage.prototype,
@@ -40,10 +41,19 @@ for (const name of ['localStorage', 'sessionStorage']) {
   };
   const items = Object.create(methods);
   define(self, name, new Proxy(items, {
-    get: (_, key) => (key in methods ? methods : items)[key],
+    get: (_, key) => {
+      isStorageAsked = true;
+      return (key in methods ? methods : items)[key];
+    },
     set: (_, key, value) => define(items, key, String(value)),
   }));
 }
+
+// What finds nothing there and so reloads itself, or leaves for a login, would do that again and again.
+const { stop } = self;
+addEventListener('beforeunload', () => {
+  if (isStorageAsked && !navigator.userActivation?.hasBeenActive) queueMicrotask(stop);
+});
 
 let submits = 0;
 addEventListener('submit', () => { submits++; }, true);

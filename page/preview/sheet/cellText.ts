@@ -14,6 +14,8 @@ const LONGEST_FORMAT = 255;
 const DURATION = /\[(?:h+|m+|s+)\]/i;
 /** The language of a number would bring separators of its own into the column. */
 const NUMBER_LANGUAGE = /(\[\$[^\]-]*)-[^\]]*/g;
+/** A letter of its own in a number, as in "0 kg", while the formatter takes it for an era. */
+const LOOSE_G = /("[^"]*"|\[[^\]]*\]|\\.)|g(?!eneral)/g;
 /** The formatter leaves it as it is. */
 const CHINESE_HALF_DAY = '上午/下午';
 const DAYS_BEFORE_1904 = 1462;
@@ -39,7 +41,7 @@ function printerOf(code: string, date1904: boolean): Print | undefined {
   if (code === 'General' || code.length > LONGEST_FORMAT || code.includes(CHINESE_HALF_DAY)) return undefined;
   if (!isValidFormat(code)) return undefined;
   if (!isDateFormat(code)) {
-    const plain = code.replace(NUMBER_LANGUAGE, '$1');
+    const plain = code.replace(NUMBER_LANGUAGE, '$1').replace(LOOSE_G, (_, kept) => kept ?? '\\g');
     return (value) => format(plain, value);
   }
   if (DURATION.test(code)) return (value) => (value < 0 ? `-${format(code, -value)}` : format(code, value));
