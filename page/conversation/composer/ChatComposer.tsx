@@ -63,6 +63,7 @@ export function ChatComposer(props: ChatComposerProps) {
         <div
           ref={field}
           role="textbox"
+          dir="auto"
           aria-multiline
           aria-label={label}
           aria-autocomplete="list"

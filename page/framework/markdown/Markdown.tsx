@@ -103,7 +103,10 @@ const SHORT_CELL = 8;
 const shortCellsPlugin = () => (tree: Root) =>
   replaceNodes<Nodes>(tree, (node) => {
     if (node.type !== 'element' || !/^t[hd]$/.test(node.tagName)) return undefined;
-    if (htmlNodeText(node).length <= SHORT_CELL) node.properties.className = ['vz-markdown__short-cell'];
+    const text = htmlNodeText(node).trim();
+    // Several pictures in a cell go on in the next line.
+    const isShort = text ? text.length <= SHORT_CELL : node.children.length === 0;
+    if (isShort) node.properties.className = ['vz-markdown__short-cell'];
     return [node];
   });
 

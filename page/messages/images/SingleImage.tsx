@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { ProgressBar } from '@/framework/controls/ProgressBar';
 import { Spinner } from '@/framework/controls/Spinner';
+import { knownPicture } from '@/framework/pictures/examinePicture';
 import { Picture, type Refusal } from '@/framework/pictures/Picture';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { type Size, useMediaBox } from './fitSize';
@@ -58,7 +59,11 @@ export function SingleImage(props: SingleImageProps) {
             measureGround(size);
             if (!box.isKnown) box.onMeasured(size);
           }}
-          onError={(reason) => (reason || foreignFormatOf(src, props.alt)) && setRefusal({ src, reason })}
+          onError={(reason) => {
+            // One that is away may still come, whatever its name.
+            const isForeign = knownPicture(src)?.kind === 'broken' && foreignFormatOf(src, props.alt);
+            if (reason || isForeign) setRefusal({ src, reason });
+          }}
         />
       ) : (
         sign

@@ -18,7 +18,7 @@ export function createMentionExtension(
   { members, includeBroadcastMentions }: Audience,
 ) {
   return Mention.configure({
-    HTMLAttributes: { class: 'vz-composer__mention' },
+    HTMLAttributes: { class: 'vz-composer__mention', dir: 'auto' },
     suggestion: {
       allowedPrefixes: null,
       shouldShow: ({ query }) => !/^\d+$/.test(query),
