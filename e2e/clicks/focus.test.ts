@@ -8,6 +8,9 @@ import { test } from '../support/journey';
 import { press } from '../support/steps';
 import { buttonIn, composerIn, panel } from '../threads/steps';
 
+const assistant = (page: Page) => page.locator('.vz-workbench textarea');
+const summaries = (page: Page) => page.getByTestId('summary-chat-panel-header-btn');
+
 const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
   'copies code': (page) => log(page).getByRole('button', { name: 'Copy' }).last().click(),
   'chooses no file': async (page) => {
@@ -27,6 +30,12 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
     await openFile(page, 'notes.txt');
     await preview(page).locator('.vz-source:focus').waitFor();
     await control(page, 'Close').click();
+  },
+  'asks the assistant nothing': async (page) => {
+    await summaries(page).click();
+    await assistant(page).and(page.locator(':focus')).waitFor();
+    await summaries(page).click();
+    await field(page).and(page.locator(':focus')).waitFor();
   },
   'slips off a button': async (page) => {
     await log(page).getByRole('button', { name: 'Copy' }).last().hover();
@@ -51,12 +60,10 @@ test('whoever writes and clicks a button writes on', async ({ newProfile, servic
   }
 });
 
-const assistant = (page: Page) => page.locator('.vz-workbench textarea');
-
 /** Whoever writes in a group does this, and goes on in the field that it answers. */
 const TURNS: Record<string, (page: Page) => Promise<Locator>> = {
   'asks for a summary': async (page) => {
-    await page.getByTestId('summary-chat-panel-header-btn').click();
+    await summaries(page).click();
     return assistant(page);
   },
   'asks for another one': async (page) => {

@@ -1,5 +1,5 @@
 import { afterDialogs } from '@/framework/controls/afterDialogs';
-import { FIELD } from '@/framework/leaving/writing';
+import { COMPOSER, writtenField } from '@/framework/leaving/writing';
 import type { ChatRightPanelState } from '../layout/panelState';
 
 export const THREAD_ENTRY = 'chat-thread-panel-entry';
@@ -21,7 +21,7 @@ export class PanelFocus {
       // The next file may be opened from another card, or from within the panel.
       const isOpenedAnew =
         next.previewFile !== previous.previewFile && !document.activeElement?.closest('.vz-chat-panel');
-      if (!hasNoEntry(previous) || isOpenedAnew) this.#opener = document.activeElement;
+      if (!hasNoEntry(previous) || isOpenedAnew) this.#opener = openerOf(next);
       return undefined;
     }
     // A panel that gives way to another leaves the focus alone.
@@ -30,8 +30,8 @@ export class PanelFocus {
     const entry = entryOf(next) ? undefined : entryOf(previous);
     return () =>
       afterDialogs(() => {
-        // Whoever is writing beside the panel goes on.
-        if (opener && document.activeElement?.matches(FIELD)) return;
+        // Whoever writes beside the panel goes on, and a key that has closed it may be part of words for it.
+        if (opener && document.activeElement?.matches(':focus-visible')) return;
         const target = opener || (entry && this.#page.querySelector(`[data-testid="${entry}"]`));
         if (target instanceof HTMLElement && this.#isFocusFree()) target.focus({ preventScroll: true });
       });
@@ -41,6 +41,12 @@ export class PanelFocus {
   #isFocusFree(): boolean {
     return document.activeElement === document.body || this.#page.contains(document.activeElement);
   }
+}
+
+/** After a look at the summaries a message goes on. Their button would take its next blank for another press. */
+function openerOf({ showSummaryPanel }: ChatRightPanelState): Element | null {
+  const written = showSummaryPanel ? writtenField() : undefined;
+  return written?.matches(COMPOSER) ? written : document.activeElement;
 }
 
 function hasNoEntry(state: ChatRightPanelState): boolean {
