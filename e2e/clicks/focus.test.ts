@@ -31,6 +31,11 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
     await preview(page).locator('.vz-source:focus').waitFor();
     await control(page, 'Close').click();
   },
+  'searches for nothing': async (page) => {
+    await press(page, 'Search');
+    await page.getByRole('dialog', { name: 'Search' }).getByRole('searchbox').press('Escape');
+    await field(page).and(page.locator(':focus')).waitFor();
+  },
   'asks the assistant nothing': async (page) => {
     await summaries(page).click();
     await assistant(page).and(page.locator(':focus')).waitFor();

@@ -1,5 +1,5 @@
 import { afterDialogs } from '@/framework/controls/afterDialogs';
-import { COMPOSER, writtenField } from '@/framework/leaving/writing';
+import { currentOpener } from '@/framework/leaving/writing';
 import type { ChatRightPanelState } from '../layout/panelState';
 
 export const THREAD_ENTRY = 'chat-thread-panel-entry';
@@ -21,7 +21,7 @@ export class PanelFocus {
       // The next file may be opened from another card, or from within the panel.
       const isOpenedAnew =
         next.previewFile !== previous.previewFile && !document.activeElement?.closest('.vz-chat-panel');
-      if (!hasNoEntry(previous) || isOpenedAnew) this.#opener = openerOf(next);
+      if (!hasNoEntry(previous) || isOpenedAnew) this.#opener = currentOpener();
       return undefined;
     }
     // A panel that gives way to another leaves the focus alone.
@@ -41,12 +41,6 @@ export class PanelFocus {
   #isFocusFree(): boolean {
     return document.activeElement === document.body || this.#page.contains(document.activeElement);
   }
-}
-
-/** After a look at the summaries a message goes on. Their button would take its next blank for another press. */
-function openerOf({ showSummaryPanel }: ChatRightPanelState): Element | null {
-  const written = showSummaryPanel ? writtenField() : undefined;
-  return written?.matches(COMPOSER) ? written : document.activeElement;
 }
 
 function hasNoEntry(state: ChatRightPanelState): boolean {

@@ -1,3 +1,4 @@
+import { currentOpener } from '../leaving/writing';
 import { ListenerList } from '../registry/listenerList';
 
 /**
@@ -22,7 +23,7 @@ export function onFloatingHostChange(listener: () => void): () => void {
 
 /** Shows the dialog above all others. The function returned takes it away and gives the focus back. */
 export function stackDialog(element: HTMLDialogElement): () => void {
-  const dialog = { element, opener: document.activeElement };
+  const dialog = { element, opener: currentOpener() };
   document.body.append(element);
   element.showModal();
   dialogs.push(dialog);

@@ -2,16 +2,20 @@
 export const FIELD = 'input, textarea, [contenteditable=true]';
 /** Where whole texts are written: messages, mails, what the summary's assistant is asked. */
 export const COMPOSER = '[contenteditable=true], textarea';
+/** A composer with what is written about. A button elsewhere may open something else to write in. */
+export const PLACE = '[data-writing-place]';
 
-/** What had the focus when the user last pressed or typed, and what that went to. */
+/** What had the focus when the user last pressed or typed, what that went to, and whether it was a finger's tap. */
 let focused: Element | null = null;
 let reached: EventTarget | null = null;
+let isTap = false;
 
 /** A click takes the focus out of the field in which the user is writing, before anybody can be asked. */
 export function noticeWriting(): void {
-  const notice = ({ target }: Event) => {
+  const notice = (event: Event) => {
     focused = document.activeElement;
-    reached = target;
+    reached = event.target;
+    isTap = event instanceof PointerEvent && event.pointerType === 'touch';
   };
   for (const act of ['pointerdown', 'keydown']) window.addEventListener(act, notice, true);
 }
@@ -28,7 +32,21 @@ export function writtenField(): HTMLElement | undefined {
 
 /** For a field that was asked for and may come late. Whoever writes elsewhere by now goes on there. */
 export function beginWriting(field: HTMLElement | null): void {
-  if (!document.activeElement?.matches(FIELD)) field?.focus();
+  if (document.activeElement?.matches(FIELD)) return;
+  field?.focus();
+  // It may hold what was begun earlier.
+  if (field instanceof HTMLTextAreaElement) field.setSelectionRange(field.value.length, field.value.length);
+}
+
+/**
+ * What gets the focus back when something that opens now has closed. Whoever has left a message for a button elsewhere
+ * goes on writing, since the button would take the next blank for another press.
+ */
+export function currentOpener(): Element | null {
+  const opener = document.activeElement;
+  const field = writtenField();
+  const hasLeft = !isTap && !opener?.closest(`${FIELD}, ${PLACE}`);
+  return hasLeft && field?.isConnected && field.matches(COMPOSER) ? field : opener;
 }
 
 /** Gives the focus back, so that a question that opens now leads back there. */

@@ -30,7 +30,7 @@ export function FileButtons({ file, openLabel, children, onClose }: FileButtonsP
   const { pending, download, open } = useFileActions(file);
   return (
     <>
-      {openLabel && <IconButton icon={<SquareArrowOutUpRight />} label={openLabel} onClick={open} />}
+      {openLabel && <IconButton icon={<SquareArrowOutUpRight />} label={openLabel} keepFocus onClick={open} />}
       {children}
       <IconButton
         icon={<Download />}

@@ -19,6 +19,7 @@ export function PdfToolbar({ vm, sidebarOpen, onSidebarToggle }: PdfToolbarProps
       <IconButton
         icon={sidebarOpen ? <PanelLeftClose /> : <PanelLeftOpen />}
         label={t(`base.filePreview.pdf.${sidebarOpen ? 'hideSidebar' : 'showSidebar'}`)}
+        keepFocus
         onClick={onSidebarToggle}
       />
       <PageField vm={vm} />
@@ -26,6 +27,7 @@ export function PdfToolbar({ vm, sidebarOpen, onSidebarToggle }: PdfToolbarProps
         size="sm"
         icon={<Minus data-each-click />}
         label={t('base.filePreview.pdf.zoomOut')}
+        keepFocus
         onClick={() => vm.zoom('out')}
       />
       <output className="vz-pdf__scale">{Math.round(vm.scale * 100)}%</output>
@@ -33,11 +35,13 @@ export function PdfToolbar({ vm, sidebarOpen, onSidebarToggle }: PdfToolbarProps
         size="sm"
         icon={<Plus data-each-click />}
         label={t('base.filePreview.pdf.zoomIn')}
+        keepFocus
         onClick={() => vm.zoom('in')}
       />
       <VZButton
         size="sm"
         variant="ghost"
+        keepFocus
         aria-pressed={vm.zoomLevel === 'PageWidth'}
         onClick={() => vm.zoomTo('PageWidth')}
       >

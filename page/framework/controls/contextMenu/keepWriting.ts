@@ -1,9 +1,7 @@
-import { COMPOSER, FIELD, isWriting, writtenField } from '../../leaving/writing';
+import { COMPOSER, FIELD, isWriting, PLACE, writtenField } from '../../leaving/writing';
 import { BUTTON } from '../continuedClicks';
 
-/** A composer with what is written about. A button elsewhere may open something else to write in. */
-const PLACE = '[data-writing-place]';
-/** Within it, the viewer of a picture gives the focus back, and these lead to other fields: a thread, a card with a form. */
+/** In a chat, a picture's viewer gives the focus back, and these lead to other fields: a thread, a card with a form. */
 const OPENER = `.vz-msg-image__opener, .vz-markdown__image, .vz-thread-card__link,
   .vz-interactive-card:has(input, textarea) *`;
 
