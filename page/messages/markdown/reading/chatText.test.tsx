@@ -106,6 +106,7 @@ it.each([
   ['```ls\n```', '', 'ls\n'],
   ['``` c++ \n*a\n```', 'c++', '*a\n'],
   ['- So: ```  (a `b`\n*c*``` is it', '', '  (a `b`\n*c*\n'],
+  ['- a\n  - So: ```(b\n  *c*``` is it', '', '(b\n  *c*\n'],
 ])('takes only a word behind the fence of %j for a language', (content, language, code) => {
   const [head, text] = draw(content).querySelectorAll<HTMLElement>('.vz-code > *');
   expect([head?.dataset.language, text?.textContent]).toEqual([language, code]);

@@ -43,7 +43,7 @@ function withFencesApart(text: string): string {
   return text.replace(FENCED, (all, _, code: string | undefined, at: number) => {
     if (!code?.includes('\n')) return all;
     const words = text.slice(text.lastIndexOf('\n', at) + 1, at);
-    if (FENCE.test(`${words}\`\`\``) || /^[ \t]+(?![-+*\d])[^`]*$/.test(words)) return all;
+    if (FENCE.test(`${words}\`\`\``) || /^[ \t]+(?![-+*\d \t])[^`]*$/.test(words)) return all;
     const edge = (ITEM.exec(words)?.[0] ?? words.slice(0, indentOf(words))).replace(/\S/g, ' ');
     // The parser begins no block where another backtick stands in the fence's line, and drops the blanks there.
     const opening = /^(?:[ \t]{2}|.*`)/.test(code) ? '```\n' : '```';
