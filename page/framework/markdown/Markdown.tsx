@@ -61,7 +61,7 @@ export function Markdown({
       rehypePlugins={[
         [rehypeSanitize, { ...allowList, clobberPrefix: idPrefix }],
         [linkRulePlugin, idPrefix],
-        shortCellsPlugin,
+        ...(text.includes('|') ? [shortCellsPlugin] : []),
         ...(FROM_THE_RIGHT.test(text) ? [apartFromWordsPlugin] : []),
         ...htmlSteps,
         ...(highlight ? [highlight.highlightPlugin] : []),

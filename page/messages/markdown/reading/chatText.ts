@@ -25,9 +25,7 @@ export function asMeant(text: string): string {
   const counted = written.replace(SIGNED, (lines) =>
     /^[ \t]+[-=]/m.test(lines) ? asLetters(lines, /(?<=^[ \t]+)\+/gm) : lines,
   );
-  return readBlocks(
-    withoutLooseNotes(withFencesApart(counted.replace(NAMED, (fence) => asLetters(fence)))).split(/\r\n?|\n/),
-  );
+  return readBlocks(withoutLooseNotes(withFencesApart(counted)).split(/\r\n?|\n/));
 }
 
 /** A fence that is only spoken of, as in "begin with ` ``` `" */
@@ -37,7 +35,8 @@ const FENCED =
   /^[ \t]*>.*|^[ \t]*(?:(?:[-*]|\d+[.)])[ \t]+)?(`{3,})[^`\n]*\n(?:[\s\S]*?\1[ \t]*$|[\s\S]*)|(?<!`)```(?!`)([\s\S]*?)(?<!`)```(?!`)[ \t]*\n?/gm;
 
 /** The parser knows code of several lines only by a fence that begins its line. People write "So: ```(a⏎b)``` is it". */
-function withFencesApart(text: string): string {
+function withFencesApart(written: string): string {
+  const text = written.replace(NAMED, (fence) => asLetters(fence));
   // Where one has no partner, as in "put ``` around it", nobody can tell which.
   if ((text.match(/(?<!`)```(?!`)/g)?.length ?? 0) % 2 > 0) return text;
   return text.replace(FENCED, (all, _, code: string | undefined, at: number) => {
