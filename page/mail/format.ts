@@ -39,12 +39,16 @@ export function splitAddresses(text: string): string[] {
   return text.split(BETWEEN_ADDRESSES).flatMap(splitColumn).filter(Boolean);
 }
 
+/** A quoted name is one, whatever stands in it. */
+const WORD = /"[^"]*"|\S+/g;
+
 /** A field of one line makes blanks of the line breaks in a pasted column. Those in a name stay. */
 function splitColumn(text: string): string[] {
   const addresses: string[] = [];
   let last = '';
-  for (const word of text.trim().split(/\s+/)) {
-    const isNext = addresses.length === 0 || (/@./.test(last) && /^[^<].*@/.test(word));
+  for (const word of text.match(WORD) ?? []) {
+    // Behind an address only its own "<…>" can follow, for which it then was the name.
+    const isNext = addresses.length === 0 || (/@./.test(last) && (last.endsWith('>') || !word.startsWith('<')));
     if (isNext) addresses.push(word);
     else addresses.push(`${addresses.pop()} ${word}`);
     last = word;

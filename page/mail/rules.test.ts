@@ -60,6 +60,16 @@ it('splits addresses at commas, semicolons and line breaks', () => {
     'c@d.test',
     'g@h.test <g@h.test>',
   ]);
+  expect(splitAddresses('A B <a@b.test> e@f.test C D <c@d.test>')).toEqual([
+    'A B <a@b.test>',
+    'e@f.test',
+    'C D <c@d.test>',
+  ]);
+  expect(splitAddresses('<a@b.test> <c@d.test> "e@f.test by G" <g@h.test>')).toEqual([
+    '<a@b.test>',
+    '<c@d.test>',
+    '"e@f.test by G" <g@h.test>',
+  ]);
   expect(splitAddresses('a@b.test,'.repeat(50_000))).toHaveLength(50_000);
 });
 

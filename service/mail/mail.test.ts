@@ -139,7 +139,7 @@ const NEWSLETTER = `<head><title>x</title></head><!-- x > x -->
   </tr>
   <tr>
     <td><p>Hi <b>A</b>nn,<br><br>it&#8217;s
-      &lt;5 &#x20AC;&amp;lt; &constructor;&#0;&#xD83D;&#1114112;</p></td>
+      &lt;5 &uuml; &#x20AC;&amp;lt; &constructor;&#0;&#xD83D;&#1114112;</p></td>
     <td><pre>  if (x)\n    y()</pre></td>
   </tr>
 </table>`;
@@ -168,7 +168,7 @@ it('takes recipients and thread of an answer from its source, and passes text an
     bodyText: expect.stringMatching(/^Look\n.*From: pat@example.test/s),
     attachments: [{ filename: 'a' }, { filename: 'b' }],
   });
-  const lines = ['News', 'Hi Ann,', '', 'it’s <5 €&lt; &constructor;\ufffd\ufffd\ufffd', '  if (x)', '    y()'];
+  const lines = ['News', 'Hi Ann,', '', 'it’s <5 ü €&lt; &constructor;\ufffd\ufffd\ufffd', '  if (x)', '    y()'];
   expect(forwarded.bodyText?.split('\n').slice(-7)).toEqual(['', ...lines]);
 
   const [last] = await support.list('Inbox', { search: 'hut weekend' });
@@ -234,6 +234,7 @@ it('forwards what a rule matches, once, and from a changed rule no more', async 
   const wrong = [
     { conditions: [] },
     { forwardTargets: ['nonsense'] },
+    { forwardTargets: [`Alerts <${ALERTS}> Support <${SUPPORT}>`] },
     { conditions: Array(6).fill(condition('x')) },
     { name: ' ' },
   ];

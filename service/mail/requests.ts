@@ -15,10 +15,10 @@ export function mailboxIn(call: Call): Mailbox {
 
 export const outboundModeIn = (body: Fields) => choiceIn(body, 'outboundMode', OUTBOUND_MODES);
 
-/** Without the names that people write before them: "Mary Smith <mary@example.test>". */
+/** Without the name before it: "Mary Smith <mary@example.test>". A text with several is left whole, which is no address. */
 export function addressesIn(body: Fields, name: 'to' | 'cc' | 'bcc' | 'forwardTargets'): string[] {
   const recipients = body.has(name) ? body.texts(name) : [];
-  return recipients.map((text) => /<([^<>\s]+)>$/.exec(text.trim())?.[1] ?? text.trim()).filter(Boolean);
+  return recipients.map((text) => /^[^<>]*<([^<>\s]+)>$/.exec(text.trim())?.[1] ?? text.trim()).filter(Boolean);
 }
 
 export function headingsIn(body: Fields): Pick<Mail, 'to' | 'cc' | 'bcc' | 'subject'> {
