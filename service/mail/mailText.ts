@@ -1,3 +1,5 @@
+import { decodeHTML } from 'entities';
+
 const PREVIEW_LENGTH = 160;
 
 /** An element that never ends takes the rest with it. */
@@ -11,37 +13,17 @@ const BLOCK_EDGE = new RegExp(`</?(?:${BLOCK_TAGS})\\b[^<>]*>`, 'gi');
 /** With the signs that nobody sees, by which newsletters fill a preview. */
 const GAP = /\s[\u034f\s\u00ad\u200b-\u200d\u2060]*/g;
 
-const ENTITY = /&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi;
-/** What mails name most. */
-const NAMED = new Map(
-  Object.entries({
-    ...{ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: '\xa0', shy: '\xad', zwnj: '\u200c', zwj: '\u200d' },
-    ...{ lsquo: '‘', rsquo: '’', ldquo: '“', rdquo: '”', ndash: '–', mdash: '—', hellip: '…', bull: '•', middot: '·' },
-    ...{ copy: '©', reg: '®', trade: '™', euro: '€' },
-  }),
-);
-
 /** Good enough to search, to pass on and to show a line of. */
 export function plainTextOf({ text, html }: { text: string; html: string }): string {
   if (text.trim()) return text;
-  return html
+  const written = html
     .replace(UNSEEN, '')
     .replace(PREFORMATTED, (run) => run.replace(/\r?\n/g, '<br>').replace(/[ \t]/g, KEPT_BLANK))
     .replace(/\s+/g, ' ')
     .replace(/<br\b[^<>]*>/gi, '\n')
     .replace(BLOCK_EDGE, '\r')
-    .replace(/<[^<>]*>/g, '')
-    .replace(ENTITY, (entity, hex, decimal, name) =>
-      name ? (NAMED.get(name) ?? entity) : numberedLetter(hex ? Number.parseInt(hex, 16) : Number(decimal)),
-    )
-    .replace(GAP, lineEndOf)
-    .trim()
-    .replaceAll(KEPT_BLANK, ' ');
-}
-
-function numberedLetter(code: number): string {
-  const isLetter = code > 0 && code <= 0x10ffff;
-  return isLetter ? String.fromCodePoint(code).toWellFormed() : '\ufffd';
+    .replace(/<[^<>]*>/g, '');
+  return decodeHTML(written).replace(GAP, lineEndOf).trim().replaceAll(KEPT_BLANK, ' ');
 }
 
 /** What stands between two words or lines. Only line breaks leave a line empty. */
