@@ -54,6 +54,7 @@ it.each<[string, () => Buffer]>([
     () => Buffer.from(zipSync({ 'SKILL.md': named, [path]: named })),
   ]),
   ['unsafe_path', () => Buffer.from(zipSync({ 'a/SKILL.md': named, 'a\\SKILL.md': named }))],
+  ['unsafe_path', () => Buffer.from(zipSync({ 'SKILL.md': named, './SKILL.md': named }))],
   ['unsafe_path', () => Buffer.from(zipSync({ 'SKILL.md': named, link: [named, { os: 3, attrs: 0o120777 << 16 }] }))],
   ['too_many_entries', () => Buffer.from(zipSync({ 'SKILL.md': named, ...many }, { level: 0 }))],
   ['too_large', () => claim(200 * 1024 * 1024, { 'big.txt': named, 'SKILL.md': named })],

@@ -1,3 +1,4 @@
+import { posix } from 'node:path';
 import { readFrontMatter } from '@shared/frontMatter';
 import { Refusal } from '../../domain/Refusal';
 import { isSafeAttachmentPath, SKILL_MD, textFile } from '../attachments';
@@ -61,7 +62,7 @@ function listFiles(zip: Buffer): ZipEntry[] {
   // Some systems add a folder of their own notes beside the files.
   const files = entries.filter(({ path }) => !path.endsWith('/') && !path.startsWith('__MACOSX/'));
   // Of two with one name, a reviewer would read the first, and whoever unpacks them keep the last.
-  const isDoubled = new Set(files.map(({ path }) => path)).size < files.length;
+  const isDoubled = new Set(files.map(({ path }) => posix.normalize(path))).size < files.length;
   if (isDoubled || !entries.every(isSafe))
     throw fault('unsafe_path', '压缩包中有不安全的路径', 'The package holds an unsafe path.');
   if (entries.reduce((sum, { size }) => sum + size, 0) > MAX_UNPACKED_BYTES)
