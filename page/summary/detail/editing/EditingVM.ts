@@ -17,7 +17,7 @@ const HTTP_CONFLICT = 409;
  * also is a draft of this window: who leaves the page, or has to sign in again, finds it there.
  */
 export class EditingVM implements UnfinishedWork {
-  readonly name = 'base.leaving.window';
+  readonly name = 'base.leaving.form';
   readonly outlives = 'place';
   readonly #vm: SummaryDetailVM;
   #kept = new KeptInput<SummaryEdit>('summary-edit');
