@@ -42,6 +42,20 @@ it.each<[string, string, string[]]>([
     ['def f():', '    a  = 1', '', '    return a', '', 'if (a)', '', '  b()'],
   ],
   [
+    'code whose lines are made by a style sheet',
+    html`<pre><code style="display: grid;"><span>a()</span><span> </span>
+<span>  b()</span></code></pre><pre><span style="display: flex;"><span>c</span><span>()
+</span></span><span style="display: block;">d()</span></pre>`,
+    ['a()', '', '  b()', '', 'c()', 'd()'],
+  ],
+  [
+    'a page whose style sheet makes rows, columns and boxes',
+    html`<div style="display: flex; gap: 8px;"><svg></svg><span>Total</span><b>12.50</b></div><div><a style="display: block;">Home</a><a>Help</a></div>
+      <div style="display: flex; flex-direction: column;"><span>One</span><span>Two</span></div>
+      <div>H<sub style="display: inline-block;">2</sub>O<i style="position: absolute; display: block;">, water</i>.</div>`,
+    ['Total 12.50', 'Home', 'Help', 'One', 'Two', 'H₂O, water.'],
+  ],
+  [
     'a rule, and a table that holds lines of code',
     html`<p>a</p><hr><table><tr><td>1</td><td style="white-space: pre">  b()</td></tr></table>`,
     ['a', '', '---', '', '1\t  b()'],
@@ -74,6 +88,26 @@ it.each<[string, string, string[]]>([
     html`<style>p.MsoNormal, li.MsoNormal {margin:0cm; font-size:11.0pt}</style><p class=MsoNormal>Hi</p>
       <p class=MsoNormal>there</p>`,
     ['Hi', 'there'],
+  ],
+  [
+    'the notes of a Mac',
+    html`<style>p.p1 {margin: 0.0px 0.0px 0.0px 0.0px; font: 13.0px Helvetica}
+      p.p2 {margin: 0.0px 0.0px 0.0px 0.0px; min-height: 15.0px}</style><p class="p1">One</p><p class="p1">Two</p>
+      <p class="p2"><br></p><p class="p1">Three</p>`,
+    ['One', 'Two', '', 'Three'],
+  ],
+  [
+    'another text of a Mac, whose paragraphs are apart',
+    html`<style>p.p1 {margin: 0.0px 0.0px 0.0px 0.0px}
+      p.p2 {margin: 0.0px 0.0px 12.0px 0.0px}</style><p class="p1">Title</p><p class="p2">One</p><p class="p2">Two</p>`,
+    ['Title', '', 'One', '', 'Two'],
+  ],
+  [
+    'a slide',
+    html`<p>Snakes</p><p><span><span style="mso-special-format:bullet;font-family:Wingdings">l</span></span><span>adder</span></p>
+      <p><span style="mso-special-format:bullet">ü</span>lemon</p><p><span style='mso-special-format:"numbullet3\,1"'>1.</span>First</p>
+      <p>Page <span style="mso-special-format:slidenumber">7</span></p>`,
+    ['Snakes', '', '- adder', '- lemon', '1. First', '', 'Page 7'],
   ],
   [
     'an online document',

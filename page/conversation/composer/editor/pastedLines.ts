@@ -21,12 +21,19 @@ const OWN_NODES = '[data-type="mention"], [data-type="attachment"]';
 /** Other pictures are no text. */
 const EMOJI = /^[\p{Extended_Pictographic}\p{Regional_Indicator}][^\p{L}\p{N}\s]*$/u;
 
-/** Outlook has a paragraph for each line, and says only in its style sheet that they aren't apart. */
-const TIGHT_SHEET = /\.MsoNormal[^{}]{0,200}\{(?:[^{}]{0,500}[\s;])?margin:\s*0/;
-/** Word writes its lists as paragraphs that look like items. A bullet may be a letter of a font of signs. */
+/** Outlook and a Mac's notes have a paragraph for each line, and say only in a style sheet that they aren't apart. */
+const TIGHT_SHEET = /\.(?:MsoNormal[^{}]{0,200}|p1 )\{(?:[^{}]{0,500}[\s;])?margin:\s*0/;
+/** Other texts of a Mac have room above or below some of their paragraphs. */
+const SPACED_SHEET = /\.p\d+ \{margin: (?!0\.0px \S+ 0\.0px)/;
+/** Word and slides write lists as paragraphs that look like items. A bullet may be a letter of a font of signs. */
 const WORD_LEVEL = /mso-list:[^;]{0,50}\blevel(\d)/;
 const WORD_MARK = /mso-list:\s*Ignore/i;
 const WORD_BULLET = /^(?:[^\p{N}]|[^\p{L}\p{N}]*)$/u;
+const SLIDE_MARK = /mso-special-format:\s*["']?(?:num)?bullet/;
+
+/** A browser's copy tells what the page's style sheet made a block. One that lies outside the text ends no line. */
+const BLOCK_STYLE = /^(?!.*position:\s*(?:absolute|fixed)).*display:\s*(block|flex|grid|table|table-row)(?![\w-])/s;
+const COLUMN_STYLE = /flex-(?:direction|flow):[^;]{0,20}column/;
 
 type WhiteSpace = 'collapse' | 'breaks' | 'preserve';
 
@@ -53,7 +60,7 @@ interface Line {
 /** Clipboard HTML as the field's own: a paragraph for each line, with its links, mentions and attachments. */
 export function pastedLines(html: string): Element[] {
   const { body } = parseForeignHtml(html);
-  return new LineReader(body, TIGHT_SHEET.test(html)).lines();
+  return new LineReader(body, TIGHT_SHEET.test(html) && !SPACED_SHEET.test(html)).lines();
 }
 
 export function htmlOfLines([first, ...others]: readonly Element[]): string {
@@ -104,8 +111,19 @@ class LineReader {
     });
   }
 
-  #readAll({ childNodes }: Node, space: WhiteSpace): void {
-    for (const node of childNodes) this.#read(node, space);
+  #readAll(parent: Node, space: WhiteSpace): void {
+    const style = (parent instanceof Element && parent.getAttribute('style')) || '';
+    const display = BLOCK_STYLE.exec(style)?.[1];
+    const hasLines = display === 'grid' || (display === 'flex' && COLUMN_STYLE.test(style));
+    if (display) this.#endLine();
+    for (const node of parent.childNodes) {
+      if (hasLines && node instanceof Text && !node.data.trim()) continue;
+      this.#read(node, space);
+      if (hasLines) this.#endLine();
+      // Code has its own blanks.
+      else if (display === 'flex' && space !== 'preserve') this.#addCollapsed(' ');
+    }
+    if (display) this.#endLine();
   }
 
   #read(node: Node, space: WhiteSpace): void {
@@ -128,6 +146,7 @@ class LineReader {
     else if (tag === 'tr') this.#readRow(element, space);
     else if (WORD_LEVEL.test(style)) this.#readWordItem(element, style, space);
     else if (SPACED.has(tag) || BLOCKS.has(tag)) this.#readBlock(element, style, space);
+    else if (SLIDE_MARK.test(style)) this.#readSlideMark(element);
     else this.#readAll(element, space);
   }
 
@@ -171,15 +190,20 @@ class LineReader {
     const written = [...element.querySelectorAll('[style]')].find((each) =>
       WORD_MARK.test(each.getAttribute('style') ?? ''),
     );
-    const typed = written?.textContent.trim() ?? '';
+    const mark = markWrittenIn(written);
     written?.remove();
-    const mark = WORD_BULLET.test(typed) ? '- ' : `${typed} `;
     this.#endLine();
     if (this.#wordMarks.length > 0) this.#isSpaced = false;
     const outer = this.#wordMarks.slice(0, Number(WORD_LEVEL.exec(style)?.[1]) - 1);
     this.#wordMarks = [...outer, mark];
     const indent = ' '.repeat(outer.join('').length);
     this.#within(indent + mark, indent + ' '.repeat(mark.length), () => this.#readAll(element, space));
+  }
+
+  #readSlideMark(element: Element): void {
+    if (this.#lines.at(-1)?.isMarked) this.#isSpaced = false;
+    this.#addCollapsed(markWrittenIn(element));
+    if (this.#line) this.#line.isMarked = true;
   }
 
   /** Reads lines of which the first begins with a mark, and each other one with an indentation. */
@@ -305,6 +329,11 @@ class LineReader {
 function beginsWithList(item: Element): boolean {
   const first = [...item.childNodes].find((node) => node instanceof Element || node.textContent?.trim());
   return first instanceof Element && (isList(first) || beginsWithList(first));
+}
+
+function markWrittenIn(element?: Element): string {
+  const typed = element?.textContent.trim() ?? '';
+  return WORD_BULLET.test(typed) ? '- ' : `${typed} `;
 }
 
 const isBlank = ({ element }: Line) => element.childElementCount === 0 && !element.textContent.trim();
