@@ -160,6 +160,31 @@ test('after consent, feedback pairs a dictation with the message, in that space 
   expect(await service.requests('voice/feedback')).toHaveLength(1);
 });
 
+test('whoever dictates beside a message that was begun goes on in the dictated field', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await start(await newProfile(annWith({})));
+  await service.voice({ say: ['all is'] });
+  await open(page, 'Launch');
+  await page.getByTestId('summary-chat-panel-header-btn').click();
+  await page.getByText('Launch status', { exact: true }).click();
+  await press(page, 'Edit');
+  const summary = page.getByRole('textbox', { name: 'Edit summary content...' });
+  await summary.fill('So .');
+  await summary.press('ArrowLeft');
+  await field(page).click();
+  await page.keyboard.type('Well');
+
+  await press(page, 'Voice input');
+  await speak(page);
+  await press(page, 'Click to stop recording');
+  await pill(page).waitFor({ state: 'detached' });
+  await page.keyboard.type(' done');
+  await page.keyboard.press('Enter');
+  expect([await summary.inputValue(), await field(page).innerText()]).toEqual(['So all is done\n.', 'Well']);
+});
+
 test('a field in a dialog takes dictation at its caret, and Escape ends only the menu or the recording', async ({
   newProfile,
   service,

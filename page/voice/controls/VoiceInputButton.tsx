@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { DictationTarget, TextRange } from '@/framework/format/dictatedText';
+import { COMPOSER } from '@/framework/leaving/writing';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { DictationField } from './placement';
 import { useVoiceInput } from './useVoiceInput';
@@ -32,7 +33,11 @@ export function VoiceInputButton(props: VoiceInputButtonProps) {
     place: 'form',
     field: () => fieldOf(props),
     getChatContext,
-    onStarting: props.onRecordingStart,
+    onStarting() {
+      props.onRecordingStart?.();
+      // The press has left the cursor where it was. In a message, the next words and Enter would go to the chat.
+      if (document.activeElement?.matches(COMPOSER)) inputRef?.current?.focus({ preventScroll: true });
+    },
   });
   const [lacksField, setLacksField] = useState(false);
   useEffect(() => setLacksField(inputRef?.current === null));
