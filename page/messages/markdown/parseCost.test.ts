@@ -5,6 +5,7 @@ it.each([
   ['a deep nesting', `${'> - 1. '.repeat(7)}a`],
   ['many nestings', `${'> - '.repeat(9)}a\n\n`.repeat(200)],
   ['many lines', 'a\n=\n'.repeat(2000)],
+  ['many blocks of code behind words', 'a```\nb```'.repeat(1000)],
   ['marks without partners', '*a_ \n'.repeat(1500)],
   ['many marks, in small paragraphs', `${'*a* '.repeat(10)}\n\n`.repeat(500)],
   ['much code in a sentence', '`a` b '.repeat(5000)],
@@ -26,6 +27,7 @@ it.each([
   ['list', '- **Done**: a task\n  - see [it](https://a.io)\n'.repeat(250)],
   ['table', `|a|b|c|d|\n|-|-|-|-|\n${'|**one**|two|three|four|\n'.repeat(400)}`],
   ['array', `[${'12, '.repeat(5000)}12]`],
+  ['manual', '- Run ```npm i``` first:\n  ```sh\n  npm start\n  ```\n'.repeat(300)],
   ['program', `\`\`\`py\n${'        row_count = max_of(old_rows[0])\n'.repeat(900)}\`\`\``],
 ])('a long %s is still read', (_, text) => {
   expect(isTooCostlyToParse(text)).toBe(false);

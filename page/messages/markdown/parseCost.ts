@@ -14,6 +14,8 @@ const LINE_END = /\r\n?|\n/;
 const BLANK_LINE = /\n[ \t]*\r?\n/;
 /** What opens a quotation, a list item or a footnote, as often as a line begins with it. */
 const CONTAINER = /[ \t]*(?:>|(?:[-+*]|\d{1,9}[.)])(?:[ \t]|$)|\[\^[^\]\s]+\]:)/gy;
+/** A line with a fence behind its words. The code that begins there gets lines of its own, and so does what follows it. */
+const LATE_FENCE = /[^ \t\n][ \t]*```.*/g;
 /** Each looks back through its paragraph for a partner. An underscore inside a word has none. */
 const PAIRED_MARK = /[*~[\]]|(?<![a-z\d])_|_(?![a-z\d])/gi;
 const CODE_MARK = /`/g;
@@ -41,7 +43,7 @@ export function isTooCostlyToParse(text: string): boolean {
   const depths = text.split(LINE_END).map((line) => count(line, CONTAINER));
   const blocks = text.split(BLANK_LINE);
   return (
-    depths.length > MAX_LINES ||
+    depths.length + 2 * count(text, LATE_FENCE) > MAX_LINES ||
     Math.max(...depths) > MAX_DEPTH ||
     sum(depths) > MAX_CONTAINERS ||
     count(text, PAIRED_MARK) + count(text, CODE_MARK) > MAX_MARKS ||
