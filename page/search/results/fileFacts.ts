@@ -1,5 +1,4 @@
-import { FileHelper } from '@/framework/format/fileHelper';
-import { getExtension } from '@/framework/format/files';
+import { FileHelper, getExtension } from '@/framework/format/files';
 import { t } from '@/framework/text/i18n';
 import { normalizeExtension } from '../service/requestBodies';
 import type { SearchFile } from '../service/searchRecords';
