@@ -4,6 +4,7 @@ import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
+import { dateOfTimestamp } from '@/framework/format/time';
 import { addCurrentImChannelInfoListener } from '@/framework/im/currentImChannels';
 import { isRealnameVerified } from '@/framework/people/displayName';
 import { safeLocalStorage } from '@/framework/session/safeStorage';
@@ -17,9 +18,6 @@ import { takeVerifiedMark } from './verifiedMark';
 const LAB_MODE_TAP_TARGET = 5;
 const LAB_MODE_TAP_WINDOW_MS = 2000;
 const LAB_MODE_STORAGE_KEY = 'lab_mode_enabled';
-
-/** A time above this is in milliseconds, any other in seconds. */
-const MAX_SECONDS = 10_000_000_000;
 
 export const Sex = { female: 0, male: 1 } as const;
 export type Sex = (typeof Sex)[keyof typeof Sex];
@@ -101,8 +99,7 @@ export class MeInfoVM extends ProviderListener {
   }
 
   formatVerifiedAtLabel(): string {
-    const time = loginInfo.realnameVerifiedAt ?? 0;
-    const date = new Date(time > MAX_SECONDS ? time : time * 1000);
+    const date = dateOfTimestamp(loginInfo.realnameVerifiedAt ?? 0);
     if (!(date.getTime() > 0)) return t('base.me.realname.verified');
     const values = { year: String(date.getFullYear()), month: String(date.getMonth() + 1).padStart(2, '0') };
     return t('base.me.realname.verifiedWithDate', { values });

@@ -6,8 +6,7 @@ import { Field } from '@/framework/controls/Field';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
 import { useI18n } from '@/framework/text/I18nProvider';
-
-const MAX_NAME_LENGTH = 100;
+import { THREAD_NAME_MAX_LENGTH } from '@/im/model/threads';
 
 interface TopicDialogProps {
   messageId: string;
@@ -32,7 +31,8 @@ export function TopicDialog({ messageId, proposal, onCreate, onClose }: TopicDia
     };
     const name = text.trim();
     if (!name) return complain(t('base.module.createThread.nameRequired'));
-    if (name.length > MAX_NAME_LENGTH) return complain(t('base.threadCreate.nameMaxLength'), { tone: 'warning' });
+    if (name.length > THREAD_NAME_MAX_LENGTH)
+      return complain(t('base.threadCreate.nameMaxLength'), { tone: 'warning' });
     setBusy(true);
     untilSaved(() => sendCreation(() => onCreate(name))).then(onClose, (error) => {
       setBusy(false);
@@ -58,7 +58,7 @@ export function TopicDialog({ messageId, proposal, onCreate, onClose }: TopicDia
         <VZInput
           ref={input}
           autoFocus
-          maxLength={MAX_NAME_LENGTH}
+          maxLength={THREAD_NAME_MAX_LENGTH}
           placeholder={t('base.module.createThread.namePlaceholder')}
           value={text}
           onChange={setText}

@@ -1,4 +1,5 @@
 // Files that would be lost because nobody can be asked. They come back to the next composer of their chat.
+import { answerOf, endOf } from '@/framework/durable/indexedDb';
 import type { ChatComposerContext } from '../contracts';
 
 const STORE = 'files';
@@ -69,16 +70,10 @@ const placeOf = (key: IDBValidKey) => Number(Array.isArray(key) && key[1]);
 async function inStore<Result>(work: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
   const opening = indexedDB.open('zuno-kept-files');
   opening.onupgradeneeded = () => opening.result.createObjectStore(STORE);
-  await new Promise((resolve, reject) => {
-    opening.onsuccess = resolve;
-    opening.onerror = () => reject(opening.error);
-  });
-  const transaction = opening.result.transaction(STORE, 'readwrite');
+  const database = await answerOf(opening);
+  const transaction = database.transaction(STORE, 'readwrite');
   const request = work(transaction.objectStore(STORE));
-  await new Promise((resolve, reject) => {
-    transaction.oncomplete = resolve;
-    transaction.onabort = () => reject(transaction.error);
-  });
-  opening.result.close();
+  await endOf(transaction);
+  database.close();
   return request.result;
 }

@@ -10,11 +10,9 @@ import {
   type MentionFlags,
   normalizeMentionUid,
 } from '@/im/message/mentions';
-import { type Part, PartType } from '@/im/message/parts';
+import { LEGACY_CANDIDATE, type Part, PartType, validSpans } from '@/im/message/parts';
 import type { Mention, MentionEntity } from '@/imClient/contents';
 import { mentionNode, textToInlineContent } from '../composer/text/inlineNodes';
-
-const LEGACY_WORD = /@[\w\u4e00-\u9fa5.-]+/g;
 
 export function inlineContentOfParts(parts: readonly Part[], flags: MentionFlags | undefined): JSONContent[] {
   const nodes: JSONContent[] = [];
@@ -30,13 +28,10 @@ export function inlineContentOfParts(parts: readonly Part[], flags: MentionFlags
 }
 
 export function buildInlineContent(text: string, mention: Mention | undefined): JSONContent[] {
-  const entities = (mention?.entities ?? [])
-    .filter(({ offset, length }) => offset >= 0 && length > 0 && offset + length <= text.length)
-    .sort((a, b) => a.offset - b.offset);
+  const entities = validSpans(text, mention?.entities ?? []);
   const nodes: JSONContent[] = [];
   let cursor = 0;
   for (const { uid, offset, length } of entities.length > 0 ? entities : legacyEntities(text, mention)) {
-    if (offset < cursor) continue;
     nodes.push(...withBroadcasts(text.slice(cursor, offset), mention));
     cursor = offset + length;
     const segment = text.slice(offset, cursor);
@@ -51,7 +46,7 @@ export function buildInlineContent(text: string, mention: Mention | undefined): 
 /** Older clients send only the uids, for the @words from the left. With all bots mentioned, the uids are the bots'. */
 function legacyEntities(text: string, mention: Mention | undefined): MentionEntity[] {
   const uids = mention?.ais ? [] : (mention?.uids ?? []);
-  const words = [...text.matchAll(LEGACY_WORD)].filter(([word]) => !isBroadcastLabel(word.slice(1)));
+  const words = [...text.matchAll(LEGACY_CANDIDATE)].filter(([word]) => !isBroadcastLabel(word.slice(1)));
   return uids.flatMap((uid, at) => (words[at] ? { uid, offset: words[at].index, length: words[at][0].length } : []));
 }
 

@@ -1,5 +1,6 @@
 import { beginDeed } from '../controls/deed';
 import { isSafeUrl } from '../format/security';
+import { isCanceled } from '../rest/normalizeApiError';
 import { t } from '../text/i18n';
 import { invokeDesktopDownload } from './desktopDownload';
 import { type DownloadHost, pageDownloadHost, type WritableFile } from './downloadHost';
@@ -38,7 +39,7 @@ export async function saveFileAs(url: string, name: string, host: DownloadHost =
   try {
     target = await host.pickSaveFile({ suggestedName: name || 'download' });
   } catch (error) {
-    if (isAbort(error)) return;
+    if (isCanceled(error)) return;
     console.warn('[download] the save dialog failed, downloading instead', error);
     return download(file, host);
   }
@@ -86,7 +87,7 @@ async function saveInto(
     if (!cancellation.signal.aborted) host.trackDownloaded(file.type);
   } catch (error) {
     progress.close();
-    if (cancellation.signal.aborted || isAbort(error)) return;
+    if (cancellation.signal.aborted || isCanceled(error)) return;
     // The ordinary download would bring the refusal's text.
     if (error instanceof StorageRefusal) return complain(t('base.download.failed', { values }));
     console.warn('[download] saving failed, downloading instead', error);
@@ -135,8 +136,4 @@ function openInNewWindow(address: string, name: string): void {
   const opened = window.open(address, '_blank');
   if (opened) opened.opener = null;
   else complain(t('base.download.failed', { values: { filename: name } }));
-}
-
-function isAbort(error: unknown): boolean {
-  return error instanceof DOMException && error.name === 'AbortError';
 }

@@ -2,6 +2,7 @@
 // is killed. What must not be lost therefore also lies in a database, which is written at once, and the next start reads
 // it there.
 import { type SafeStorage, safeLocalStorage, safeSessionStorage } from '../session/safeStorage';
+import { answerOf, endOf } from './indexedDb';
 
 const LOCK = 'zuno.durable';
 /**
@@ -90,7 +91,7 @@ async function write(name: Name, change: (copies: IDBObjectStore) => void): Prom
     const transaction = database?.transaction(name, 'readwrite');
     if (transaction) {
       change(transaction.objectStore(name));
-      await settled(transaction);
+      await endOf(transaction);
     } else if (recovery) {
       safeLocalStorage.setItem(BEHIND_KEY, '1');
     }
@@ -121,10 +122,7 @@ function open(): Promise<IDBDatabase> {
   opening.onupgradeneeded = () => {
     for (const name of NAMES) opening.result.createObjectStore(name);
   };
-  return new Promise((resolve, reject) => {
-    opening.onsuccess = () => resolve(opening.result);
-    opening.onerror = () => reject(opening.error);
-  });
+  return answerOf(opening);
 }
 
 async function copyBack(opened: IDBDatabase, patience: AbortSignal): Promise<void> {
@@ -141,15 +139,8 @@ async function copyBack(opened: IDBDatabase, patience: AbortSignal): Promise<voi
       reading.result.continue();
     };
   }
-  await settled(transaction);
+  await endOf(transaction);
   if (!patience.aborted) safeLocalStorage.removeItem(BEHIND_KEY);
-}
-
-function settled(transaction: IDBTransaction): Promise<unknown> {
-  return new Promise((resolve, reject) => {
-    transaction.oncomplete = resolve;
-    transaction.onabort = () => reject(transaction.error);
-  });
 }
 
 function restore(name: Name, copied: IDBCursorWithValue): void {

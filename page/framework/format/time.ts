@@ -52,14 +52,14 @@ export function getTimeStringAutoShort2(milliseconds: number, withTime = false, 
   return withTime ? `${dayLabel(date, now)} ${time}` : dayLabel(date, now);
 }
 
-/** The time of a message comes in seconds or in milliseconds. */
-export function messageDateOf(timestamp: number): Date {
+/** Some times of the service come in seconds, others in milliseconds. */
+export function dateOfTimestamp(timestamp: number): Date {
   return new Date(timestamp < FIRST_MILLISECOND_TIMESTAMP ? timestamp * 1000 : timestamp);
 }
 
 /** The time beside a message: the older it is, the more of its date shows. */
 export function formatMessageTimestamp(timestamp: number, now = new Date()): string {
-  const date = messageDateOf(timestamp);
+  const date = dateOfTimestamp(timestamp);
   const time = dateFormat(date, 'hh:mm');
   if (isDaysBefore(date, now, 0)) return time;
   if (isDaysBefore(date, now, 1)) return t('base.time.yesterdayWithTime', { values: { time } });

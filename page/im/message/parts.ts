@@ -26,7 +26,8 @@ interface PartRules {
 
 const LINK = /((?:(?:https?|ftp):\/\/|www\.)[\w-]+(?:\.[\w-]+)+(?:[\w\-.,?^=%&;:/~+#]*[\w\-?^=%&;/~+#])?)/;
 const EVERYBODY = new RegExp(`(@(?:${MENTION_LABEL_HUMANS}|all))`, 'i');
-const LEGACY_CANDIDATE = /@[\w\u4e00-\u9fa5.-]+/g;
+/** What may be a mention where only the uids are known. */
+export const LEGACY_CANDIDATE = /@[\w\u4e00-\u9fa5.-]+/g;
 
 /** Each part becomes an element of the page, and one message has room for a million emoji. */
 const MAX_PARTS = 2000;

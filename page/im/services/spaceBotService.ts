@@ -1,3 +1,4 @@
+import { createAsyncCache } from '@/framework/requests/asyncCache';
 import { APIClient } from '@/framework/rest/apiClient';
 import { textOf } from '@/imClient/contents';
 import { isJsonObject } from '@/imClient/frames';
@@ -10,7 +11,7 @@ export interface SpaceBot {
   creator_uid?: string;
 }
 
-const inFlight = new Map<string, Promise<SpaceBot[]>>();
+const running = createAsyncCache<SpaceBot[]>({ ttlMs: 0 });
 
 export const SpaceBotService = {
   async list(spaceId: string): Promise<SpaceBot[]> {
@@ -22,8 +23,6 @@ export const SpaceBotService = {
 
   /** Callers who ask for the same space meanwhile share one request. */
   listShared(spaceId: string): Promise<SpaceBot[]> {
-    const request = inFlight.get(spaceId) ?? SpaceBotService.list(spaceId).finally(() => inFlight.delete(spaceId));
-    inFlight.set(spaceId, request);
-    return request;
+    return running.get(spaceId, () => SpaceBotService.list(spaceId));
   },
 };

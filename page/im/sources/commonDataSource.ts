@@ -1,4 +1,5 @@
 import { type Contacts, ContactsStatus } from '@/framework/registry/contacts';
+import { createAsyncCache } from '@/framework/requests/asyncCache';
 import type { APIClient } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
 import { getImChannelInfo } from '@/imClient/cache/channelInfo';
@@ -9,7 +10,6 @@ import { Channel, type ChannelInfo, type Message } from '@/imClient/records';
 import { namesOf } from '../channels/channelName';
 import { noteFriendRemarks } from '../channels/friendRemarks';
 import { toldToOwnWindows } from '../services/unreadConversationSync';
-import { createAsyncCache } from '../spaces/asyncCache';
 import { sendUpload } from '../upload/sendUpload';
 import { storedFileURL } from './fileAddresses';
 import { listEntryToChannelInfo, listOf, type ServerListEntry } from './sourceRecords';

@@ -1,5 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
-import type { CacheReadOptions } from './asyncCache';
+import type { CacheReadOptions } from '@/framework/requests/asyncCache';
 import type { SpaceMemberRecord } from './spaceRecords';
 import { SpaceService } from './spaceService';
 

@@ -1,7 +1,7 @@
 // Sign-in, gate and main window follow one another within moments, and each needs the user's spaces. They share a list.
 
 import { ZERuv } from '@/framework/app/ZERuv';
-import { type AsyncCache, createAsyncCache } from './asyncCache';
+import { type AsyncCache, createAsyncCache } from '@/framework/requests/asyncCache';
 import type { SpaceRecord } from './spaceRecords';
 import { SpaceService } from './spaceService';
 

@@ -1,7 +1,8 @@
 import { Zoz } from '@/framework/analytics/zoz';
+import { type CacheReadOptions, createAsyncCache } from '@/framework/requests/asyncCache';
+import { abortError } from '@/framework/requests/withAbort';
 import { APIClient, type GetOptions } from '@/framework/rest/apiClient';
 import { apiPath } from '@/framework/rest/apiPath';
-import { abortError, type CacheReadOptions, createAsyncCache } from './asyncCache';
 import {
   joinOutcomeOf,
   type SpaceInvite,

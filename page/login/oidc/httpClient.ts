@@ -3,6 +3,7 @@
 import type { OidcHttpProxyRequest } from '@shared/desktopRecords';
 import { isShellDocument } from '@/framework/desktop/shellDocument';
 import { isSafeUrl } from '@/framework/format/security';
+import { withAbort } from '@/framework/requests/withAbort';
 import { HttpError, sendHttp } from '@/framework/rest/http';
 import { textOf } from '@/imClient/contents';
 import { isJsonObject } from '@/imClient/frames';
@@ -63,14 +64,7 @@ async function sendPlainly(request: OidcHttpProxyRequest, signal?: AbortSignal):
 /** An abort ends only the waiting; the shell gives its request up after its own time-out. */
 async function invokeOidcHttp(bridge: OidcBridge, request: OidcHttpProxyRequest, signal?: AbortSignal) {
   signal?.throwIfAborted();
-  const reply = await new Promise<unknown>((resolve, reject) => {
-    const abort = () => reject(new DOMException('The operation was aborted', 'AbortError'));
-    signal?.addEventListener('abort', abort);
-    void bridge
-      .httpRequest(request)
-      .then(resolve, reject)
-      .finally(() => signal?.removeEventListener('abort', abort));
-  });
+  const reply = await withAbort<unknown>(bridge.httpRequest(request), signal);
   if (!isOidcIpcHttpResponse(reply)) return reply;
   if (!reply.ok) throw new OidcBindHttpError(reply.status, reply.body);
   return reply.body;

@@ -1,4 +1,4 @@
-import { createAsyncCache } from '@/im/spaces/asyncCache';
+import { createAsyncCache } from '@/framework/requests/asyncCache';
 import { getCurrentSpaceId } from './marketRequest';
 
 interface Options {

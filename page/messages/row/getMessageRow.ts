@@ -1,4 +1,4 @@
-import { dateFormat, formatMessageTimestamp, messageDateOf } from '@/framework/format/time';
+import { dateFormat, dateOfTimestamp, formatMessageTimestamp } from '@/framework/format/time';
 import { isMessageSelectable } from '@/im/conversation/list/displayRules';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import { TypingContent } from '@/im/services/typingManager';
@@ -32,7 +32,7 @@ export function getMessageRow(message: MessageWrap, context: MessageConversation
     isActive: isMessage && context.isContextMenuOpen(message.message),
     hasMenu: isMessage && !selectionMode,
     timestamp: isMessage ? formatMessageTimestamp(message.timestamp) : '',
-    timeOnly: dateFormat(messageDateOf(message.timestamp), 'hh:mm'),
+    timeOnly: dateFormat(dateOfTimestamp(message.timestamp), 'hh:mm'),
   };
 }
 

@@ -1,6 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { createAsyncCache } from '@/framework/requests/asyncCache';
 import { i18n } from '@/framework/text/i18n';
 import { getImChannelDisplayName, personName } from '@/im/channels/channelName';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD, channelKeyOf } from '@/imClient/channelIds';
@@ -12,7 +13,7 @@ import { matchesSender, PAGE_SIZE_SENDERS, SenderCache, selfSender } from '../se
 const MAX_CHANNEL_OPTIONS = 60;
 
 /** For the life of the page, by the language of their labels. */
-const fileTypeCategories = new Map<string, Promise<FileTypeCategory[]>>();
+const fileTypeCategories = createAsyncCache<FileTypeCategory[]>({ ttlMs: Number.POSITIVE_INFINITY });
 
 /** What the panels of one search dialog know of people and conversations, and their way to the service. */
 export function createGlobalSearchApiDataSource(service = SearchService.shared): GlobalSearchDataSource {
@@ -43,13 +44,7 @@ export function createGlobalSearchApiDataSource(service = SearchService.shared):
       return page;
     },
 
-    getFileTypeCategories() {
-      const locale = i18n.getLocale();
-      const request = fileTypeCategories.get(locale) ?? service.getGlobalFileTypes();
-      fileTypeCategories.set(locale, request);
-      request.catch(() => fileTypeCategories.delete(locale));
-      return request;
-    },
+    getFileTypeCategories: () => fileTypeCategories.get(i18n.getLocale(), () => service.getGlobalFileTypes()),
   };
 }
 

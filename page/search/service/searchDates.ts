@@ -13,6 +13,11 @@ export function toSeconds(date: Date): number {
   return Math.floor(date.getTime() / 1000);
 }
 
+/** No date is better than one in 1970, which a time in seconds would show as. */
+export function plausibleMillis(value: unknown): number | null {
+  return typeof value === 'number' && value > 1e11 && value < 1e14 ? value : null;
+}
+
 /** `2026-03-04`, the local day. */
 export function secondsToDateOnly(seconds: number): string {
   return dateFormat(new Date(seconds * 1000), 'yyyy-MM-dd');

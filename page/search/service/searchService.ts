@@ -8,6 +8,7 @@ import { optionalTextOf, recordOf, recordsOf, textsOf } from '@/messages/payload
 import type { LegacyChannelHit, LegacyGlobalSearchQuery, LegacyGlobalSearchResult } from './legacyRecords';
 import { type HitMapper, type MappingContext, mapCombinedHit, mapFileHit, mapMediaHit, mapMessageHit } from './mapHits';
 import { toChannelSearchRequestBody, toGlobalRequestBody } from './requestBodies';
+import { plausibleMillis } from './searchDates';
 import type {
   ChannelSearchQuery,
   ChannelSearchTab,
@@ -136,13 +137,8 @@ function toDocHit(hit: JsonObject): DocSearchHit | undefined {
     title: optionalTextOf(hit.title),
     docType: optionalTextOf(hit.docType),
     highlight: optionalTextOf(hit.highlight),
-    updatedAt: coerceUpdatedAt(hit.updatedAt),
+    updatedAt: plausibleMillis(hit.updatedAt),
   };
-}
-
-/** No date is better than one in 1970, which a time in seconds would show as. */
-function coerceUpdatedAt(value: unknown): number | null {
-  return typeof value === 'number' && value > 1e11 && value < 1e14 ? value : null;
 }
 
 function toDriveHit(hit: JsonObject): DriveSearchHit | undefined {

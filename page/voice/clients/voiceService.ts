@@ -1,4 +1,5 @@
 import { ZERuv } from '@/framework/app/ZERuv';
+import { createAsyncCache } from '@/framework/requests/asyncCache';
 import { apiPath } from '@/framework/rest/apiPath';
 import { transcriptionForm, type Utterance } from './utterance';
 
@@ -31,8 +32,8 @@ interface VoiceContextResponse {
 export class VoiceService {
   static readonly shared = new VoiceService();
 
-  /** By space. A request on its way has no time yet, and is shared. */
-  readonly #contexts = new Map<string, { reply: Promise<VoiceContextResponse>; arrivedAt?: number }>();
+  /** By space. */
+  readonly #contexts = createAsyncCache<VoiceContextResponse>({ ttlMs: VOICE_CONTEXT_CACHE_TTL });
 
   getConfig(): Promise<VoiceConfig> {
     return ZERuv.apiClient.get('voice/config');
@@ -49,22 +50,12 @@ export class VoiceService {
 
   /** The user's own words and names in a space. A transcription waits for it, so it fails rather than be late. */
   getVoiceContext(spaceId: string): Promise<VoiceContextResponse> {
-    const known = this.#contexts.get(spaceId);
-    if (known && Date.now() - (known.arrivedAt ?? Date.now()) < VOICE_CONTEXT_CACHE_TTL) return known.reply;
-
     const options = { param: { space_id: spaceId }, timeout: VOICE_CONTEXT_TIMEOUT };
-    const entry = { reply: ZERuv.apiClient.get<VoiceContextResponse>('voice/context', options) };
-    this.#contexts.set(spaceId, entry);
-    entry.reply.then(
-      () => Object.assign(entry, { arrivedAt: Date.now() }),
-      () => this.#contexts.get(spaceId) === entry && this.#contexts.delete(spaceId),
-    );
-    return entry.reply;
+    return this.#contexts.get(spaceId, () => ZERuv.apiClient.get('voice/context', options));
   }
 
   clearVoiceContextCache(spaceId?: string): void {
-    if (spaceId) this.#contexts.delete(spaceId);
-    else this.#contexts.clear();
+    this.#contexts.invalidate(spaceId);
   }
 
   getLocalConfig(): Promise<ServerLocalVoiceConfig | undefined> {

@@ -1,3 +1,4 @@
+import { answerOf, endOf } from '@/framework/durable/indexedDb';
 import { type AlertClaimRecord, type ClaimStoreOptions, type Decision, RecordClaimStore } from './claimRules';
 
 export const DATABASE_NAME = 'zuno-message-attention';
@@ -67,18 +68,4 @@ async function open(factory: IDBFactory): Promise<IDBDatabase> {
   // An open connection would hold up a newer version of the client in another window.
   database.onversionchange = () => database.close();
   return database;
-}
-
-function answerOf<Value>(request: IDBRequest<Value>): Promise<Value> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
-}
-
-function endOf(transaction: IDBTransaction): Promise<void> {
-  return new Promise((resolve, reject) => {
-    transaction.oncomplete = () => resolve();
-    transaction.onabort = () => reject(transaction.error);
-  });
 }

@@ -1,4 +1,5 @@
 import type { JSONContent } from '@tiptap/core';
+import { validSpans } from '@/im/message/parts';
 import type { MentionEntity } from '@/imClient/contents';
 import type { Subscriber } from '@/imClient/records';
 import type { RichTextClipboardPayload } from '@/messages/clipboard/payload';
@@ -40,8 +41,7 @@ export async function pasteRichText(
 function textWithMentions(text: string, mentions: readonly MentionEntity[], members: readonly Subscriber[]) {
   const nodes: JSONContent[] = [];
   let cursor = 0;
-  for (const { uid, offset, length } of mentions.toSorted((a, b) => a.offset - b.offset)) {
-    if (offset < cursor || length <= 0 || offset + length > text.length) continue;
+  for (const { uid, offset, length } of validSpans(text, mentions)) {
     const shown = text.slice(offset, offset + length);
     const label = shown.slice(1);
     const isReal = shown.startsWith('@') && isMentionOfMember(uid, label, members);

@@ -1,3 +1,4 @@
+import { isCanceled } from '../../rest/normalizeApiError';
 import { BATCH_PATH } from '../eventQueue';
 import { guarded } from '../guarded';
 import { BODY_RULES, buildBodyIndex, computeBodyEvent } from '../rules/bodyRules';
@@ -46,7 +47,7 @@ function wrapFetch(watch: Watch): () => void {
         return reply;
       },
       (error: unknown) => {
-        if (!isAbortError(error)) report(0);
+        if (!isCanceled(error)) report(0);
         throw error;
       },
     );
@@ -89,8 +90,4 @@ function wrapXhr(watch: Watch): () => void {
 
 function isFirstParty(url: string): boolean {
   return location.origin !== 'null' && URL.parse(url, location.href)?.origin === location.origin;
-}
-
-function isAbortError(error: unknown): boolean {
-  return error instanceof Error && error.name === 'AbortError';
 }

@@ -1,15 +1,13 @@
 // The documents that a summary can read: those that the user may open, the newest first, or the user's own.
 import { ZERuv } from '@/framework/app/ZERuv';
 import { isJsonObject } from '@/imClient/frames';
+import { plausibleMillis } from '@/search/service/searchDates';
 import type { SearchPage } from '@/search/service/searchRecords';
 import { type DocSearchItem, SUPPORTED_DOC_TYPES } from './documentRecords';
 
 export type DocumentListSource = 'recent' | 'mine';
 
 const PAGE_SIZE = 50;
-
-/** A time outside, which is before 1973 or after 5138, was meant as something else, such as seconds. */
-const PLAUSIBLE_MILLIS = { after: 1e11, before: 1e14 };
 
 /** The recent ones go by the service's cursors, the user's own by page numbers, which then are the cursor. */
 export async function listDocuments(
@@ -61,7 +59,5 @@ const isFilledText = (value: unknown): value is string => typeof value === 'stri
 
 function toUpdatedAtMillis(value: unknown): number | null {
   const isDateText = isFilledText(value) && !Number.isFinite(Number(value));
-  const millis = isDateText ? Date.parse(value) : value;
-  const isPlausible = typeof millis === 'number' && millis > PLAUSIBLE_MILLIS.after && millis < PLAUSIBLE_MILLIS.before;
-  return isPlausible ? millis : null;
+  return plausibleMillis(isDateText ? Date.parse(value) : value);
 }

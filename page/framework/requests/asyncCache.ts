@@ -1,4 +1,5 @@
 import { isRecent } from '@/imClient/clock';
+import { abortError, withAbort } from './withAbort';
 
 export interface CacheReadOptions {
   /** In place of the cache's own limit. 0 skips the stored value, but still joins a load that is running. */
@@ -57,16 +58,4 @@ export function createAsyncCache<Value>(options: CacheOptions<Value>): AsyncCach
       }
     },
   };
-}
-
-export const abortError = () => new DOMException('Aborted', 'AbortError');
-
-function withAbort<Value>(promise: Promise<Value>, signal: AbortSignal | undefined): Promise<Value> {
-  if (!signal) return promise;
-  return new Promise((resolve, reject) => {
-    const onAbort = () => reject(abortError());
-    if (signal.aborted) onAbort();
-    signal.addEventListener('abort', onAbort);
-    void promise.then(resolve, reject).finally(() => signal.removeEventListener('abort', onAbort));
-  });
 }
