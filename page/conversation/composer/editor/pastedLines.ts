@@ -4,6 +4,7 @@ import { parseForeignHtml } from '@/framework/format/foreignHtml';
 import { isSafeUrl } from '@/framework/format/security';
 import { isList, marksOf } from '@/messages/clipboard/listMarks';
 import { showsItsAddress } from '@/messages/clipboard/writtenLinks';
+import { LineWriter } from './LineWriter';
 
 const setOf = (names: string) => new Set(names.split(' '));
 
@@ -48,19 +49,10 @@ function whiteSpaceOf(element: Element, inherited: WhiteSpace): WhiteSpace {
   return WHITE_SPACE[stated] ?? (element.localName === 'pre' ? 'preserve' : inherited);
 }
 
-interface Line {
-  element: Element;
-  /** What each further line of the same item or quotation begins with. */
-  indent: string;
-  isSpaced: boolean;
-  /** Begins with the mark of an item or a quotation. */
-  isMarked: boolean;
-}
-
 /** Clipboard HTML as the field's own: a paragraph for each line, with its links, mentions and attachments. */
 export function pastedLines(html: string): Element[] {
   const { body } = parseForeignHtml(html);
-  return new LineReader(body, TIGHT_SHEET.test(html) && !SPACED_SHEET.test(html)).lines();
+  return new PageReader(body, TIGHT_SHEET.test(html) && !SPACED_SHEET.test(html)).lines();
 }
 
 export function htmlOfLines([first, ...others]: readonly Element[]): string {
@@ -69,23 +61,12 @@ export function htmlOfLines([first, ...others]: readonly Element[]): string {
   return [first, ...others].map((line) => line?.outerHTML).join('');
 }
 
-class LineReader {
+class PageReader {
   readonly #body: HTMLElement;
   readonly #isTight: boolean;
   /** Editors like ours write blanks as they are, and a paragraph without text for an empty line. */
   readonly #isEditor: boolean;
-  readonly #lines: Line[] = [];
-  #line?: Line;
-  #indent = '';
-  /** Takes the place of the indentation in the next line. */
-  #mark?: string;
-  #isSpaced = false;
-  /** Behind a blank, or at the start of a line, the browser shows no other. At the end it shows none. */
-  #hidesBlank = true;
-  #lastBlank?: Text;
-  #link?: string;
-  /** A row of several cells is one line. */
-  #isInRow = false;
+  readonly #writer: LineWriter;
   /** Of the item before, from the outermost list on. */
   #wordMarks: string[] = [];
 
@@ -93,37 +74,28 @@ class LineReader {
     this.#body = body;
     this.#isTight = isTight;
     this.#isEditor = body.querySelector('[data-pm-slice]') !== null;
+    this.#writer = new LineWriter(body.ownerDocument);
   }
 
   lines(): Element[] {
     this.#readAll(this.#body, this.#isEditor ? 'preserve' : 'collapse');
-    this.#endLine();
     // Browsers copy a line break behind the last paragraph.
-    const end = this.#isEditor ? this.#lines.length : this.#lines.findLastIndex((line) => !isBlank(line)) + 1;
-    return this.#lines.slice(0, Math.max(1, end)).flatMap((line, index) => {
-      if (isBlank(line) && this.#lines.length > 1) line.element.replaceChildren();
-      const last = this.#lines[index - 1];
-      // Without a blank line, what follows a list or a quotation would be read as a part of it.
-      const isApart = line.isSpaced || (!line.isMarked && last && last.indent.length > line.indent.length);
-      if (!last || !isApart || isBlank(last) || isBlank(line)) return [line.element];
-      const shared = last.indent.length < line.indent.length ? last.indent : line.indent;
-      return [this.#paragraph(shared.trimEnd()), line.element];
-    });
+    return this.#writer.finish({ keepsBlankEnd: this.#isEditor });
   }
 
   #readAll(parent: Node, space: WhiteSpace): void {
     const style = (parent instanceof Element && parent.getAttribute('style')) || '';
     const display = BLOCK_STYLE.exec(style)?.[1];
     const hasLines = display === 'grid' || (display === 'flex' && COLUMN_STYLE.test(style));
-    if (display) this.#endLine();
+    if (display) this.#writer.endLine();
     for (const node of parent.childNodes) {
       if (hasLines && node instanceof Text && !node.data.trim()) continue;
       this.#read(node, space);
-      if (hasLines) this.#endLine();
+      if (hasLines) this.#writer.endLine();
       // Code has its own blanks.
-      else if (display === 'flex' && space !== 'preserve') this.#addCollapsed(' ');
+      else if (display === 'flex' && space !== 'preserve') this.#writer.addCollapsed(' ');
     }
-    if (display) this.#endLine();
+    if (display) this.#writer.endLine();
   }
 
   #read(node: Node, space: WhiteSpace): void {
@@ -139,14 +111,14 @@ class LineReader {
     if (UNSEEN.has(tag) || /display:\s*none/.test(style)) return;
     const space = whiteSpaceOf(element, inherited);
 
-    if (element.matches(OWN_NODES)) this.#place(element.cloneNode(true));
-    else if (tag === 'br') this.#breakLine();
+    if (element.matches(OWN_NODES)) this.#writer.place(element.cloneNode(true));
+    else if (tag === 'br') this.#writer.breakLine();
     else if (tag === 'img') this.#readPicture(element);
     else if (tag === 'a') this.#readLink(element, space);
     else if (tag === 'tr') this.#readRow(element, space);
     else if (WORD_LEVEL.test(style)) this.#readWordItem(element, style, space);
     else if (SPACED.has(tag) || BLOCKS.has(tag)) this.#readBlock(element, style, space);
-    else if (SLIDE_MARK.test(style)) this.#readSlideMark(element);
+    else if (SLIDE_MARK.test(style)) this.#writer.addMark(markWrittenIn(element));
     else this.#readAll(element, space);
   }
 
@@ -156,15 +128,15 @@ class LineReader {
     const isLineOfItem = isInList && (isList(element) || parentElement?.firstElementChild === element);
     const isSpaced = SPACED.has(tag) && !isLineOfItem && !hasNoMargin(style) && !(this.#isTight && tag === 'p');
     this.#wordMarks = [];
-    this.#endLine();
-    this.#isSpaced ||= isSpaced;
+    this.#writer.endLine();
+    this.#writer.isSpaced ||= isSpaced;
     if (isList(element)) this.#readList(element, space);
-    else if (tag === 'hr') this.#add('---');
-    else if (tag === 'blockquote') this.#within('> ', '> ', () => this.#readAll(element, space));
+    else if (tag === 'hr') this.#writer.add('---');
+    else if (tag === 'blockquote') this.#writer.within('> ', '> ', () => this.#readAll(element, space));
     else this.#readAll(element, space);
-    if (this.#isEditor && tag === 'p' && !element.hasChildNodes()) this.#openLine();
-    this.#endLine();
-    this.#isSpaced ||= isSpaced;
+    if (this.#isEditor && tag === 'p' && !element.hasChildNodes()) this.#writer.openLine();
+    this.#writer.endLine();
+    this.#writer.isSpaced ||= isSpaced;
   }
 
   #readList(list: Element, space: WhiteSpace): void {
@@ -175,13 +147,13 @@ class LineReader {
       const mark = child instanceof Element && !beginsWithList(child) ? marks.get(child) : undefined;
       if (mark === undefined) {
         // Some nest a list in the list itself, behind the item that it belongs to, or in an item of its own.
-        this.#within('', ' '.repeat(width), () => this.#read(child, space));
+        this.#writer.within('', ' '.repeat(width), () => this.#read(child, space));
         continue;
       }
       width = mark.replace(/\[.\] $/, '').length;
-      this.#within(mark, ' '.repeat(width), () => {
+      this.#writer.within(mark, ' '.repeat(width), () => {
         this.#readAll(child, space);
-        if (this.#mark) this.#openLine();
+        this.#writer.openMarkedLine();
       });
     }
   }
@@ -192,136 +164,39 @@ class LineReader {
     );
     const mark = markWrittenIn(written);
     written?.remove();
-    this.#endLine();
-    if (this.#wordMarks.length > 0) this.#isSpaced = false;
+    this.#writer.endLine();
+    if (this.#wordMarks.length > 0) this.#writer.isSpaced = false;
     const outer = this.#wordMarks.slice(0, Number(WORD_LEVEL.exec(style)?.[1]) - 1);
     this.#wordMarks = [...outer, mark];
     const indent = ' '.repeat(outer.join('').length);
-    this.#within(indent + mark, indent + ' '.repeat(mark.length), () => this.#readAll(element, space));
+    this.#writer.within(indent + mark, indent + ' '.repeat(mark.length), () => this.#readAll(element, space));
   }
 
-  #readSlideMark(element: Element): void {
-    if (this.#lines.at(-1)?.isMarked) this.#isSpaced = false;
-    this.#addCollapsed(markWrittenIn(element));
-    if (this.#line) this.#line.isMarked = true;
-  }
-
-  /** Reads lines of which the first begins with a mark, and each other one with an indentation. */
-  #within(mark: string, indent: string, read: () => void): void {
-    const outer = this.#indent;
-    this.#endLine();
-    if (mark && this.#isInRow) this.#add(mark);
-    else if (mark) this.#mark = (this.#mark ?? outer) + mark;
-    this.#indent += indent;
-    read();
-    this.#endLine();
-    this.#indent = outer;
-    this.#mark = undefined;
-  }
-
-  #readRow(row: HTMLElement, space: WhiteSpace): void {
-    const cells = [...row.children];
-    const wasInRow = this.#isInRow;
-    this.#endLine();
-    this.#isInRow ||= cells.length > 1;
-    for (const [place, cell] of cells.entries()) {
-      if (this.#isInRow) this.#openLine();
-      if (place > 0) this.#add('\t');
-      this.#hidesBlank = true;
-      this.#readAll(cell, whiteSpaceOf(cell, space));
-      this.#dropLastBlank();
-    }
-    if (this.#isInRow) this.#isSpaced = false;
-    this.#isInRow = wasInRow;
-    this.#endLine();
+  #readRow(row: Element, space: WhiteSpace): void {
+    this.#writer.writeRow([...row.children], (cell) => this.#readAll(cell, whiteSpaceOf(cell, space)));
   }
 
   /** What only shows its address is text, and so is what a message showed as a link without its being one. */
   #readLink(link: HTMLElement, space: WhiteSpace): void {
-    const outer = this.#link;
     const address = link.getAttribute('href') ?? '';
     const isText = showsItsAddress(link.textContent.trim(), address, link.nextSibling?.textContent ?? '');
-    if (isSafeUrl(address) && !isText && link.dataset.zunoAutolink !== 'true') this.#link = address;
-    this.#readAll(link, space);
-    this.#link = outer;
+    const read = () => this.#readAll(link, space);
+    if (isSafeUrl(address) && !isText && link.dataset.zunoAutolink !== 'true') this.#writer.writeLink(address, read);
+    else read();
   }
 
   #readPicture(picture: Element): void {
     const text = picture.getAttribute('alt') ?? '';
-    if (picture.classList.contains('vz-emoji') || EMOJI.test(text)) this.#add(text);
+    if (picture.classList.contains('vz-emoji') || EMOJI.test(text)) this.#writer.add(text);
   }
 
   #readText(text: string, space: WhiteSpace): void {
     const lines = space === 'collapse' ? [text] : text.split(/\r\n?|\n/);
     for (const [index, line] of lines.entries()) {
-      if (index > 0) this.#breakLine();
-      if (space === 'preserve') this.#add(line);
-      else this.#addCollapsed(line);
+      if (index > 0) this.#writer.breakLine();
+      if (space === 'preserve') this.#writer.add(line);
+      else this.#writer.addCollapsed(line);
     }
-  }
-
-  #addCollapsed(text: string): void {
-    const shown = text.replace(/[ \t\n\r\f]+/g, ' ').slice(this.#hidesBlank && /^[ \t\n\r\f]/.test(text) ? 1 : 0);
-    const added = this.#add(shown);
-    if (!added || !shown.endsWith(' ')) return;
-    this.#hidesBlank = true;
-    this.#lastBlank = added;
-  }
-
-  #add(text: string): Text | undefined {
-    if (!text) return undefined;
-    const { ownerDocument } = this.#body;
-    const added = ownerDocument.createTextNode(text.replaceAll('\u00a0', ' '));
-    const link = this.#link ? ownerDocument.createElement('a') : undefined;
-    link?.setAttribute('href', this.#link ?? '');
-    link?.append(added);
-    this.#place(link ?? added);
-    return added;
-  }
-
-  #place(node: Node): void {
-    this.#openLine().append(node);
-    this.#hidesBlank = false;
-    this.#lastBlank = undefined;
-  }
-
-  #openLine(): Element {
-    if (!this.#line) {
-      const element = this.#paragraph(this.#mark ?? this.#indent);
-      const isMarked = this.#mark !== undefined;
-      this.#line = { element, indent: this.#indent, isSpaced: this.#isSpaced, isMarked };
-      this.#lines.push(this.#line);
-      this.#mark = undefined;
-      this.#isSpaced = false;
-    }
-    return this.#line.element;
-  }
-
-  /** An element that ends its line doesn't open one. */
-  #breakLine(): void {
-    if (!this.#isInRow) this.#openLine();
-    this.#endLine();
-  }
-
-  #endLine(): void {
-    if (this.#isInRow) {
-      this.#addCollapsed(' ');
-      return;
-    }
-    this.#dropLastBlank();
-    this.#line = undefined;
-    this.#hidesBlank = true;
-  }
-
-  #dropLastBlank(): void {
-    if (this.#lastBlank) this.#lastBlank.data = this.#lastBlank.data.slice(0, -1);
-    this.#lastBlank = undefined;
-  }
-
-  #paragraph(text: string): Element {
-    const paragraph = this.#body.ownerDocument.createElement('p');
-    if (text) paragraph.append(text);
-    return paragraph;
   }
 }
 
@@ -335,8 +210,6 @@ function markWrittenIn(element?: Element): string {
   const typed = element?.textContent.trim() ?? '';
   return WORD_BULLET.test(typed) ? '- ' : `${typed} `;
 }
-
-const isBlank = ({ element }: Line) => element.childElementCount === 0 && !element.textContent.trim();
 
 function hasNoMargin(style: string): boolean {
   const margins = [...style.matchAll(/(?:^|[;\s])margin(?:-top|-bottom|-block(?:-start|-end)?)?:\s*([^;]+)/g)];
