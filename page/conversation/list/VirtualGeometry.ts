@@ -57,7 +57,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   #inDocument: readonly Row[] = [];
   /** The row that the user acted on last. It may hold the focus, or own a menu or a dialog. */
   #touchedKey?: string;
-  #isCopying = false;
+  #alsoDrawn: readonly Row[] = [];
 
   constructor(vm: ConversationVM) {
     super();
@@ -139,14 +139,27 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     this.#touchedKey = rowKey;
   }
 
-  /** A browser copies only what is in the document. So all selected rows are drawn while it does. */
-  setCopying(isCopying: boolean): void {
-    if (isCopying === this.#isCopying || (isCopying && this.#selectedRows().length === 0)) return;
-    this.#isCopying = isCopying;
+  /** Keeps these rows drawn, wherever the reader is, until it is called again. */
+  drawAlso(rows: readonly Row[]): void {
+    this.#alsoDrawn = rows;
     this.notifyListener();
   }
 
   // Questions
+
+  get rows(): readonly Row[] {
+    return this.#table.rows;
+  }
+
+  visibleRows(): Row[] {
+    const top = this.distanceToStart();
+    return this.#table.between(top, top + (this.#viewport?.height ?? 0));
+  }
+
+  /** Nothing for a row that isn't drawn. */
+  elementOf(row: Row): Element | undefined {
+    return this.#elementAt(this.#drawn.indexOf(row));
+  }
 
   firstVisibleMessage(): MessageWrap | undefined {
     return this.visibleMessages()[0];
@@ -243,7 +256,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
       return;
     }
     const viewTop = this.distanceToStart();
-    this.#place = this.#visibleRows().flatMap(({ item, top: rowTop, height }) => {
+    this.#place = this.visibleRows().flatMap(({ item, top: rowTop, height }) => {
       const isFolded = item.type === 'foldSession' && !item.session.isExpanded;
       const message = item.type === 'message' ? item.message : item.session.messages.at(isFolded ? -1 : 0);
       const [top, bottom] = [rowTop - viewTop, rowTop + height - viewTop];
@@ -319,25 +332,6 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     );
   }
 
-  /**
-   * A selection that was dragged beyond the list would take what is loaded there, not only what has passed by. Beyond
-   * the window, a browser may even turn it round. `beyond` is below 0 above the list, above 0 below it, else 0.
-   */
-  endSelectionInView(beyond: number): void {
-    const selection = getSelection();
-    if (!selection?.focusNode || selection.isCollapsed) return;
-    if (!this.#viewport?.content.contains(selection.anchorNode)) return;
-    const rows = this.#visibleRows();
-    const [first, last] = [rows[0], rows.at(-1)].map((row) => row && this.#elementAt(this.#drawn.indexOf(row)));
-    if (!first || !last) return;
-    const view = new Range();
-    view.setStart(first, 0);
-    view.setEnd(last, last.childNodes.length);
-    const side = beyond || view.comparePoint(selection.focusNode, selection.focusOffset);
-    if (side < 0) selection.extend(first, 0);
-    else if (side > 0) selection.extend(last, last.childNodes.length);
-  }
-
   #elementAt(drawnIndex: number): Element | undefined {
     return this.#viewport?.content.children[drawnIndex];
   }
@@ -345,7 +339,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   #rowsInUse(): readonly Row[] {
     const players = this.#viewport?.content.querySelectorAll<HTMLMediaElement>('audio, video') ?? [];
     return [
-      ...(this.#isCopying ? this.#selectedRows() : []),
+      ...this.#alsoDrawn,
       ...this.#rowsWith([...players].filter(({ paused }) => !paused)),
       ...this.#inDocument.filter(
         ({ key, item }) => key === this.#touchedKey || (item.type === 'message' && item.message.voicePlaying),
@@ -357,28 +351,9 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     return this.#inDocument.filter((_, at) => nodes.some((node) => node && this.#elementAt(at)?.contains(node)));
   }
 
-  /** Also those that aren't drawn. The rows at the selection's ends always are. */
-  #selectedRows(): readonly Row[] {
-    const content = this.#viewport?.content;
-    const selection = getSelection();
-    if (!content || !selection || selection.isCollapsed) return [];
-    const range = selection.getRangeAt(0);
-    if (!range.intersectsNode(content)) return [];
-    const holds = (place: number) => range.comparePoint(content, place) === 0;
-    const drawn = this.#inDocument.filter((_, at) => range.intersectsNode(content.children[at] ?? content));
-    const first = holds(0) ? 0 : drawn[0]?.index;
-    const last = holds(content.children.length) ? undefined : (drawn.at(-1)?.index ?? -1) + 1;
-    return this.#table.rows.slice(first, last);
-  }
-
-  #visibleRows(): Row[] {
-    const top = this.distanceToStart();
-    return this.#table.between(top, top + (this.#viewport?.height ?? 0));
-  }
-
   #visibleBoxes(): Box[] {
     const viewTop = this.distanceToStart();
-    return this.#visibleRows()
+    return this.visibleRows()
       .flatMap((row) => this.#boxesOf(row))
       .filter(
         ({ message, top, bottom }) => message.messageSeq > 0 && bottom > viewTop && top < viewTop + this.#viewHeight,
@@ -390,7 +365,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     const { item, top, height } = row;
     const whole = { top, bottom: top + height };
     if (item.type === 'message') return [{ message: item.message, ...whole }];
-    const element = item.session.isExpanded ? this.#elementAt(this.#drawn.indexOf(row)) : undefined;
+    const element = item.session.isExpanded ? this.elementOf(row) : undefined;
     const lines = element?.querySelectorAll('[data-locate-message-row]');
     const origin = (element?.getBoundingClientRect().top ?? 0) - top;
     return item.session.messages.map((message, at) => {

@@ -1,9 +1,9 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
-import { flushSync } from 'react-dom';
 import { FIELD } from '@/framework/leaving/writing';
 import { debounce } from '@/framework/timing/debounce';
 import { useListener } from '@/framework/viewModel/useViewModel';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
+import { followSelection } from './followSelection';
 import { Reading } from './Reading';
 import { Viewport } from './Viewport';
 import type { VirtualGeometry } from './VirtualGeometry';
@@ -33,6 +33,7 @@ export function useScroller(
       geometry.attach(viewport),
       reading.current.start(),
       watch(viewport, geometry, reading.current, onUserScroll),
+      followSelection(viewport, geometry),
     ];
     return () => {
       for (const stop of stops) stop();
@@ -98,44 +99,10 @@ function watch(viewport: Viewport, geometry: VirtualGeometry, reading: Reading, 
   };
   scroller.addEventListener('keydown', goToEnd, { signal: listening.signal });
 
-  const copy = () => {
-    flushSync(() => geometry.setCopying(true));
-    setTimeout(() => geometry.setCopying(false));
-  };
-  document.addEventListener('copy', copy, { capture: true, signal: listening.signal });
-
   // While a browser erases the last letter of a line, the composer loses that line for an instant, which pushes the list
   // back. The scroll event that follows would pass for the reader's.
   const stayAtEnd = () => viewport.isLaidOut && viewport.isAtEnd && viewport.moveToEnd();
   document.addEventListener('input', stayAtEnd, { capture: true, signal: listening.signal });
-
-  /** Where the selection ended when the pointer was pressed in the list. */
-  let pressed: { node?: Node | null; offset?: number } | undefined;
-  const hasSelected = () => {
-    const selection = getSelection();
-    return pressed && (selection?.focusNode !== pressed.node || selection?.focusOffset !== pressed.offset);
-  };
-  const press = ({ target }: MouseEvent) => {
-    const selection = getSelection();
-    const isInside = scroller.contains(target as Node);
-    pressed = isInside ? { node: selection?.focusNode, offset: selection?.focusOffset } : undefined;
-  };
-  const release = ({ target, clientY }: MouseEvent) => {
-    const { top, bottom } = scroller.getBoundingClientRect();
-    // Behind a menu that has opened, what was selected before stays as it is.
-    if (hasSelected() && !scroller.contains(target as Node))
-      geometry.endSelectionInView(Math.min(clientY - top, 0) || Math.max(clientY - bottom, 0));
-    pressed = undefined;
-  };
-  // On macOS a right click selects the word below it, and "Copy" would take that for the user's choice.
-  const dropWord = () => hasSelected() && getSelection()?.removeAllRanges();
-  // Selected text that is dragged away is never released.
-  const forget = () => {
-    pressed = undefined;
-  };
-  const followPointer = { mousedown: press, mouseup: release, contextmenu: dropWord, dragstart: forget };
-  for (const [type, listener] of Object.entries(followPointer))
-    document.addEventListener(type, listener as EventListener, { capture: true, signal: listening.signal });
 
   return () => {
     listening.abort();

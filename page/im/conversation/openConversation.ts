@@ -1,7 +1,6 @@
 import type { BusEvents } from '@/framework/app/bus';
 import { addImChannelInfoListener, fetchImChannelInfo, getImChannelInfo } from '@/imClient/cache/channelInfo';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
-import type { Cancel } from '@/imClient/clock';
 import { ConnectStatus } from '@/imClient/connectManager';
 import type { Unsubscribe } from '@/imClient/listeners';
 import {
@@ -45,8 +44,6 @@ declare module '@/framework/app/bus' {
 
 /** More are not worth their memory when the conversation is left. */
 const MOST_LEFT_MESSAGES = 300;
-/** Messages may overtake each other. */
-const FIRST_GAP_PAUSE_MS = 1000;
 
 interface View {
   notify(afterRender?: () => void): void;
@@ -80,8 +77,6 @@ export class OpenConversation {
   readonly #resends = new WeakMap<Message, Promise<Message>>();
   /** While a page enters the list. */
   #showRead?: () => void;
-  #gapPauseMs = FIRST_GAP_PAUSE_MS;
-  #cancelGapCheck?: Cancel;
   #view?: View;
   /** Account, space and service are those of the view. */
   #isCurrent = () => false;
@@ -157,7 +152,6 @@ export class OpenConversation {
     const { env } = this.#host;
     if (this.slot) leftConversationsOf(env.im).open(this);
     this.#view = view;
-    this.#gapPauseMs = FIRST_GAP_PAUSE_MS;
     this.#isCurrent = env.captureContext();
     this.isReadingOlder = false;
     this.unread = this.#countUnread();
@@ -176,8 +170,6 @@ export class OpenConversation {
   stop(): void {
     const { unread, navigator, members, timeline, slot } = this;
     this.#view = undefined;
-    this.#cancelGapCheck?.();
-    this.#cancelGapCheck = undefined;
     this.#watch(this.#listenForEnd());
     for (const part of [unread, navigator, members, timeline.layout]) part.stop();
     slot?.release();
@@ -398,22 +390,10 @@ export class OpenConversation {
     this.#fillGap();
   }
 
-  /**
-   * The server has sent nothing of what was written while the user was no member. Each time it takes longer to ask for the
-   * page, since a chat may leave numbers out.
-   */
   #fillGap(): void {
     if (!this.timeline.hasGap) return;
-    if (!this.#view) {
-      this.end();
-      return;
-    }
-    this.#cancelGapCheck ??= this.#host.env.clock.after(this.#gapPauseMs, () => {
-      this.#cancelGapCheck = undefined;
-      if (!this.timeline.hasGap) return;
-      this.#gapPauseMs *= 4;
-      this.navigator.freshness.onMissed();
-    });
+    if (this.#view) this.navigator.freshness.onGap();
+    else this.end();
   }
 
   #append(message: MessageWrap): void {

@@ -6,8 +6,11 @@ import { refusalOf } from '../../upload/untilAnswered';
 const REFRESH_EVERY_MS = 5000;
 /** Each pause is twice as long as the one before. */
 const MAX_OWN_TRIES = 7;
+/** Messages may overtake each other. */
+const FIRST_GAP_PAUSE_MS = 1000;
 
-interface Refreshes {
+interface Conversation {
+  hasGap(): boolean;
   /** Loads the list anew, through `track`. */
   reload(): Promise<void>;
   resyncSubscribers(): void;
@@ -24,17 +27,19 @@ export class Freshness {
   /** The socket has brought whatever happened since the messages were loaded, with or without a view. */
   isFollowed = false;
   readonly #clock: Clock;
-  readonly #refreshes: Refreshes;
+  readonly #conversation: Conversation;
   #outdated = true;
   #connections = 0;
   #lastRefreshAt = Number.NEGATIVE_INFINITY;
   #cancelLater?: Cancel;
   #tries = MAX_OWN_TRIES;
   #cancelTry?: Cancel;
+  #gapPauseMs = FIRST_GAP_PAUSE_MS;
+  #cancelGapCheck?: Cancel;
 
-  constructor(clock: Clock, refreshes: Refreshes) {
+  constructor(clock: Clock, conversation: Conversation) {
     this.#clock = clock;
-    this.#refreshes = refreshes;
+    this.#conversation = conversation;
   }
 
   /** After a reconnection some messages may be missing until the next page, which may be put off or fail. */
@@ -53,6 +58,9 @@ export class Freshness {
     this.#cancelLater?.();
     this.#cancelTry?.();
     this.#tries = MAX_OWN_TRIES;
+    this.#cancelGapCheck?.();
+    this.#cancelGapCheck = undefined;
+    this.#gapPauseMs = FIRST_GAP_PAUSE_MS;
     this.failed = false;
   }
 
@@ -84,6 +92,19 @@ export class Freshness {
     this.#refreshSoon();
   }
 
+  /**
+   * The server has sent nothing of what was written while the user was no member. Each time it takes longer to ask for the
+   * page, since a chat may leave numbers out.
+   */
+  onGap(): void {
+    this.#cancelGapCheck ??= this.#clock.after(this.#gapPauseMs, () => {
+      this.#cancelGapCheck = undefined;
+      if (!this.#conversation.hasGap()) return;
+      this.#gapPauseMs *= 4;
+      this.onMissed();
+    });
+  }
+
   retryFailed(): void {
     if (this.failed) this.#reload();
   }
@@ -104,7 +125,7 @@ export class Freshness {
         this.#lastRefreshAt = time;
       },
       refreshMessages: () => this.#reload(),
-      resyncSubscribers: this.#refreshes.resyncSubscribers,
+      resyncSubscribers: this.#conversation.resyncSubscribers,
     });
     if (refreshed) return;
     this.#cancelLater = this.#clock.after(this.#lastRefreshAt + REFRESH_EVERY_MS - now, () => this.#refreshSoon());
@@ -112,6 +133,6 @@ export class Freshness {
 
   #reload(): void {
     if (!this.#outdated) return;
-    this.#refreshes.reload().catch((failure) => console.error('[ConversationVM] loading messages failed:', failure));
+    this.#conversation.reload().catch((failure) => console.error('[ConversationVM] loading messages failed:', failure));
   }
 }

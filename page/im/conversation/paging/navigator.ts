@@ -36,6 +36,7 @@ export class Navigator {
     this.#host = host;
     this.#parts = parts;
     this.freshness = new Freshness(host.env.clock, {
+      hasGap: () => parts.timeline.hasGap,
       reload: () => this.#reload(),
       resyncSubscribers: parts.resyncSubscribers,
     });
