@@ -10,7 +10,7 @@ import { loadMySpaces, reloadMySpaces } from '@/im/spaces/mySpaces';
 import { BIND_PATH } from '@/login/bind/bindEntry';
 import { callListeners } from '@/login/enterClient';
 import { isMailAuthorizePath, MAIL_AUTHORIZATION_RESOLVED_EVENT } from '@/mail/authorize/authorizeLink';
-import { joinPendingInvite } from '../invite/pendingInvite';
+import { joinPendingInvite } from '../invite/joinPendingInvite';
 import { chooseSpaceForNextPage } from '../space/currentSpace';
 import { chooseScreen, isLoginPath, leaveLoginPath, type Screen, thisVisit, type Visit } from './chooseScreen';
 import { enterApplication, redirectAfterLogin } from './postLoginRedirect';

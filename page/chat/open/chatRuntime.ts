@@ -7,14 +7,14 @@ import type { MessageContent } from '@/imClient/contents';
 import { PullMode } from '@/imClient/frames';
 import { Channel } from '@/imClient/records';
 
-interface Sender {
+interface SendingView {
   sendMessage(content: MessageContent, channel?: Channel): Promise<unknown>;
 }
 
 interface ChatRuntime {
   client: ManagedChatClient;
   /** Sends go through the view bound last. The answer unbinds it, and leaves a successor alone. */
-  bindConversationContext(context: Sender): () => void;
+  bindConversationContext(context: SendingView): () => void;
 }
 
 /** Counts of messages, from the sequence number `anchor`. */
@@ -38,7 +38,7 @@ export function getLegacyChatRuntime(): ChatRuntime {
 
 /** The application owns the IM connection, so connecting and opening have nothing to do here. */
 export function createLegacyChatRuntime(): ChatRuntime {
-  let bound: Sender | undefined;
+  let bound: SendingView | undefined;
   const nothing = async () => {};
   const client = new ManagedChatClient(
     { connect: nothing, disconnect: nothing },
@@ -56,7 +56,7 @@ export function createLegacyChatRuntime(): ChatRuntime {
   };
 }
 
-function createMessageAdapter(boundSender: () => Sender | undefined): ChatMessageAdapter {
+function createMessageAdapter(boundView: () => SendingView | undefined): ChatMessageAdapter {
   return {
     loadMessages: async (channel, options?: LoadOptions) =>
       ZERuv.conversationProvider?.syncMessages(toSdkChannel(channel), toSyncOptions(options)) ?? [],
@@ -66,9 +66,9 @@ function createMessageAdapter(boundSender: () => Sender | undefined): ChatMessag
         listener(ack.messageID || String(ack.clientSeq), ack),
       ),
     async sendMessage(content: MessageContent, channel) {
-      const sender = boundSender();
-      if (!sender) throw new Error('Legacy chat send requires a mounted ConversationWindow context.');
-      return sender.sendMessage(content, toSdkChannel(channel));
+      const view = boundView();
+      if (!view) throw new Error('Legacy chat send requires a mounted ConversationWindow context.');
+      return view.sendMessage(content, toSdkChannel(channel));
     },
   };
 }

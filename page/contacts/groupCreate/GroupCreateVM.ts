@@ -10,7 +10,7 @@ import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, stripSpacePrefix } from '@/imC
 import { Channel } from '@/imClient/records';
 import type { GroupAvatarDraft } from '../groupAvatar/avatarDraft';
 import { sendCreation } from '../operations/creation';
-import { addChannelSubscribers } from '../operations/memberRefresh';
+import { addChannelSubscribers } from '../operations/memberChanges';
 import { filterGroupCreateCandidates, type GroupCreateCandidate, loadGroupCreateCandidates } from './candidates';
 
 export interface GroupCreateOptions extends OrganizationalLayerOptions {

@@ -16,7 +16,7 @@ import {
 import { CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
 import type { Subscriber } from '@/imClient/records';
 import { matchesSender } from '@/search/service/senders';
-import { addChannelSubscribers, removeChannelSettingSubscribers } from '../operations/memberRefresh';
+import { addChannelSubscribers, removeChannelSettingSubscribers } from '../operations/memberChanges';
 import { MemberRemovalVM } from './MemberRemovalVM';
 import { isBotMember } from './memberFacts';
 import { createChannelSettingMemberSearch } from './memberSearch';

@@ -7,7 +7,7 @@ import { t } from '@/framework/text/i18n';
 import { memberName } from '@/im/channels/channelName';
 import type { Channel, Subscriber } from '@/imClient/records';
 import type { SettingsRoute } from '../channelSettings/routeData';
-import { removeChannelSettingSubscribers } from '../operations/memberRefresh';
+import { removeChannelSettingSubscribers } from '../operations/memberChanges';
 import { type MemberChoice, pushChoicePage } from './choicePage';
 import { MemberRemovalList } from './MemberRemovalList';
 import type { MemberRemovalOptions } from './MemberRemovalVM';

@@ -8,7 +8,7 @@ import { isThere } from '../composer/parts/standIn';
 import type { ChatComposerContext, ChatComposerHost } from '../contracts';
 import { keepFiles } from '../recovery/keptFiles';
 import { composeRecoveryStore } from '../recovery/recoveryStore';
-import { captureSendTarget, type ReplyBar } from '../sending/sendTarget';
+import { captureSendTarget, type ReplyState } from '../sending/sendTarget';
 import type { ExtraRecord } from './ExtraRecord';
 
 /** A program that is killed loses no more than this. */
@@ -56,14 +56,14 @@ export class Drafts implements ChatComposerHost {
   readonly #key: string;
   readonly #extra: ExtraRecord;
   readonly #composer: ComposerLink;
-  readonly #replyBar: ReplyBar;
+  readonly #replyBar: ReplyState;
   readonly #onSent: () => void;
   readonly #keepWhileTyping = throttle(() => this.#keep(), KEEP_EVERY_MS);
   readonly #saveAfterPause = debounce(() => this.#save(), SAVE_AFTER_PAUSE_MS);
   /** Not stored yet. */
   #isEdited = false;
 
-  constructor(key: string, extra: ExtraRecord, composer: ComposerLink, replyBar: ReplyBar, onSent: () => void) {
+  constructor(key: string, extra: ExtraRecord, composer: ComposerLink, replyBar: ReplyState, onSent: () => void) {
     this.#key = key;
     this.#extra = extra;
     this.#composer = composer;

@@ -3,7 +3,7 @@ import { messageKeyOf } from '@/im/conversation/list/messageOrder';
 import type { Message } from '@/imClient/records';
 import { type ChatSendTarget, type ComposeRecoveryRecord, HandlerType } from '../contracts';
 
-export type ReplyBar = Pick<ConversationVM, 'currentReplyMessage' | 'currentHandlerType'>;
+export type ReplyState = Pick<ConversationVM, 'currentReplyMessage' | 'currentHandlerType'>;
 
 /** Only the loaded record hears of edits and revokes. Each reconnection and each opening of a chat makes a new one. */
 export function latestRecordOf(
@@ -14,21 +14,21 @@ export function latestRecordOf(
 }
 
 /** Empties the reply bar, so that the next reply can be chosen while this one is being sent. */
-export function captureSendTarget(bar: ReplyBar): ChatSendTarget | undefined {
+export function captureSendTarget(bar: ReplyState): ChatSendTarget | undefined {
   const target = shownTarget(bar);
   if (target) bar.currentReplyMessage = undefined;
   return target;
 }
 
 /** A reply that was chosen meanwhile stays. */
-export function restoreSendTargetIfVacant(bar: ReplyBar, target: ChatSendTarget | undefined): void {
+export function restoreSendTargetIfVacant(bar: ReplyState, target: ChatSendTarget | undefined): void {
   if (!target || bar.currentReplyMessage) return;
   bar.currentHandlerType = target.handlerType;
   bar.currentReplyMessage = target.replyMessage;
 }
 
 /** False while the bar shows another reply, which the recovered content must not become an answer to. */
-export function reconcileRecoveredSendTarget(bar: ReplyBar, target: ChatSendTarget | undefined): boolean {
+export function reconcileRecoveredSendTarget(bar: ReplyState, target: ChatSendTarget | undefined): boolean {
   const shown = shownTarget(bar);
   if (shown) return isSameTarget(shown, target);
   if (target) restoreSendTargetIfVacant(bar, target);
@@ -42,7 +42,7 @@ export function commonRecoveredTarget(records: readonly ComposeRecoveryRecord[])
   return first && records.every(({ sendTarget }) => isSameTarget(first, sendTarget)) ? first : undefined;
 }
 
-function shownTarget({ currentReplyMessage, currentHandlerType }: ReplyBar): ChatSendTarget | undefined {
+function shownTarget({ currentReplyMessage, currentHandlerType }: ReplyState): ChatSendTarget | undefined {
   return currentReplyMessage && { replyMessage: currentReplyMessage, handlerType: currentHandlerType };
 }
 

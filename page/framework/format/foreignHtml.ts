@@ -1,7 +1,7 @@
 // A browser's parser looks through all open elements at every tag, and opens formatting anew in every paragraph that
 // follows. A megabyte of tags that are never closed would hold up the page for minutes. So the tags are paired here
 // first: each is closed where it ends, and no more stand open at once than a real document needs.
-import { writeScripts } from './scripts';
+import { writeRaisedAndLowered } from './raisedAndLowered';
 
 /** Real mails nest up to 45 deep and have a few thousand tags. Beyond this the tags go and their text stays. */
 const MAX_DEPTH = 100;
@@ -43,7 +43,7 @@ const IMPLIED_ENDS: [starts: Set<string>, ended: Set<string>, within: Set<string
  */
 export function parseForeignHtml(html: string): Document {
   const parsed = new DOMParser().parseFromString(pairTags(html), 'text/html');
-  writeScripts(parsed.body);
+  writeRaisedAndLowered(parsed.body);
   return parsed;
 }
 

@@ -364,7 +364,7 @@ export class ConversationVM extends ProviderListener {
 
   /** Resolves once the message shows as waiting, also offline. Rejects with "group disbanded". */
   sendMessage(content: MessageContent, channel = this.channel): Promise<Message> {
-    return this.#open.sender.send(content, channel, this.subscribers);
+    return this.#open.dispatcher.send(content, channel, this.subscribers);
   }
 
   /** Sends a failed message anew. It leaves the list only once its successor is on its way. */
@@ -377,11 +377,11 @@ export class ConversationVM extends ProviderListener {
   }
 
   addSendMessageToQueue({ message }: MessageWrap): void {
-    this.#open.sender.enqueue(message);
+    this.#open.dispatcher.enqueue(message);
   }
 
   revokeMessage(message: Message): Promise<void> {
-    return this.#open.sender.revoke(message);
+    return this.#open.dispatcher.revoke(message);
   }
 
   editMessage(messageID: string, messageSeq: number, channelID: string, channelType: number, contentJson: string) {

@@ -31,7 +31,7 @@ import { Timeline } from './list/timeline';
 import { Members } from './members';
 import { Navigator } from './paging/navigator';
 import { Pager } from './paging/pager';
-import { Sender } from './sending/sender';
+import { Dispatcher } from './sending/dispatcher';
 import { OpenSlot } from './unread/openSlot';
 import { UnreadCounter } from './unread/unreadCounter';
 
@@ -60,7 +60,7 @@ export class OpenConversation {
   readonly timeline: Timeline;
   readonly pager: Pager;
   readonly navigator: Navigator;
-  readonly sender: Sender;
+  readonly dispatcher: Dispatcher;
   readonly members: Members;
   /** An auxiliary view has none. */
   readonly slot?: OpenSlot;
@@ -97,7 +97,7 @@ export class OpenConversation {
     this.channel = channel;
     this.#host = host;
     this.timeline = timeline;
-    this.sender = new Sender(host, timeline);
+    this.dispatcher = new Dispatcher(host, timeline);
     this.members = new Members(host);
     this.slot = isMain ? new OpenSlot(host) : undefined;
     this.#progress = new ProgressFallback(host, timeline);
@@ -213,7 +213,7 @@ export class OpenConversation {
   /** A second click joins the first, or the message would go out twice. */
   resend(failed: Message): Promise<Message> {
     const send = async () => {
-      const successor = await this.sender.send(failed.content, failed.channel, this.members.list);
+      const successor = await this.dispatcher.send(failed.content, failed.channel, this.members.list);
       this.deleteLocally([failed]);
       return successor;
     };
@@ -227,7 +227,7 @@ export class OpenConversation {
     const { channel, env } = this.#host;
     this.#remove(messages);
     deletionsIn(env.im).emit(messages, this);
-    for (const message of messages) this.sender.withdraw(message);
+    for (const message of messages) this.dispatcher.withdraw(message);
     const announce = (last?: Message) => {
       for (const message of messages) env.onMessageDeleted(message, last);
     };
@@ -399,7 +399,7 @@ export class OpenConversation {
   #append(message: MessageWrap): void {
     const isUnsent = message.send && message.messageSeq <= 0;
     // Also what was forwarded here from elsewhere has to survive a reload.
-    if (isUnsent) this.sender.enqueue(message.message);
+    if (isUnsent) this.dispatcher.enqueue(message.message);
     this.#progress.noteArrival(message);
     const { isAtEnd } = this.navigator;
     const showRead = this.#noteRead();
@@ -434,7 +434,7 @@ export class OpenConversation {
   }
 
   #onAck(ack: SendAck): void {
-    const stored = this.sender.acknowledge(ack);
+    const stored = this.dispatcher.acknowledge(ack);
     if (stored) {
       this.#changes.catchUpOn(stored);
       this.#noteLast([stored]);

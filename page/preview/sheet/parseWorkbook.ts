@@ -3,7 +3,7 @@ import { zipSync } from 'fflate';
 import { inflateCapped, readZipDirectory } from '@/framework/format/zipArchive';
 import { decodeText } from '../decodeText';
 import { type Cell, packRow, packTable, TABLE_LIMIT, type Table } from '../table/table';
-import { cellPrinter } from './cellText';
+import { cellPrinter } from './cellPrinter';
 
 /** Every binary format has a zero among its first bytes. */
 const HEAD_BYTES = 512;

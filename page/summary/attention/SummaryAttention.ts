@@ -8,13 +8,13 @@ import { isJsonObject } from '@/imClient/frames';
 import type { Message } from '@/imClient/records';
 import { AttentionLeader } from './AttentionLeader';
 import { AttentionPoll } from './AttentionPoll';
-import { acceptRemoteAttentionCount, clearSummaryAttentionBadge, getSummaryAttentionBadge } from './badge';
 import {
   type AttentionSample,
   attentionPublisher,
   readSummaryAttentionCount,
   refreshSummaryAttentionBadge,
-} from './readAttention';
+} from './attentionCount';
+import { acceptRemoteAttentionCount, clearSummaryAttentionBadge, getSummaryAttentionBadge } from './badge';
 
 const REFRESH_PAUSE_MS = 800;
 

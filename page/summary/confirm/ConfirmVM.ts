@@ -6,7 +6,7 @@ import { toast } from '@/framework/controls/toast';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { refreshSummaryAttentionBadge } from '../attention/readAttention';
+import { refreshSummaryAttentionBadge } from '../attention/attentionCount';
 import { failureText, isGone } from '../detail/model/failures';
 import { confirmParticipation, declineParticipation, getParticipants } from '../service/calls/members';
 import { getSummaryDetail } from '../service/calls/tasks';

@@ -16,7 +16,7 @@ import { beginSending, type ReportFailure, SEND_FAILED } from '../../sending/sen
 import {
   captureSendTarget,
   commonRecoveredTarget,
-  type ReplyBar,
+  type ReplyState,
   reconcileRecoveredSendTarget,
 } from '../../sending/sendTarget';
 import type { ComposerEditor } from '../editor/ComposerEditor';
@@ -40,7 +40,7 @@ export interface ComposerParts {
   readonly channelKey: string;
   readonly editor: ComposerEditor;
   readonly attachments: AttachmentStore;
-  readonly replyBar: ReplyBar;
+  readonly replyBar: ReplyState;
   host(): ChatComposerHost;
   /** Those whom a mention in the document can reach. */
   membersFor(document: ComposerEditor['document']): readonly Subscriber[];

@@ -10,8 +10,8 @@ import { lastStoredInSpace, unreadInSpace } from '../../model/spaceRules';
 import { isImReadAttentionAllowed } from '../../services/readAttention';
 import type { ConversationHost } from '../conversationHost';
 import type { Page, Timeline } from '../list/timeline';
+import { ReadNotice } from './readNotice';
 import { ReadPosition } from './readPosition';
-import { UnreadClear } from './unreadClear';
 import { reportUnread, withdrawReport } from './unreadReport';
 
 const SEEN_WITHIN_MS = 100;
@@ -30,7 +30,7 @@ export class UnreadCounter {
   readonly position: ReadPosition;
   readonly #host: ConversationHost;
   readonly #timeline: Timeline;
-  readonly #clear: UnreadClear;
+  readonly #notice: ReadNotice;
   readonly #onCount: () => void;
   readonly #contextIsCurrent: () => boolean;
   readonly #atMount: { uid: string; token?: string; spaceId: string };
@@ -54,7 +54,7 @@ export class UnreadCounter {
     this.position = new ReadPosition(host, timeline);
     this.#contextIsCurrent = env.captureContext();
     this.#atMount = { uid: env.uid, token: env.loginToken(), spaceId: env.currentSpaceId };
-    this.#clear = new UnreadClear(host, {
+    this.#notice = new ReadNotice(host, {
       isCurrent: () => this.#isCurrent,
       isAllowed: () => this.#isAllowed,
       isAllReadAt: (seq) => this.count === 0 && this.position.newestSeq <= seq,
@@ -68,7 +68,7 @@ export class UnreadCounter {
 
   /** The view is there. What an earlier one couldn't tell the service is this one's business now. */
   start(): void {
-    if (withdrawReport(this.#host, this.#atMount.spaceId)) this.#clear.isNeeded = true;
+    if (withdrawReport(this.#host, this.#atMount.spaceId)) this.#notice.isNeeded = true;
   }
 
   /**
@@ -82,12 +82,12 @@ export class UnreadCounter {
 
   /** The service has to be told the count when the view closes. */
   get needSetUnread(): boolean {
-    return this.#isToBeTold || this.#clear.isNeeded || this.countAtMount > 0 || this.countAtMount !== this.count;
+    return this.#isToBeTold || this.#notice.isNeeded || this.countAtMount > 0 || this.countAtMount !== this.count;
   }
 
   stop(): void {
     if (this.#cancelPublishing) this.#publish();
-    this.#clear.stop();
+    this.#notice.stop();
     this.#stopped = true;
   }
 
@@ -159,20 +159,20 @@ export class UnreadCounter {
   async recount(reconcileRead = false, mayBeSeen = false): Promise<void> {
     const { unread, newestSeq } = this.position;
     if (!this.#isCurrent || unread === undefined) return;
-    const othersCount = this.#clear.isNeeded || this.#recorded > 0;
+    const othersCount = this.#notice.isNeeded || this.#recorded > 0;
     const isRead = unread === 0 && newestSeq > 0 && (this.count > 0 || (reconcileRead && othersCount));
-    const isClearDue = isRead && this.#isAllowed;
+    const isNoticeDue = isRead && this.#isAllowed;
     const isRaised = unread > this.count;
     // What seems unread may be the user's own, written in another window. Only somebody else's message raises the count.
     if (isRaised && !mayBeSeen && this.#timeline.isPatchy) return;
     this.#setCount(unread);
-    if (isClearDue) this.#clear.request(newestSeq);
+    if (isNoticeDue) this.#notice.request(newestSeq);
     if (mayBeSeen && isRaised) {
       this.#cancelPublishing ??= this.#host.env.clock.after(SEEN_WITHIN_MS, () => this.#publish());
     } else {
       this.#publish();
     }
-    if (isClearDue) await this.#clear.persist();
+    if (isNoticeDue) await this.#notice.persist();
   }
 
   /** Stores the count on the service. Not after a logout, where the refusal would start another one. */
@@ -215,7 +215,7 @@ export class UnreadCounter {
     const conversation = this.#host.conversation();
     if (!conversation || unread >= this.#recorded) return;
     this.#isToBeTold = true;
-    if (unread === 0) this.#clear.noteObjection();
+    if (unread === 0) this.#notice.noteObjection();
     this.#record(conversation, unread);
   }
 

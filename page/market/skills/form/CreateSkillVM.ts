@@ -5,7 +5,7 @@ import { keepChangelog, publishSaved } from '../../parts/ListingActions';
 import type { ParseResult } from '../../records/skills';
 import { DEFAULT_CREATE_VERSION, versionErrorKey } from '../../rules/versions';
 import { SkillDraft } from './SkillDraft';
-import { type SaveOutcome, SkillFormVM } from './SkillFormVM';
+import { SkillFormVM, type SkillSaveOutcome } from './SkillFormVM';
 
 /** Makes a skill of an uploaded package. */
 export class CreateSkillVM extends SkillFormVM {
@@ -63,7 +63,7 @@ export class CreateSkillVM extends SkillFormVM {
     return this.maySave && (this.draft.visibility !== 'space' || this.changelog.trim() !== '');
   }
 
-  async save(publishes: boolean): Promise<SaveOutcome> {
+  async save(publishes: boolean): Promise<SkillSaveOutcome> {
     if (!(publishes ? this.mayPublish : this.maySave)) return {};
     // What is typed while the save runs belongs to the next one.
     const { version, changelog } = this;

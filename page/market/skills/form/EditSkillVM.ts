@@ -6,7 +6,7 @@ import { offersPublication, unlists } from '../../rules/publication';
 import { bumpPatch, versionErrorKey } from '../../rules/versions';
 import { nameMismatch } from './nameMismatch';
 import { SkillDraft } from './SkillDraft';
-import { type SaveOutcome, SkillFormVM } from './SkillFormVM';
+import { SkillFormVM, type SkillSaveOutcome } from './SkillFormVM';
 
 /** Changes a skill that the organization doesn't see, with or without a new package. */
 export class EditSkillVM extends SkillFormVM {
@@ -85,7 +85,7 @@ export class EditSkillVM extends SkillFormVM {
     return this.maySave && !this.isVersionTooFree && !lacksChangelog;
   }
 
-  async save(publishes: boolean): Promise<SaveOutcome> {
+  async save(publishes: boolean): Promise<SkillSaveOutcome> {
     if (!(publishes ? this.mayPublish : this.maySave)) return {};
     if (!this.draft.categoryId) {
       this.showError(t('skillMarket.form.validationRequired'));

@@ -4,7 +4,7 @@ import { submittedText } from '../../parts/ListingActions';
 import type { ParseResult, Skill } from '../../records/skills';
 import { nextPatch, versionErrorKey } from '../../rules/versions';
 import { nameMismatch } from './nameMismatch';
-import { type SaveOutcome, SkillFormVM } from './SkillFormVM';
+import { SkillFormVM, type SkillSaveOutcome } from './SkillFormVM';
 
 /** Offers a new package for a skill that the organization sees. The listed one stays until the new one is approved. */
 export class NewVersionVM extends SkillFormVM {
@@ -40,7 +40,7 @@ export class NewVersionVM extends SkillFormVM {
     return isComplete && !this.versionError && this.upload.parseTaskId !== undefined && !this.isSaving;
   }
 
-  async submit(): Promise<SaveOutcome> {
+  async submit(): Promise<SkillSaveOutcome> {
     if (!this.maySubmit) return {};
     const [version, changelog] = [this.version.trim(), this.changelog.trim()];
     const request = { pluginId: this.#skill.id, version, changelog, parseTaskId: this.upload.parseTaskId };

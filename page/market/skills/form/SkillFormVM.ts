@@ -9,7 +9,7 @@ import { type PackageForm, PackageUpload, type ReadPackage } from './PackageUplo
 import type { SkillDraft } from './SkillDraft';
 
 /** What a press on a save button came to. */
-export interface SaveOutcome {
+export interface SkillSaveOutcome {
   /** All is done, and this tells so. Without it the form stays open. */
   notice?: string;
   /** What the service holds now, if that has changed. */
@@ -107,7 +107,7 @@ export abstract class SkillFormVM extends ProviderListener implements PackageFor
     saving: 'save' | 'publish',
     failedText: string,
     work: (scope: RequestScope, keep: (stored: Skill) => void) => Promise<string>,
-  ): Promise<SaveOutcome> {
+  ): Promise<SkillSaveOutcome> {
     this.set({ saving, error: '' });
     const complain = beginDeed('skillMarket.review.submitFailed');
     let stored: Skill | undefined;

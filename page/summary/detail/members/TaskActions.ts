@@ -4,7 +4,7 @@ import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { refreshSummaryAttentionBadge } from '../../attention/readAttention';
+import { refreshSummaryAttentionBadge } from '../../attention/attentionCount';
 import { sendSummaryEvent } from '../../events';
 import { addMembers, leaveSummary, removeMember, respondToTask } from '../../service/calls/members';
 import { submitPersonalResult } from '../../service/calls/results';

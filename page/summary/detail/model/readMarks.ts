@@ -1,4 +1,4 @@
-import { refreshSummaryAttentionBadge } from '../../attention/readAttention';
+import { refreshSummaryAttentionBadge } from '../../attention/attentionCount';
 import { sendSummaryEvent } from '../../events';
 import { markSummaryRead, type ReadResult } from '../../service/calls/tasks';
 

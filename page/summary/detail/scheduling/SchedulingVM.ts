@@ -3,7 +3,7 @@ import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
-import { refreshSummaryAttentionBadge } from '../../attention/readAttention';
+import { refreshSummaryAttentionBadge } from '../../attention/attentionCount';
 import { confirmSchedule, createSchedule, toggleSchedule, updateSchedule } from '../../service/calls/schedules';
 import {
   hasGenerationTimeRange,

@@ -3,7 +3,7 @@ import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
 import { type TextKey, t } from '@/framework/text/i18n';
-import { refreshSummaryAttentionBadge } from '../../attention/readAttention';
+import { refreshSummaryAttentionBadge } from '../../attention/attentionCount';
 import { sendSummaryEvent } from '../../events';
 import { leaveSummary, respondToTask } from '../../service/calls/members';
 import { cancelSummary, deleteSummary, regenerateSummary } from '../../service/calls/tasks';

@@ -17,7 +17,7 @@ import { buildSendIntent } from './sendIntent';
 import { sendQueueOf } from './sendQueue';
 
 /** Hands messages to the IM client and follows each in the list until it is stored or has failed. */
-export class Sender {
+export class Dispatcher {
   readonly #host: ConversationHost;
   readonly #timeline: Timeline;
   /** Here from the start, since it has to hear of an acknowledgement first. */

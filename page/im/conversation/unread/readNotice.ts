@@ -22,7 +22,7 @@ const PAUSE_MS = 1000;
  * Tells the service that everything is read: at once, and then with a pause after each request, since whoever reads
  * along in a busy chat has soon read more. It lasts from mount to unmount.
  */
-export class UnreadClear {
+export class ReadNotice {
   /** The service still counts unread messages. A failed request leaves this set for the next recount to find. */
   isNeeded = false;
   readonly #host: ConversationHost;
@@ -37,13 +37,13 @@ export class UnreadClear {
     this.#reading = reading;
   }
 
-  /** Notes that a clear is due for everything up to that message. */
+  /** Notes that the service is to be told that everything up to that message is read. */
   request(messageSeq: number): void {
     this.isNeeded = true;
     this.#pendingSeq = messageSeq;
   }
 
-  /** The service counts again what was read, perhaps since a clear that is still on its way. */
+  /** The service counts again what was read, perhaps since a notice that is still on its way. */
   noteObjection(): void {
     this.isNeeded = true;
     this.#objections++;
@@ -53,7 +53,7 @@ export class UnreadClear {
   async persist(): Promise<void> {
     if (this.#cancelPause) return;
     const { currentSpaceId } = this.#host.env;
-    // After the running work, which may bring a message that makes the clear void.
+    // After the running work, which may bring a message that makes the notice void.
     this.#running ??= Promise.resolve().then(() => takeTurn(this.#host, currentSpaceId, () => this.#run()));
     await this.#running;
   }
@@ -66,20 +66,20 @@ export class UnreadClear {
   async #run(): Promise<void> {
     const { channel, env } = this.#host;
     const { isCurrent, isAllowed, isAllReadAt } = this.#reading;
-    const clearedSeq = this.#pendingSeq;
+    const readSeq = this.#pendingSeq;
     const objections = this.#objections;
     try {
-      if (!isCurrent() || !isAllowed() || clearedSeq === undefined || !isAllReadAt(clearedSeq)) return;
+      if (!isCurrent() || !isAllowed() || readSeq === undefined || !isAllReadAt(readSeq)) return;
       await env.conversationProvider.markConversationUnread(channel, 0);
       if (!isCurrent()) return;
       this.#cancelPause = env.clock.after(PAUSE_MS, () => {
         this.#cancelPause = undefined;
         void this.persist();
       });
-      if (this.#pendingSeq !== clearedSeq || this.#objections !== objections) return;
+      if (this.#pendingSeq !== readSeq || this.#objections !== objections) return;
       this.#pendingSeq = undefined;
       this.isNeeded = false;
-      if (isAllReadAt(clearedSeq)) env.bus.emit('sidebar-reload');
+      if (isAllReadAt(readSeq)) env.bus.emit('sidebar-reload');
     } catch {
       // The provider has logged it.
     } finally {

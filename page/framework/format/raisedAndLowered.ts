@@ -18,7 +18,7 @@ function signsOf(pairs: string): Map<string, string> {
   return new Map(Array.from(pairs.matchAll(/(.)(.)/g), ([, character = '', sign = '']) => [character, sign]));
 }
 
-export function writeScripts(body: HTMLElement): void {
+export function writeRaisedAndLowered(body: HTMLElement): void {
   // The formula once more, for the eye.
   for (const drawn of body.querySelectorAll('.katex-mathml + .katex-html')) drawn.remove();
   // From the innermost, so that 2^(2³) holds.
