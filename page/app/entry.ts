@@ -1,7 +1,7 @@
-import { keepWriting } from '@/framework/controls/contextMenu/keepWriting';
-import { holdContinuedClicks } from '@/framework/controls/continuedClicks';
 import { growFields } from '@/framework/controls/growFields';
-import { focusPressedArea } from '@/framework/controls/pressedArea';
+import { holdContinuedClicks } from '@/framework/focus/continuedClicks';
+import { keepWriting } from '@/framework/focus/keepWriting';
+import { focusPressedArea } from '@/framework/focus/pressedArea';
 import { lateCode } from '@/framework/late/lateCode';
 import { HTML_PREVIEW_PAGE_PATH } from '@/preview/html/standalone/pagePath';
 import { startChat } from './startChat';

@@ -25,7 +25,10 @@ export function InteractiveCardCell({ message, context }: CellProps) {
 
   return (
     <TextRow message={message} context={context}>
-      <div className={classNames('vz-interactive-card', isProgress && 'vz-interactive-card--agent-progress')}>
+      <div
+        className={classNames('vz-interactive-card', isProgress && 'vz-interactive-card--agent-progress')}
+        data-takes-focus
+      >
         {body.kind === 'card' ? <CardMount message={message} context={context} body={body} plain={plain} /> : plain}
         {body.kind === 'hint' && (
           <p className="vz-interactive-card__hint">{t('base.message.interactiveCard.needUpdate')}</p>

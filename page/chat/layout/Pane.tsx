@@ -3,7 +3,7 @@ import { afterDialogs } from '@/framework/controls/afterDialogs';
 import { classNames } from '@/framework/controls/classNames';
 import { ErrorBoundary } from '@/framework/controls/ErrorBoundary';
 import { usePage } from '@/framework/controls/usePage';
-import { beginWriting } from '@/framework/leaving/writing';
+import { beginWriting } from '@/framework/focus/writing';
 import './Pane.css';
 
 interface PaneProps {

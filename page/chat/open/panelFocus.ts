@@ -1,5 +1,5 @@
 import { afterDialogs } from '@/framework/controls/afterDialogs';
-import { currentOpener } from '@/framework/leaving/writing';
+import { currentOpener } from '@/framework/focus/writing';
 import type { ChatRightPanelState } from '../layout/panelState';
 
 export const THREAD_ENTRY = 'chat-thread-panel-entry';

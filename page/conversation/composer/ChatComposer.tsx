@@ -3,7 +3,7 @@ import { Fragment, type MouseEvent, useLayoutEffect, useRef } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
 import { classNames } from '@/framework/controls/classNames';
 import { IconClick } from '@/framework/controls/IconClick';
-import { COMPOSER } from '@/framework/leaving/writing';
+import { COMPOSER } from '@/framework/focus/writing';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
-import { FIELD } from '@/framework/leaving/writing';
+import { FIELD } from '@/framework/focus/writing';
 import { debounce } from '@/framework/timing/debounce';
 import { useListener } from '@/framework/viewModel/useViewModel';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';

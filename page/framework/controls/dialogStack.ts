@@ -1,4 +1,4 @@
-import { currentOpener } from '../leaving/writing';
+import { currentOpener } from '../focus/writing';
 import { ListenerList } from '../registry/listenerList';
 
 /**

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
-import { isWriting } from '../leaving/writing';
+import { isWriting } from '../focus/writing';
 
 const MAX_THEFTS = 2;
 const TEXT_FIELD = 'input, textarea, [contenteditable]';

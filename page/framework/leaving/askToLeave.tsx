@@ -1,7 +1,7 @@
 import { type ConfirmHandle, vzConfirm } from '../controls/vzConfirm';
+import { writeOn } from '../focus/writing';
 import { t } from '../text/i18n';
 import type { UnfinishedWork, WayOut } from './places';
-import { writeOn } from './writing';
 
 /** One question, however much is unfinished. Answers nothing where none is needed. */
 export function askToLeave(

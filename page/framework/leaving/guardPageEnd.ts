@@ -1,7 +1,7 @@
 import { subscribeBus } from '../app/bus';
+import { noticeWriting } from '../focus/writing';
 import { lateCode } from '../late/lateCode';
 import { askBy, wholePage } from './places';
-import { noticeWriting } from './writing';
 
 askBy(lateCode(() => import('./askToLeave')));
 

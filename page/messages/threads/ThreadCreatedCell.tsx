@@ -62,6 +62,7 @@ export function ThreadCreatedCell({ message, context }: CellProps) {
         <p className="vz-thread-card__preview">{preview || t('base.threadCreated.created')}</p>
         <CardOpener
           className="vz-thread-card__link"
+          data-takes-focus
           onPointerEnter={() => fetchCurrentImChannelInfo(channel).catch(() => undefined)}
           onClick={open}
         >

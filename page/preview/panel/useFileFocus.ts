@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
-import { FIELD, isWriting } from '@/framework/leaving/writing';
+import { FIELD, isWriting } from '@/framework/focus/writing';
 
 /** What scrolls takes the keys. */
 const CONTENT = 'div[tabindex="0"]';

@@ -6,7 +6,7 @@ import { IconButton } from '@/framework/controls/IconButton';
 import { NavFlyout } from '@/framework/controls/NavFlyout';
 import { Tooltip } from '@/framework/controls/Tooltip';
 import { VZButton } from '@/framework/controls/VZButton';
-import { FIELD } from '@/framework/leaving/writing';
+import { FIELD } from '@/framework/focus/writing';
 import type { ChannelSearchPanelParam } from '@/framework/registry/slots';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { COMPOSER } from '@/framework/focus/writing';
 import type { DictationTarget, TextRange } from '@/framework/format/dictatedText';
-import { COMPOSER } from '@/framework/leaving/writing';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { DictationField } from './placement';
 import { useVoiceInput } from './useVoiceInput';

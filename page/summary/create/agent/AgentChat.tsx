@@ -6,7 +6,7 @@ import { Tag } from '@/framework/controls/Tag';
 import { Tooltip } from '@/framework/controls/Tooltip';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
-import { beginWriting } from '@/framework/leaving/writing';
+import { beginWriting } from '@/framework/focus/writing';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { SummaryReferencePicker } from '../references/SummaryReferencePicker';
 import { SummaryReferenceSidePanel } from '../references/SummaryReferenceSidePanel';

@@ -1,4 +1,4 @@
-import { FIELD } from '../leaving/writing';
+import { FIELD } from './writing';
 
 /**
  * Keys scroll what the focus lies in, and a press gives that to the next element that can have it: often only the page or

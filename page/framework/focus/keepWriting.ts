@@ -1,9 +1,11 @@
-import { COMPOSER, FIELD, isWriting, PLACE, writtenField } from '../../leaving/writing';
-import { BUTTON } from '../continuedClicks';
+import { BUTTON } from './continuedClicks';
+import { COMPOSER, FIELD, isWriting, PLACE, writtenField } from './writing';
 
-/** In a chat, a picture's viewer gives the focus back, and these lead to other fields: a thread, a card with a form. */
-const OPENER = `.vz-msg-image__opener, .vz-markdown__image, .vz-thread-card__link,
-  .vz-interactive-card:has(input, textarea) *`;
+/**
+ * A button that keeps the focus although it lies beside the composer: a picture, whose viewer gives it back, or what leads
+ * to another field. On a box that may hold fields, it counts for all buttons there if there are some.
+ */
+const OPENER = '[data-takes-focus], [data-takes-focus]:has(input, textarea) *';
 
 /** What the next blank would take back. Of a list's rows only those to tick: the others need the arrow keys. */
 const CHOICE = '[role=checkbox], [role=option], [aria-pressed]:not(li [aria-pressed])';
