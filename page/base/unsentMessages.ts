@@ -1,5 +1,4 @@
 import { sentFiles, storeOpenDrafts } from '@/conversation/drafts/Drafts';
-import { CHOICE, eraseKeptDrafts, keptDraftKeys } from '@/conversation/drafts/keptDrafts';
 import { adoptEarlierDrafts, followOtherWindows, hasDraftsHereOnly } from '@/conversation/drafts/ownDrafts';
 import { composeRecoveryKey } from '@/conversation/recovery/composeKey';
 import {
@@ -10,6 +9,7 @@ import {
   lookForKeptFiles,
 } from '@/conversation/recovery/keptFiles';
 import { subscribeBus } from '@/framework/app/bus';
+import { CHOICE, eraseKeptDrafts, keptDraftKeys } from '@/framework/leaving/kept/keptDrafts';
 import { wholePage } from '@/framework/leaving/places';
 import { UnsentStore } from '@/im/conversation/sending/unsentStore';
 import { pageScope } from '@/im/model/imScope';

@@ -1,7 +1,7 @@
 import { canvasToPngFile, isAvatarFileTooLarge, isGifImageFile } from '@/contacts/profile/avatar/avatarFile';
-import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { MeInfoVM, Sex } from './MeInfoVM';

@@ -1,10 +1,10 @@
 import { Pencil } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
-import { useKeptWork } from '@/conversation/drafts/useKeptText';
 import { IconButton } from '@/framework/controls/IconButton';
 import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
+import { useKeptWork } from '@/framework/leaving/kept/useKeptText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { MeEditVM } from './MeEditVM';
 import { MeInfoNavRow } from './MeInfoRows';

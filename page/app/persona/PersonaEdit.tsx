@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { botNameOf, type OboGrant } from '@/contacts/persona/oboService';
 import { PersonaEditVM } from '@/contacts/persona/PersonaEditVM';
-import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { ListItem, ListItemButton, ListItemButtonType, ListItemSwitch } from '@/framework/controls/ListItem';
 import { toast } from '@/framework/controls/toast';
 import { VZButton } from '@/framework/controls/VZButton';
+import { useKeptText } from '@/framework/leaving/kept/useKeptText';
 import { useUnfinishedForm } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';

@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
 import { sendCreation } from '@/contacts/operations/creation';
-import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useKeptText } from '@/framework/leaving/kept/useKeptText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { THREAD_NAME_MAX_LENGTH } from '@/im/model/threads';
 

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { vzConfirm } from '@/framework/controls/vzConfirm';
+import { useKeptText } from '@/framework/leaving/kept/useKeptText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { t } from '@/framework/text/i18n';
 import { optionalTextOf, recordOf } from '@/messages/payload';

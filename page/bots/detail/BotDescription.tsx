@@ -1,11 +1,11 @@
 import { Pencil } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { ProfileSection } from '@/contacts/profile/ProfileRow';
-import { useKeptWork } from '@/conversation/drafts/useKeptText';
 import { classNames } from '@/framework/controls/classNames';
 import { onEscape, useFocusAfterEditing } from '@/framework/controls/inlineEditing';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
+import { useKeptWork } from '@/framework/leaving/kept/useKeptText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { VoiceInputButton } from '@/voice/controls/VoiceInputButton';
 import { type BotDetailVM, MAX_DESCRIPTION_LENGTH } from './BotDetailVM';

@@ -1,7 +1,6 @@
 import { canvasToPngFile, isAvatarFileTooLarge } from '@/contacts/profile/avatar/avatarFile';
 import { cacheRemark } from '@/contacts/profile/cachedRemark';
 import { UserService } from '@/contacts/profile/userService';
-import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { Zoz } from '@/framework/analytics/zoz';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
@@ -11,6 +10,7 @@ import { cutText } from '@/framework/format/cutText';
 import { type DictationTarget, type TextRange, withTranscription } from '@/framework/format/dictatedText';
 import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { debounce } from '@/framework/timing/debounce';

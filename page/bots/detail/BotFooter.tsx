@@ -1,10 +1,10 @@
 import { useContext } from 'react';
 import { ProfileDetailFooter } from '@/contacts/profile/ProfileDetailShell';
-import { useKeptWork } from '@/conversation/drafts/useKeptText';
 import { Field } from '@/framework/controls/Field';
 import { onEscape, useFocusAfterEditing } from '@/framework/controls/inlineEditing';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
+import { useKeptWork } from '@/framework/leaving/kept/useKeptText';
 import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { BotDetailVM } from './BotDetailVM';

@@ -1,12 +1,12 @@
 import { Check, ChevronDown, Ellipsis, X } from 'lucide-react';
 import { type MouseEvent, type Ref, useRef } from 'react';
-import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { classNames } from '@/framework/controls/classNames';
 import type { MenuOpeningEvent } from '@/framework/controls/contextMenu/ContextMenus';
 import { openMenuByKey } from '@/framework/controls/contextMenu/menuKeys';
 import { IconButton } from '@/framework/controls/IconButton';
 import { belongsToInputMethod } from '@/framework/controls/inputMethod';
 import { VZInput } from '@/framework/controls/VZInput';
+import { useKeptText } from '@/framework/leaving/kept/useKeptText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { UnreadBadge } from '../list/rowMarks';
 import { DragHandle, type Grip } from './dragging';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { Field } from '@/framework/controls/Field';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useKeptText } from '@/framework/leaving/kept/useKeptText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { Save } from './FollowVM';
 

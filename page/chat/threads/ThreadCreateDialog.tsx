@@ -1,12 +1,12 @@
 import { useRef, useState } from 'react';
 import { sendCreation } from '@/contacts/operations/creation';
-import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
 import { withTranscription } from '@/framework/format/dictatedText';
+import { useKeptText } from '@/framework/leaving/kept/useKeptText';
 import { extractErrorMsg } from '@/framework/rest/normalizeApiError';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { THREAD_NAME_MAX_LENGTH } from '@/im/model/threads';

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react';
-import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { classNames } from '@/framework/controls/classNames';
 import { VZInput } from '@/framework/controls/VZInput';
+import { useKeptText } from '@/framework/leaving/kept/useKeptText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { THREAD_NAME_MAX_LENGTH } from '@/im/model/threads';
 import './threadName.css';

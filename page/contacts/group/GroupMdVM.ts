@@ -1,9 +1,9 @@
-import { inputSaved, KeptInput } from '@/conversation/drafts/KeptInput';
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { ConfirmOptions } from '@/framework/controls/ConfirmDialog';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { utf8Length } from '@/framework/format/utf8Length';
+import { inputSaved, KeptInput } from '@/framework/leaving/kept/KeptInput';
 import type { UnfinishedWork } from '@/framework/leaving/places';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { extractErrorMsg, isNotFound } from '@/framework/rest/normalizeApiError';

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent } from 'react';
-import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { InputEdit } from '@/framework/controls/InputEdit';
 import { toast } from '@/framework/controls/toast';
+import { useKeptText } from '@/framework/leaving/kept/useKeptText';
 import { t } from '@/framework/text/i18n';
 import type { RouteContext } from '@/framework/viewQueue/routeContext';
 import type { UserInfoVM } from './UserInfoVM';

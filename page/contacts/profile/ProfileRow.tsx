@@ -1,12 +1,12 @@
 import { Pencil } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { KeptInput } from '@/conversation/drafts/KeptInput';
-import { useKeptWork } from '@/conversation/drafts/useKeptText';
 import { classNames } from '@/framework/controls/classNames';
 import { IconButton } from '@/framework/controls/IconButton';
 import { onEscape, useFocusAfterEditing } from '@/framework/controls/inlineEditing';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
+import type { KeptInput } from '@/framework/leaving/kept/KeptInput';
+import { useKeptWork } from '@/framework/leaving/kept/useKeptText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import '@/framework/controls/Sections.css';
 import './ProfileRow.css';

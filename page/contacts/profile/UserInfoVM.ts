@@ -1,4 +1,3 @@
-import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { succeeds } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
@@ -9,6 +8,7 @@ import {
   getCurrentImChannelInfo,
   setCurrentImChannelInfoCache,
 } from '@/framework/im/currentImChannels';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
 import { displayName } from '@/framework/people/displayName';
 import type { UserInfoTarget } from '@/framework/registry/endpointCommon';
 import type { Row, SectionRecord } from '@/framework/registry/sectionManager';

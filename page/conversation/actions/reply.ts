@@ -1,6 +1,7 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { durableLocalStorage } from '@/framework/durable/durableStorage';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
+import { forgetDraft, keepDraft, keptDraft } from '@/framework/leaving/kept/keptDrafts';
 import { subscriberDisplayName } from '@/framework/people/displayName';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import { getEffectiveContent } from '@/im/message/effectiveContent';
@@ -11,7 +12,6 @@ import { contentDigest, messageDigest } from '@/messages/digest/messageDigest';
 import type { ComposerLink } from '../ComposerLink';
 import type { FileMessageReference } from '../ConversationHandle';
 import { type AddedMention, type ChatSendTarget, HandlerType } from '../contracts';
-import { forgetDraft, keepDraft, keptDraft } from '../drafts/keptDrafts';
 import { restoreSendTargetIfVacant } from '../sending/sendTarget';
 
 const MAX_PARKED_REPLIES = 50;

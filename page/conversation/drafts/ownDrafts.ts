@@ -1,10 +1,17 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { durableLocalStorage } from '@/framework/durable/durableStorage';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
+import {
+  forgetDraft,
+  type KeptDraft,
+  keepDraft,
+  keptDraft,
+  keptDraftKeys,
+  keptElsewhere,
+} from '@/framework/leaving/kept/keptDrafts';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
 import { ConversationAction, type ConversationExtra, type ImConversation } from '@/imClient/records';
-import { KeptInput } from './KeptInput';
-import { forgetDraft, type KeptDraft, keepDraft, keptDraft, keptDraftKeys, keptElsewhere } from './keptDrafts';
 import { draftIn, hasMoreThanService, type OwnDrafts, withAnswer } from './whichDraft';
 
 type DraftAnswer = Pick<ConversationExtra, 'draft' | 'version'>;

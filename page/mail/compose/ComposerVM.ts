@@ -1,6 +1,6 @@
-import { holdDraft } from '@/conversation/drafts/keptDrafts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { ConfirmOptions } from '@/framework/controls/ConfirmDialog';
+import { holdDraft } from '@/framework/leaving/kept/keptDrafts';
 import { closeWork, rightPane, type UnfinishedWork, type WayOut } from '@/framework/leaving/places';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { throttle } from '@/framework/timing/throttle';

@@ -1,7 +1,7 @@
-import { KeptInput } from '@/conversation/drafts/KeptInput';
-import { keptDraftKeys } from '@/conversation/drafts/keptDrafts';
 import { generateUUID } from '@/framework/app/deviceIdentity';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
+import { keptDraftKeys } from '@/framework/leaving/kept/keptDrafts';
 import type { ComposerProps } from '../composing';
 import type { StoredDraft } from '../drafts';
 import type { ComposerTexts } from './composerRules';

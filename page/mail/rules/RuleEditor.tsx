@@ -1,7 +1,6 @@
 import { Plus, X } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { Checkbox } from '@/framework/controls/Checkbox';
 import { Field } from '@/framework/controls/Field';
 import { IconButton } from '@/framework/controls/IconButton';
@@ -12,6 +11,7 @@ import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useKeptForm } from '@/framework/leaving/kept/useKeptForm';
 import { useChanged } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { getErrorMessage } from '../gateway/failures';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest';
 import { heldRequests } from '@/bots/testing/heldRequests';
-import { keepDraft } from '@/conversation/drafts/keptDrafts';
 import { ZERuv } from '@/framework/app/ZERuv';
+import { keepDraft } from '@/framework/leaving/kept/keptDrafts';
 import { resetApp } from '@/framework/testing/testApp';
 import type { AgentMailbox, Mailbox } from '../gateway/records';
 import { getAgentMailboxContext, getAgentMailboxContextGap, requestAgentMailboxSwitch } from '../mailboxContext';

@@ -1,7 +1,7 @@
-import { KeptInput } from '@/conversation/drafts/KeptInput';
-import { CHOICE } from '@/conversation/drafts/keptDrafts';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
+import { CHOICE } from '@/framework/leaving/kept/keptDrafts';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import type { RequestScope } from '../client/marketRequest';

@@ -1,4 +1,4 @@
-import { KeptInput } from '@/conversation/drafts/KeptInput';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
 import type { Loss, UnfinishedWork } from '@/framework/leaving/places';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';

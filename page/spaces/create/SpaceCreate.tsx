@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
-import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { Checkbox } from '@/framework/controls/Checkbox';
 import { Field } from '@/framework/controls/Field';
 import { InputEdit } from '@/framework/controls/InputEdit';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useKeptForm } from '@/framework/leaving/kept/useKeptForm';
 import { useChanged, useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';

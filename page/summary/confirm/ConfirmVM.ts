@@ -1,8 +1,8 @@
-import { KeptInput } from '@/conversation/drafts/KeptInput';
-import { CHOICE } from '@/conversation/drafts/keptDrafts';
 import { bus } from '@/framework/app/bus';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
+import { CHOICE } from '@/framework/leaving/kept/keptDrafts';
 import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { beginDeed } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
 import { Notice } from '@/framework/controls/Notice';
@@ -7,6 +6,7 @@ import { VZButton } from '@/framework/controls/VZButton';
 import { VZModal } from '@/framework/controls/VZModal';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
 import { cutText } from '@/framework/format/cutText';
+import { useKeptForm } from '@/framework/leaving/kept/useKeptForm';
 import { useChanged } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import {

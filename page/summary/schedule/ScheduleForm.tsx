@@ -1,10 +1,10 @@
 import { useState } from 'react';
-import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { Field } from '@/framework/controls/Field';
 import { Select } from '@/framework/controls/Select';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { cutText } from '@/framework/format/cutText';
+import { useKeptForm } from '@/framework/leaving/kept/useKeptForm';
 import { useChanged } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { SourceSelector } from '../selectors/SourceSelector';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { KeptInput } from '@/conversation/drafts/KeptInput';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
 import { safeSessionStorage } from '@/framework/session/safeStorage';
 import { resetApp } from '@/framework/testing/testApp';
 import { AgentChatVM } from '../create/agent/AgentChatVM';

@@ -1,5 +1,5 @@
-import { KeptInput } from '@/conversation/drafts/KeptInput';
-import { CHOICE } from '@/conversation/drafts/keptDrafts';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
+import { CHOICE } from '@/framework/leaving/kept/keptDrafts';
 import type { ChannelRef } from '@/imClient/channelIds';
 
 /**

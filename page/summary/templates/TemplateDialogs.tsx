@@ -1,10 +1,10 @@
-import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { Field } from '@/framework/controls/Field';
 import { Notice } from '@/framework/controls/Notice';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
+import { useKeptForm } from '@/framework/leaving/kept/useKeptForm';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TemplatesVM } from './TemplatesVM';
 

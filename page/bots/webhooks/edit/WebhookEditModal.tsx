@@ -1,11 +1,11 @@
 import { useId } from 'react';
-import { useKeptForm } from '@/conversation/drafts/useKeptForm';
 import { Field } from '@/framework/controls/Field';
 import { Notice } from '@/framework/controls/Notice';
 import { Switch } from '@/framework/controls/Switch';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZModal } from '@/framework/controls/VZModal';
+import { useKeptForm } from '@/framework/leaving/kept/useKeptForm';
 import { useChanged } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';

@@ -1,6 +1,5 @@
 import { X } from 'lucide-react';
 import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } from 'react';
-import { useKeptText } from '@/conversation/drafts/useKeptText';
 import { Zoz } from '@/framework/analytics/zoz';
 import { classNames } from '@/framework/controls/classNames';
 import { beginDeed } from '@/framework/controls/deed';
@@ -8,6 +7,7 @@ import { IconButton } from '@/framework/controls/IconButton';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { VZTextArea } from '@/framework/controls/VZTextArea';
+import { useKeptText } from '@/framework/leaving/kept/useKeptText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { ChannelRef } from '@/imClient/channelIds';
 import { ChannelSettingInfoRow } from './settingRows';

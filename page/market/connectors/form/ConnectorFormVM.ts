@@ -1,8 +1,8 @@
-import { KeptInput } from '@/conversation/drafts/KeptInput';
-import { CHOICE } from '@/conversation/drafts/keptDrafts';
 import { Zoz } from '@/framework/analytics/zoz';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
+import { CHOICE } from '@/framework/leaving/kept/keptDrafts';
 import type { Loss, UnfinishedWork } from '@/framework/leaving/places';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';

@@ -1,7 +1,7 @@
 import { screen } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { applyImSpaceContext } from '@/chat/store/spaceContext';
-import { CHOICE, keptDraftKeys } from '@/conversation/drafts/keptDrafts';
+import { CHOICE, keptDraftKeys } from '@/framework/leaving/kept/keptDrafts';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
 import type { publishPlugin } from '../../client/reviewApi';
 import { ListingActions } from '../../parts/ListingActions';

@@ -1,5 +1,5 @@
-import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { beginDeed } from '@/framework/controls/deed';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
 import type { Loss, UnfinishedWork } from '@/framework/leaving/places';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { getCurrentSpaceId, type RequestScope } from '../../client/marketRequest';

@@ -1,7 +1,7 @@
-import { KeptInput } from '@/conversation/drafts/KeptInput';
 import { copyToClipboard } from '@/framework/clipboard/copyToClipboard';
 import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
 import { closeWork, type UnfinishedWork } from '@/framework/leaving/places';
 import { t } from '@/framework/text/i18n';
 import { editSummary, getPersonalResult, personalDraftSummary, personalEditSummary } from '../../service/calls/results';

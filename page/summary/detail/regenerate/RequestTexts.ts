@@ -1,5 +1,5 @@
-import { KeptInput } from '@/conversation/drafts/KeptInput';
 import type { DictationTarget, TextRange } from '@/framework/format/dictatedText';
+import { KeptInput } from '@/framework/leaving/kept/KeptInput';
 import type { UnfinishedWork } from '@/framework/leaving/places';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { savedGenerationRequirement, supportsGenerationConfig } from '../../service/generationConfig';

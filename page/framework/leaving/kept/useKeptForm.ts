@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
-import { useLatest } from '@/framework/viewModel/useLatest';
+import { useLatest } from '../../viewModel/useLatest';
+import { useUnfinishedWork } from '../useUnfinishedWork';
 import { KeptInput } from './KeptInput';
 
 interface KeptForm<Fields> {

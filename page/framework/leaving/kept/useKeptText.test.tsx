@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { resetApp, signInApp } from '@/framework/testing/testApp';
 import { Channel } from '@/imClient/records';
+import { resetApp, signInApp } from '../../testing/testApp';
 import { useKeptText } from './useKeptText';
 
 beforeEach(() => signInApp({ uid: 'ann', token: 't', spaceId: 'acme' }));

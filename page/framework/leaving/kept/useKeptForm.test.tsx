@@ -1,9 +1,9 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { wholePage } from '@/framework/leaving/places';
-import { useChanged } from '@/framework/leaving/useUnfinishedWork';
-import { resetApp, signInApp } from '@/framework/testing/testApp';
+import { resetApp, signInApp } from '../../testing/testApp';
+import { wholePage } from '../places';
+import { useChanged } from '../useUnfinishedWork';
 import { useKeptForm } from './useKeptForm';
 
 beforeEach(() => signInApp({ uid: 'ann', token: 't', spaceId: 'acme' }));

@@ -1,6 +1,6 @@
-import { ZERuv } from '@/framework/app/ZERuv';
-import { ListenerList } from '@/framework/registry/listenerList';
 import type { ChannelRef } from '@/imClient/channelIds';
+import { ZERuv } from '../../app/ZERuv';
+import { ListenerList } from '../../registry/listenerList';
 import { forgetDraft, keepDraft, keptDraft } from './keptDrafts';
 
 /** Tells that an input has got through. */

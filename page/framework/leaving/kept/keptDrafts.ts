@@ -1,8 +1,8 @@
 // Drafts that the service doesn't have, kept over a reload, an expired session and a program that was killed. They are
 // this window's alone, unless the caller names the storage that all windows share.
-import { ZERuv } from '@/framework/app/ZERuv';
-import { durableLocalStorage, durableSessionStorage } from '@/framework/durable/durableStorage';
-import { readStoredJson, type SafeStorage } from '@/framework/session/safeStorage';
+import { ZERuv } from '../../app/ZERuv';
+import { durableLocalStorage, durableSessionStorage } from '../../durable/durableStorage';
+import { readStoredJson, type SafeStorage } from '../../session/safeStorage';
 
 const PREFIX = 'zuno.draft:';
 

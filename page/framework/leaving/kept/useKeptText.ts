@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
-import { toast } from '@/framework/controls/toast';
-import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
-import { t } from '@/framework/text/i18n';
-import { useLatest } from '@/framework/viewModel/useLatest';
 import type { ChannelRef } from '@/imClient/channelIds';
+import { toast } from '../../controls/toast';
+import { t } from '../../text/i18n';
+import { useLatest } from '../../viewModel/useLatest';
+import { useUnfinishedWork } from '../useUnfinishedWork';
 import { inputSaved, KeptInput } from './KeptInput';
 
 /**
