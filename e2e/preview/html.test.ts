@@ -1,5 +1,6 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
+import { field } from '../chat/steps';
 import { test } from '../support/journey';
 import { press, shows } from '../support/steps';
 import { trySandbox } from './sandboxSteps';
@@ -72,6 +73,50 @@ test('a small tool keeps what its form is given until it is closed, and copies i
   await postFile(service, 'notes.html', '<p>Notes</p><script>localStorage.seen ??= location.reload()</script>');
   await openFile(page, 'notes.html');
   await frame.getByText('Notes').evaluate(() => new Promise((resolve) => setTimeout(resolve, 200)));
+});
+
+/** By when they begin. */
+const THIEVES = {
+  'begins.html': 'begin()',
+  'pointed.html': 'onmousemove = begin',
+  'left.html': 'document.onmouseleave = begin',
+};
+
+test('a document gets the keys by a press, and is taken away when it takes them', async ({ newProfile, service }) => {
+  await postFile(service, 'tool.html', '<input autofocus>');
+  for (const [name, start] of Object.entries(THIEVES)) {
+    const script = `const begin = () => setInterval(() => own.focus(), 50); ${start}`;
+    await postFile(service, name, `<input id="own"><script>${script}</script>`);
+  }
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  const frame = page.locator('iframe');
+  const composer = field(page);
+  await composer.click();
+  await openFile(page, 'tool.html');
+  const own = frameOf(page).getByRole('textbox');
+  await own.click();
+  // For longer than the page waits to be told of the press.
+  await page.keyboard.type('Tea', { delay: 250 });
+  expect(await own.inputValue()).toBe('Tea');
+
+  await composer.click();
+  await openFile(page, 'begins.html');
+  await reads(page, /^HTML rendering failed/);
+
+  await openFile(page, 'pointed.html');
+  await choose(page, 'Preview');
+  await composer.click();
+  await frame.hover();
+  await reads(page, /^HTML rendering failed/);
+
+  await openFile(page, 'left.html');
+  await choose(page, 'Preview');
+  await frame.hover();
+  await page.keyboard.press('Tab');
+  await composer.click();
+  await reads(page, /^HTML rendering failed/);
+  await page.keyboard.type('For Bo alone');
+  expect(await composer.innerText()).toBe('For Bo alone');
 });
 
 test('the page listens to its frame, and to nobody else', async ({ newProfile, service }) => {
