@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, type MockInstance, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, type Mock, type MockInstance, onTestFinished, test, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { resetApp, signInApp } from '@/framework/testing/testApp';
@@ -6,7 +6,7 @@ import { ConversationVM } from '@/im/conversation/ConversationVM';
 import { createRandom, SEED } from '@/im/conversation/testing/seededRandom';
 import { DataSourceModule } from '@/im/sources/DataSourceModule';
 import { PlainTextContent } from '@/imClient/contents';
-import { Channel, ConversationAction, ImConversation, Message } from '@/imClient/records';
+import { Channel, ConversationAction, type ConversationExtra, ImConversation, Message } from '@/imClient/records';
 import { ComposerLink } from '../ComposerLink';
 import { VirtualGeometry } from '../list/VirtualGeometry';
 import { composeRecoveryStore } from '../recovery/recoveryStore';
@@ -16,12 +16,16 @@ import { draftOf, followOtherWindows, hasDraftsHereOnly } from './ownDrafts';
 
 let chats = 0;
 let store: MockInstance;
+/** For what other devices have stored. */
+let ask: Mock<(version: number) => Promise<ConversationExtra[]>>;
 
 beforeEach(() => {
   vi.useFakeTimers();
   signInApp({ uid: 'ann', token: 'token' });
   new DataSourceModule().init();
   store = vi.spyOn(ZERuv.dataSource.channelDataSource, 'conversationExtraUpdate').mockResolvedValue({ version: 7 });
+  ask = vi.fn(async () => []);
+  currentImRuntime().config.provider.syncConversationExtrasCallback = ask;
 });
 
 afterEach(() => {
@@ -194,6 +198,86 @@ test.each([
   expect([draftOf(conversation), await written()]).toEqual(['typed on the phone', []]);
   hear(conversation, '');
   expect(draftOf(conversation)).toBe(left);
+});
+
+test('a second window takes over what the first writes only at its pauses, and stores no half of it', async () => {
+  const { conversation, type } = open('half');
+  const second = open('half', conversation, 'second window');
+  const { conversationManager } = currentImRuntime();
+  for (const text of ['half a', 'half a thought']) {
+    type(text);
+    await vi.advanceTimersByTimeAsync(600);
+  }
+  conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+  expect([draftOf(conversation), second.composer.typed]).toEqual(['half a thought', 'half']);
+  void second.drafts.save();
+  expect(await written()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([await written(), second.composer.typed]).toEqual([['half a thought'], 'half a thought']);
+
+  // The service can't be told that it was sent, which must not keep it here.
+  store.mockRejectedValue(new Error('offline'));
+  for (const text of ['and more', '']) {
+    type(text);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+  expect(second.composer.typed).toBe('');
+});
+
+/** Far back, where nobody has been before. */
+function scrollBack(): void {
+  const message = Object.assign(Object(), { messageSeq: 40 });
+  vi.spyOn(VirtualGeometry.prototype, 'visibleMessages').mockReturnValue([message]);
+  vi.spyOn(VirtualGeometry.prototype, 'distanceToEnd').mockReturnValue(500);
+}
+
+test.each([
+  ['the last words', 'half a thought', false],
+  ['that all was sent', '', false],
+  ['something, though the space has changed', 'half a thought', true],
+])('whoever has only read here stores the position with what the phone has since: %s', async (_, draft, isLeft) => {
+  const { conversation, changeSpace, close } = open('half');
+  ask.mockResolvedValue([{ ...conversation.remoteExtra, draft, version: 6 }]);
+  scrollBack();
+  close();
+  if (isLeft) changeSpace();
+  await vi.advanceTimersByTimeAsync(1000);
+  // Another sync may bring the phone's position before this one is stored.
+  conversation.remoteExtra.keepMessageSeq = 0;
+  expect([await written(), ask.mock.calls]).toEqual([[], []]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(store.mock.calls.map(([extra]) => extra)).toMatchObject([{ draft, keepMessageSeq: 40 }]);
+  expect(conversation.remoteExtra).toMatchObject({ draft, keepMessageSeq: 40, version: 7 });
+});
+
+test.each<[string, string[], (view: ReturnType<typeof open>) => void]>([
+  [
+    'goes at once when the page ends, as does that of the open chat',
+    ['half', 'open'],
+    () => {
+      window.dispatchEvent(new Event('beforeunload'));
+      void open('open').drafts.save({ keepalive: true });
+    },
+  ],
+  [
+    'goes with what is written here next',
+    ['half a thought'],
+    ({ conversation }) => {
+      const again = open('half', conversation);
+      again.type('half a thought');
+      again.close();
+    },
+  ],
+  ['makes no request after a sign-out', [], () => signInApp({ uid: 'bo', token: 'other' })],
+])('a position that waits %s', async (_, drafts, goOn) => {
+  const view = open('half');
+  scrollBack();
+  view.close();
+  goOn(view);
+  expect(await written()).toEqual(drafts);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([await written(), ask.mock.calls]).toEqual([drafts, []]);
 });
 
 test('a text that was sent while this computer slept goes with the list of the next connection', () => {

@@ -126,6 +126,8 @@ export class Drafts implements ChatComposerHost {
     const { live } = this.#composer;
     // A picture that stands between the words hasn't gone with them.
     if (draft === page.stored || live?.getAttachmentFiles().length) return;
+    // Another window is still writing it, and this one would store half of it on leaving.
+    if (draft && this.#extra.isHereOnly(draft)) return;
     if (this.#extra.isHereOnly(page.stored)) {
       this.onEdit();
       return;

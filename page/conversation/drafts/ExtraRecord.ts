@@ -3,6 +3,8 @@ import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
 import type { ListGeometry } from '@/im/conversation/listGeometry';
 import { isAtEnd } from '@/im/conversation/paging/pageRules';
+import { wait } from '@/im/services/wait';
+import { systemClock } from '@/imClient/clock';
 import { ConversationAction, type ConversationExtra, type ImConversation } from '@/imClient/records';
 import { composeDraftWriteQueue } from '../recovery/draftWriteQueue';
 import { answeredDraft, keepOwnDraft, OwnDraftsRecord } from './ownDrafts';
@@ -14,6 +16,8 @@ type Extra = Position & { draft: string };
 const AT_NEWEST: Position = { keepMessageSeq: 0, keepOffsetY: 0 };
 /** Whoever is no further from the end has got there, though not to the last pixel. */
 const NEAR_END_PX = 100;
+/** What was written last on another device is stored there by then. */
+const POSITION_WAITS_MS = 1300;
 
 /** By chat, so that of several waiting writes only the last one goes out. */
 const latestWrites = new Map<string, Extra>();
@@ -90,7 +94,9 @@ export class ExtraRecord {
     if (this.#conversation) Object.assign(this.#conversation.remoteExtra, position);
     if (draft !== this.#conversation?.remoteExtra.draft) this.#showInList();
     const post = () => this.#post(extra, keepalive);
+    const isOnlyRead = !keepalive && own.known.every((text) => text === draft);
     try {
+      if (isOnlyRead) await this.#takeLatestDraft(extra);
       await (keepalive ? post() : composeDraftWriteQueue.enqueue(this.#key, post));
     } catch (error) {
       console.warn('[Conversation] persist draft failed', error);
@@ -118,6 +124,26 @@ export class ExtraRecord {
     return ZERuv.loginInfo.isLogined() && ZERuv.loginInfo.token === this.#token;
   }
 
+  /** A position takes a draft along, which must not wipe what was written elsewhere meanwhile. */
+  async #takeLatestDraft(extra: Extra): Promise<void> {
+    const { config, conversationManager } = currentImRuntime();
+    const { maxExtraVersion } = conversationManager;
+    const onPageEnd = () => void this.#post(extra, true).catch(() => {});
+    window.addEventListener('beforeunload', onPageEnd);
+    await wait(systemClock, POSITION_WAITS_MS);
+    window.removeEventListener('beforeunload', onPageEnd);
+    if (!this.#isSameLogin || latestWrites.get(this.#key) !== extra) return;
+    // Not by a sync of the list, which may have lost this chat, and would undo other positions that still wait.
+    const changed = await config.provider.syncConversationExtrasCallback?.(maxExtraVersion);
+    const stored = changed?.find(({ channel }) => channel.isEqual(this.#vm.channel));
+    const { remoteExtra } = this.#conversation ?? {};
+    if (stored && remoteExtra && stored.version > remoteExtra.version) {
+      Object.assign(remoteExtra, { draft: stored.draft, version: stored.version });
+      this.#showInList();
+    }
+    extra.draft = this.#own.known.at(-1) ?? '';
+  }
+
   async #post(extra: Extra, keepalive: boolean): Promise<void> {
     // Another window may have written while this one waited.
     const isLatest = () =>
@@ -133,7 +159,7 @@ export class ExtraRecord {
     // What was asked for before may still arrive.
     if (answer?.version) conversation.remoteExtra.version = answer.version;
     const isNews = conversation.remoteExtra.draft !== extra.draft;
-    conversation.remoteExtra.draft = extra.draft;
+    Object.assign(conversation.remoteExtra, extra);
     // The chat may have left the list meanwhile.
     if (!this.#vm.currentConversation) keepOwnDraft(conversation);
     else if (isNews) this.#showInList();
