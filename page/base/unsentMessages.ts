@@ -1,4 +1,4 @@
-import { sentFiles, storeOpenDrafts } from '@/conversation/drafts/Drafts';
+import { tellOpenDrafts } from '@/conversation/drafts/ComposerDraft';
 import { adoptEarlierDrafts, followOtherWindows, hasDraftsHereOnly } from '@/conversation/drafts/ownDrafts';
 import { composeRecoveryKey } from '@/conversation/recovery/composeKey';
 import {
@@ -8,6 +8,7 @@ import {
   keepFiles,
   lookForKeptFiles,
 } from '@/conversation/recovery/keptFiles';
+import { sentFiles } from '@/conversation/recovery/sentFiles';
 import { subscribeBus } from '@/framework/app/bus';
 import { CHOICE, eraseKeptDrafts, keptDraftKeys } from '@/framework/leaving/kept/keptDrafts';
 import { wholePage } from '@/framework/leaving/places';
@@ -68,7 +69,7 @@ export function keepUnsentMessages(): void {
   subscribeBus('vz:signing-out', (deeds) => {
     store.erase();
     // Before nothing is left of them here.
-    deeds.push(storeOpenDrafts());
+    deeds.push(tellOpenDrafts());
     deeds.push(eraseKeptDrafts(uid), eraseKeptFiles(uid));
   });
 }

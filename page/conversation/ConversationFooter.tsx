@@ -59,7 +59,7 @@ export function ConversationFooter({ view, onExpandChange }: FooterProps) {
           <StillComposer
             conversation={vm}
             channelKey={view.key}
-            host={view.drafts}
+            host={view.draft}
             topView={replyBar}
             toolbar={toolbar}
             onContext={view.connectComposer}

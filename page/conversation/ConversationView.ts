@@ -23,8 +23,8 @@ import type { ConversationHandle, FileMessageReference } from './ConversationHan
 import { isThere } from './composer/parts/standIn';
 import { type AttachmentSource, type ChatComposerContext, HandlerType } from './contracts';
 import type { ConversationProps } from './conversationProps';
-import { Drafts } from './drafts/Drafts';
-import { ExtraRecord } from './drafts/ExtraRecord';
+import { ComposerDraft } from './drafts/ComposerDraft';
+import { DraftSync } from './drafts/DraftSync';
 import { applyInitialCompose } from './drafts/initialCompose';
 import { Highlights } from './list/Highlights';
 import { locateMessage } from './list/locateMessage';
@@ -43,7 +43,7 @@ export class ConversationView implements ConversationHandle {
   /** Under it lies what outlives the view: parked reply, recovered content and the state of the draft. */
   readonly key: string;
   readonly geometry: VirtualGeometry;
-  readonly drafts: Drafts;
+  readonly draft: ComposerDraft;
   readonly composer = new ComposerLink();
   readonly highlights = new Highlights();
   readonly menus = new Menus(this);
@@ -70,8 +70,8 @@ export class ConversationView implements ConversationHandle {
     this.key = composeRecoveryKey(vm.channel);
     this.geometry = new VirtualGeometry(vm);
     // The service has one record of a person's chat for all spaces, so the writes of all go through one queue.
-    const extra = new ExtraRecord(vm.channel.getChannelKey(), vm, this.geometry);
-    this.drafts = new Drafts(this.key, extra, this.composer, vm, () => this.#onSent());
+    const sync = new DraftSync(vm.channel.getChannelKey(), vm, this.geometry);
+    this.draft = new ComposerDraft(this.key, sync, this.composer, vm, () => this.#onSent());
   }
 
   // Life
@@ -80,11 +80,11 @@ export class ConversationView implements ConversationHandle {
   mount(place: Place): () => void {
     const { vm } = this;
     // The event also comes when the page stays after all, so nothing is given up here.
-    const onPageEnd = () => this.#store({ keepalive: true });
+    const onPageEnd = () => this.#tellService({ keepalive: true });
     window.addEventListener('beforeunload', onPageEnd);
     const stopListening = subscribeBus('vz:exit-multiple-mode', () => endSelection(vm));
     const stopKeepingReply = keepReply(this.key, vm);
-    const stopWatchingDraft = this.drafts.watch();
+    const stopWatchingDraft = this.draft.watch();
     const releaseFiles = place.hold(this.#attachments);
     const leaveMainRole = this.props.isAuxiliary ? undefined : takeMainRole(vm.channel);
     this.#isMounted = true;
@@ -97,7 +97,7 @@ export class ConversationView implements ConversationHandle {
       releaseFiles();
       this.highlights.stop();
       parkReply(this.key, vm, Boolean(this.composer.last?.text().trim()));
-      this.#store();
+      this.#tellService();
       leaveMainRole?.();
       vm.releaseOpenConversationOwnership();
     };
@@ -106,7 +106,7 @@ export class ConversationView implements ConversationHandle {
   /** Recovered content comes back right after this, into the draft and under the reply that are there by then. */
   readonly connectComposer = (composer: ChatComposerContext): void => {
     if (composer === this.composer.last) return;
-    const draft = this.drafts.toRestore();
+    const draft = this.draft.toRestore();
     resumeReply(this.key, this.vm, draft !== '');
     this.composer.connect(composer, draft);
     // Without a database nothing was kept either.
@@ -283,7 +283,7 @@ export class ConversationView implements ConversationHandle {
   restoreDraft(text: string): void {
     this.composer.restoreDraft(text);
     if (text) this.composer.focus();
-    this.drafts.onEdit();
+    this.draft.onEdit();
   }
 
   getPendingAttachments(): File[] {
@@ -310,9 +310,9 @@ export class ConversationView implements ConversationHandle {
     return this.props.activePreviewMessageId;
   }
 
-  #store(options?: { keepalive: boolean }): void {
+  #tellService(options?: { keepalive: boolean }): void {
     this.vm.markUnread(options);
-    void this.drafts.save(options);
+    void this.draft.tellAll(options);
   }
 
   #onSent(): void {

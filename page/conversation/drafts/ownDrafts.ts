@@ -50,7 +50,7 @@ export class OwnDraftsRecord {
     return keptElsewhere<OwnDrafts>(this.#key, event);
   }
 
-  write(own: OwnDrafts | undefined): void {
+  keep(own: OwnDrafts | undefined): void {
     if (own) keepDraft(this.#key, own, durableLocalStorage);
     else forgetDraft(this.#key, durableLocalStorage);
   }
@@ -94,7 +94,7 @@ export function draftOf({ channel, remoteExtra }: Pick<ImConversation, 'channel'
 export function keepOwnDraft({ channel, remoteExtra }: Pick<ImConversation, 'channel' | 'remoteExtra'>): void {
   const record = new OwnDraftsRecord(channel);
   const [own, answer] = [record.read(), answeredDraft(remoteExtra)];
-  if (own || answer) record.write(withAnswer(own, answer));
+  if (own || answer) record.keep(withAnswer(own, answer));
 }
 
 /** The service announces later what it was told there, which would seem to be another device's until then. */

@@ -10,8 +10,8 @@ import { Channel, ConversationAction, type ConversationExtra, ImConversation, Me
 import { ComposerLink } from '../ComposerLink';
 import { VirtualGeometry } from '../list/VirtualGeometry';
 import { composeRecoveryStore } from '../recovery/recoveryStore';
-import { Drafts, storeOpenDrafts } from './Drafts';
-import { ExtraRecord } from './ExtraRecord';
+import { ComposerDraft, tellOpenDrafts } from './ComposerDraft';
+import { DraftSync } from './DraftSync';
 import { draftOf, followOtherWindows, hasDraftsHereOnly } from './ownDrafts';
 
 let chats = 0;
@@ -50,11 +50,11 @@ function open(storedDraft?: string, conversation = newChat(storedDraft), key = c
   listed.mockReturnValue(storedDraft === undefined ? undefined : conversation);
 
   const link = new ComposerLink();
-  const drafts = new Drafts(key, new ExtraRecord(key, vm, new VirtualGeometry(vm)), link, vm, () => {});
+  const draft = new ComposerDraft(key, new DraftSync(key, vm, new VirtualGeometry(vm)), link, vm, () => {});
   const composer = {
     ...Object(),
     isLive: true,
-    typed: drafts.toRestore(),
+    typed: draft.toRestore(),
     sending: [] as string[],
     text: () => composer.typed,
     files: [] as File[],
@@ -64,16 +64,16 @@ function open(storedDraft?: string, conversation = newChat(storedDraft), key = c
     pendingPreEnqueueDrafts: () => composer.sending.map((draftText: string) => ({ draftText })),
   };
   link.connect(composer, '');
-  const stopWatching = drafts.watch();
+  const stopWatching = draft.watch();
   onTestFinished(stopWatching);
   return {
     vm,
-    drafts,
+    draft,
     conversation,
     composer,
     type(text: string) {
       composer.typed = text;
-      drafts.onEdit();
+      draft.onEdit();
     },
     send() {
       composer.sending = [composer.typed];
@@ -83,12 +83,12 @@ function open(storedDraft?: string, conversation = newChat(storedDraft), key = c
       const rest = { channelKey: key, attemptId: key, draftText: leftover, inlineAttachments: [], topAttachments: [] };
       if (leftover) composeRecoveryStore.add({ ...Object(), ...rest });
       composer.sending = [];
-      drafts.onSendSettled(true);
+      draft.onSendSettled(true);
     },
     close() {
       composer.isLive = false;
       stopWatching();
-      void drafts.save();
+      void draft.tellAll();
     },
     /** The list then knows only what is sent there. */
     changeSpace: (made?: ImConversation) => listed.mockReturnValue(made),
@@ -101,20 +101,20 @@ async function written(): Promise<string[]> {
 }
 
 test('a draft that was not touched outlasts a change of space, and a list that has not come yet', async () => {
-  const { drafts, changeSpace } = open('half a thought');
+  const { draft, changeSpace } = open('half a thought');
   changeSpace();
-  void drafts.save();
-  void open().drafts.save();
+  void draft.tellAll();
+  void open().draft.tellAll();
   expect(await written()).toEqual([]);
 });
 
 test("another device's newer draft outlasts a chat that was written in before", async () => {
-  const { drafts, conversation, type } = open('mine');
+  const { draft, conversation, type } = open('mine');
   type('');
-  void drafts.save();
+  void draft.tellAll();
   await written();
   conversation.remoteExtra.draft = 'theirs';
-  void drafts.save();
+  void draft.tellAll();
   expect([await written(), draftOf(conversation)]).toEqual([[''], 'theirs']);
 });
 
@@ -135,7 +135,7 @@ test('what was typed just before a sign-out is stored, though nothing is left of
   type('half');
   await vi.advanceTimersByTimeAsync(500);
   type('half a thought');
-  void storeOpenDrafts();
+  void tellOpenDrafts();
   localStorage.clear();
   expect(await written()).toEqual(['half a thought']);
 });
@@ -210,7 +210,7 @@ test('a second window takes over what the first writes only at its pauses, and s
   }
   conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
   expect([draftOf(conversation), second.composer.typed]).toEqual(['half a thought', 'half']);
-  void second.drafts.save();
+  void second.draft.tellAll();
   expect(await written()).toEqual([]);
   await vi.advanceTimersByTimeAsync(1000);
   expect([await written(), second.composer.typed]).toEqual([['half a thought'], 'half a thought']);
@@ -257,7 +257,7 @@ test.each<[string, string[], (view: ReturnType<typeof open>) => void]>([
     ['half', 'open'],
     () => {
       window.dispatchEvent(new Event('beforeunload'));
-      void open('open').drafts.save({ keepalive: true });
+      void open('open').draft.tellAll({ keepalive: true });
     },
   ],
   [
