@@ -4,6 +4,7 @@ import { bareAddressesIn } from '@/framework/markdown/autolinks';
 import { withPlainScheme } from '@/framework/markdown/linkify';
 import { labelOf } from '../../clipboard/writtenLinks';
 import { BRACKETED, isBracketedTex } from './bracketedTex';
+import { replaceCode } from './codeSpans';
 import { asLetters } from './standIns';
 
 /** A backslash that hides a mark, and is no part of "C:\_tmp", "^\d+\*$" or "¯\_(ツ)_/¯" */
@@ -66,13 +67,6 @@ function readFormats(text: string, [marks, isMeant]: (typeof FORMATS)[number]): 
   return text.replace(marks, (mark, at) => (meant.has(at) ? mark : asLetters(mark)));
 }
 
-/**
- * Code, or backticks that begin none, as in "(´∀`)", "`so' and `so'" or the "`-- a" of a drawn folder. Beside a letter, or the
- * mark of a search's match, most are apostrophes, but not in "用git`git add .`提交", which has no room for blanks.
- * One word behind a blank is code whatever follows it, as in "your `for`s".
- */
-const CODE =
-  /(?<!\\)(?:(?<!´[^\s`]{0,9}|(?<!\p{sc=Han}\w{0,20})[\p{LC}\d\ufdef])(`+)(?!`|[^\s`']+'[\s:,.])(?=(.+?)(?<!`)\1(?!`))\2\1(?:(?![\p{LC}\d\ufdee]|-- )|(?<=(?:^|\s)`[^\s`]+`))|`+)/gsu;
 const FORMULA = /\$\$[^$]+\$\$|(?<!\\)\$(?! )(?=[^$\n]*[\\^_])[^$\n]+\$(?!\w)/g;
 /** The words of a link, where its writer escaped some of them */
 const LABEL = /(?<=\[)(?=[^[\]]*[\\&])(?:\\.|[^\\[\]`])+(?=\]\(https?:)/g;
@@ -99,11 +93,13 @@ export const readRow = (row: string) =>
     .join('');
 
 /** Those of code, formulas and links. */
-const hideSigns = (text: string, signsOfCode = /^`+$|[*_~[\]<&\\]/g) =>
-  [CODE, FORMULA]
-    .reduce((all, code) => all.replace(code, (own) => asLetters(own, signsOfCode)), text.replace(LABEL, readEscaped))
-    .replace(BRACKETED, (own, inline, block) => (isBracketedTex(inline, block) ? asLetters(own, signsOfCode) : own))
+function hideSigns(text: string, signsOfCode = /^`+$|[*_~[\]<&\\]/g): string {
+  const hide = (own: string) => asLetters(own, signsOfCode);
+  return replaceCode(text.replace(LABEL, readEscaped), hide)
+    .replace(FORMULA, hide)
+    .replace(BRACKETED, (own, inline, block) => (isBracketedTex(inline, block) ? hide(own) : own))
     .replace(NO_PICTURE, asLetters('!', /!/));
+}
 
 function readLine(line: string): string {
   // A mark that begins a block, where none is meant

@@ -2,54 +2,54 @@
 export class Lines {
   /** Whether that line belongs to a list. */
   isInList = false;
-  private at = 0;
-  private readonly all: readonly string[];
-  private readonly lastTildes: number;
+  #at = 0;
+  readonly #all: readonly string[];
+  readonly #lastTildes: number;
 
   constructor(all: readonly string[]) {
-    this.all = all;
-    this.lastTildes = all.findLastIndex((line) => line.trim() === '~~~');
+    this.#all = all;
+    this.#lastTildes = all.findLastIndex((line) => line.trim() === '~~~');
   }
 
   get isAtEnd(): boolean {
-    return this.at >= this.all.length;
+    return this.#at >= this.#all.length;
   }
 
   get isOnlyOne(): boolean {
-    return this.all.length === 1;
+    return this.#all.length === 1;
   }
 
   get line(): string {
-    return this.all[this.at] ?? '';
+    return this.#all[this.#at] ?? '';
   }
 
   get below(): string {
-    return this.all[this.at + 1] ?? '';
+    return this.#all[this.#at + 1] ?? '';
   }
 
   get above(): string {
-    return this.all[this.at - 1] ?? '';
+    return this.#all[this.#at - 1] ?? '';
   }
 
   get secondAbove(): string {
-    return this.all[this.at - 2] ?? '';
+    return this.#all[this.#at - 2] ?? '';
   }
 
   /** Whether a "~~~" further down can end what one begins here. */
   get hasTildesBelow(): boolean {
-    return this.at < this.lastTildes;
+    return this.#at < this.#lastTildes;
   }
 
   take(): string {
     const { line } = this;
-    this.at++;
+    this.#at++;
     return line;
   }
 
   takeWhile(belongs: (line: string, below: string) => boolean): string[] {
-    const start = this.at;
-    while (!this.isAtEnd && belongs(this.line, this.below)) this.at++;
-    return this.all.slice(start, this.at);
+    const start = this.#at;
+    while (!this.isAtEnd && belongs(this.line, this.below)) this.#at++;
+    return this.#all.slice(start, this.#at);
   }
 }
 
