@@ -39,7 +39,7 @@ export function splitAddresses(text: string): string[] {
   return text.split(BETWEEN_ADDRESSES).flatMap(splitColumn).filter(Boolean);
 }
 
-/** A quoted name is one, whatever stands in it. */
+/** A quoted name is one, even with an address in it. */
 const WORD = /"[^"]*"|\S+/g;
 
 /** A field of one line makes blanks of the line breaks in a pasted column. Those in a name stay. */

@@ -5,7 +5,8 @@ const MAX_THEFTS = 10;
 const TEXT_FIELD = 'input, textarea, [contenteditable]';
 /** Nobody's hand gets from the keys to the mouse any faster. */
 const TO_MOUSE_MS = 300;
-const LONGEST_ANSWER_MS = 500;
+/** The outer frame can't answer while the document computes. By then its press wouldn't count any more. */
+const LONGEST_ANSWER_MS = 5000;
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
@@ -47,8 +48,9 @@ export function useKeptFocus(frame: RefObject<HTMLIFrameElement | null>, onThief
       target.focus({ preventScroll: true });
       // The browser's own search takes the focus to what it finds, too.
       if (wasAway) return;
-      // Many a page takes the focus once while it loads, which disturbs nobody who only reads.
-      thefts += isWriting() ? 5 : 1;
+      // Many a page takes the focus once while it loads, which disturbs nobody who only reads. Below the pointer it may
+      // also have been a press right after a key.
+      thefts += isWriting() && !thief.matches(':hover') ? 5 : 1;
       if (thefts >= MAX_THEFTS) accuse();
     }
 

@@ -52,8 +52,9 @@ it.each<[string, string, string[]]>([
     'a page whose style sheet makes rows, columns and boxes',
     html`<div style="display: flex; gap: 8px;"><svg></svg><span>Total</span><b>12.50</b></div><div><a style="display: block;">Home</a><a>Help</a></div>
       <div style="display: flex; flex-direction: column;"><span>One</span><span>Two</span></div>
-      <div>H<sub style="display: inline-block;">2</sub>O<i style="position: absolute; display: block;">, water</i>.</div>`,
-    ['Total 12.50', 'Home', 'Help', 'One', 'Two', 'H₂O, water.'],
+      <div>H<sub style="display: inline-block;">2</sub>O<i style="position: absolute; display: block;">, water</i>.</div>
+      <div>Hi <a style="display: inline-flex;"><span style="display: block;">@</span><b style="display: flex;">Ann</b></a>, see it.</div>`,
+    ['Total 12.50', 'Home', 'Help', 'One', 'Two', 'H₂O, water.', 'Hi @Ann, see it.'],
   ],
   [
     'a rule, and a table that holds lines of code',

@@ -35,6 +35,8 @@ const SLIDE_MARK = /mso-special-format:\s*["']?(?:num)?bullet/;
 /** A browser's copy tells what the page's style sheet made a block. One that lies outside the text ends no line. */
 const BLOCK_STYLE = /^(?!.*position:\s*(?:absolute|fixed)).*display:\s*(block|flex|grid|table|table-row)(?![\w-])/s;
 const COLUMN_STYLE = /flex-(?:direction|flow):[^;]{0,20}column/;
+/** A name in a sentence is often such a box. What stands in it is a part of its line, however that is shown itself. */
+const LINE_STYLE = /display:\s*(?:inline-|flex)/;
 
 type WhiteSpace = 'collapse' | 'breaks' | 'preserve';
 
@@ -84,18 +86,20 @@ class PageReader {
   }
 
   #readAll(parent: Node, space: WhiteSpace): void {
-    const style = (parent instanceof Element && parent.getAttribute('style')) || '';
+    const [style, outer] = [styleOf(parent), styleOf(parent.parentElement)];
     const display = BLOCK_STYLE.exec(style)?.[1];
     const hasLines = display === 'grid' || (display === 'flex' && COLUMN_STYLE.test(style));
-    if (display) this.#writer.endLine();
+    const isInLine = space !== 'preserve' && LINE_STYLE.test(outer) && !COLUMN_STYLE.test(outer);
+    const isBlock = display !== undefined && !isInLine;
+    if (isBlock) this.#writer.endLine();
     for (const node of parent.childNodes) {
       if (hasLines && node instanceof Text && !node.data.trim()) continue;
       this.#read(node, space);
       if (hasLines) this.#writer.endLine();
       // Code has its own blanks.
-      else if (display === 'flex' && space !== 'preserve') this.#writer.addCollapsed(' ');
+      else if (display === 'flex' && space !== 'preserve' && node.nextSibling) this.#writer.addCollapsed(' ');
     }
-    if (display) this.#writer.endLine();
+    if (isBlock) this.#writer.endLine();
   }
 
   #read(node: Node, space: WhiteSpace): void {
@@ -205,6 +209,8 @@ function beginsWithList(item: Element): boolean {
   const first = [...item.childNodes].find((node) => node instanceof Element || node.textContent?.trim());
   return first instanceof Element && (isList(first) || beginsWithList(first));
 }
+
+const styleOf = (node: Node | null) => (node instanceof Element && node.getAttribute('style')) || '';
 
 function markWrittenIn(element?: Element): string {
   const typed = element?.textContent.trim() ?? '';
