@@ -91,7 +91,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
       channelKey,
       editor: this.#editor,
       attachments: this.attachments,
-      replyBar: conversation,
+      reply: conversation,
       host: () => props().host,
       membersFor: (document) => this.#membersFor(document),
       captureParts: (document) => this.#captureParts(document),

@@ -1,10 +1,10 @@
 // A chat's draft lies in its field, on this computer and on the service, which has it for all of the user's devices.
 //
 //   keepHere   on this computer: each second while somebody types, and before the service is told
-//   tellDraft  the service: after a pause, and when a message has gone out or come back
-//   tellAll    the service, with the reading position: when the view closes, the page ends or the user signs out
+//   tellDraft  the service, if the draft is news to it: after a pause, and when a message has gone out or come back
+//   tellAll    the service, also if only the reading position is: when the view closes, the page ends or the user signs out
 //
-// The service takes the position only together with a draft.
+// Either way it is told both, since it takes the position only together with a draft.
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import type { ConversationVM } from '@/im/conversation/ConversationVM';
@@ -25,7 +25,7 @@ const POSITION_WAITS_MS = 1300;
 /** By chat, so that of several that wait only the last one goes out. */
 const latestExtras = new Map<string, Extra>();
 
-/** Decides which draft a chat shows, and keeps this computer and the service in step with what becomes of it. */
+/** Keeps this computer and the service in step with what becomes of a chat's draft. */
 export class DraftSync {
   readonly #key: string;
   readonly #vm: ConversationVM;

@@ -7,7 +7,7 @@ import { composeRecoveryStore } from './recoveryStore';
 /** By chat. Their views may have closed. */
 const composersByChat = new Map<string, Set<ChatComposerContext>>();
 
-/** The composers of a chat that may still be sending. */
+/** The composers of a chat that may still be sending. The chat's draft adds and removes them. */
 export function sendingComposers(key: string): Set<ChatComposerContext> {
   const composers = composersByChat.get(key) ?? new Set();
   composersByChat.set(key, composers);

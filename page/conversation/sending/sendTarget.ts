@@ -14,25 +14,25 @@ export function latestRecordOf(
 }
 
 /** Empties the reply bar, so that the next reply can be chosen while this one is being sent. */
-export function captureSendTarget(bar: ReplyState): ChatSendTarget | undefined {
-  const target = shownTarget(bar);
-  if (target) bar.currentReplyMessage = undefined;
+export function captureSendTarget(reply: ReplyState): ChatSendTarget | undefined {
+  const target = shownTarget(reply);
+  if (target) reply.currentReplyMessage = undefined;
   return target;
 }
 
 /** A reply that was chosen meanwhile stays. */
-export function restoreSendTargetIfVacant(bar: ReplyState, target: ChatSendTarget | undefined): void {
-  if (!target || bar.currentReplyMessage) return;
-  bar.currentHandlerType = target.handlerType;
-  bar.currentReplyMessage = target.replyMessage;
+export function restoreSendTargetIfVacant(reply: ReplyState, target: ChatSendTarget | undefined): void {
+  if (!target || reply.currentReplyMessage) return;
+  reply.currentHandlerType = target.handlerType;
+  reply.currentReplyMessage = target.replyMessage;
 }
 
 /** False while the bar shows another reply, which the recovered content must not become an answer to. */
-export function reconcileRecoveredSendTarget(bar: ReplyState, target: ChatSendTarget | undefined): boolean {
-  const shown = shownTarget(bar);
+export function reconcileRecoveredSendTarget(reply: ReplyState, target: ChatSendTarget | undefined): boolean {
+  const shown = shownTarget(reply);
   if (shown) return isSameTarget(shown, target);
-  if (target) restoreSendTargetIfVacant(bar, target);
-  else bar.currentHandlerType = HandlerType.none;
+  if (target) restoreSendTargetIfVacant(reply, target);
+  else reply.currentHandlerType = HandlerType.none;
   return true;
 }
 

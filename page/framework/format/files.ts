@@ -8,7 +8,7 @@ export function getExtension(extension = '', name = ''): string {
   return (dot > 0 && dot < name.length - 1 ? name.slice(dot + 1) : extension).toLowerCase();
 }
 
-// Sizes come in three forms, of which new code takes the first.
+// Sizes come in several forms, of which new code takes the first.
 
 /** For whatever is sent, received or previewed: `512 B`, `1.5 KB`, `18.4 MB`. */
 export function formatFileSize(bytes: number): string {
@@ -20,7 +20,7 @@ export function formatFileSize(bytes: number): string {
 }
 
 export const FileHelper = {
-  /** For the files that a search has found: `512 B`, `1.50 KB`, `2.50 M`, `1.25G`. */
+  /** For the files of the classic search: `512 B`, `1.50 KB`, `2.50 M`, `1.25G`. */
   getFileSizeFormat(bytes: number): string {
     if (bytes < KB) return `${bytes} B`;
     if (bytes < MB) return `${(bytes / KB).toFixed(2)} KB`;
@@ -28,7 +28,7 @@ export const FileHelper = {
     return `${(bytes / GB).toFixed(2)}G`;
   },
 
-  /** For an agent's files, without blanks: `512B`, `1.5KB`, `5120.0MB`. */
+  /** For an agent's files and the results of a search, without blanks: `512B`, `1.5KB`, `5120.0MB`. */
   formatFileSize(bytes: number): string {
     if (bytes < KB) return `${bytes}B`;
     if (bytes < MB) return `${(bytes / KB).toFixed(1)}KB`;

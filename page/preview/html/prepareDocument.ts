@@ -11,8 +11,8 @@ import storage from './inserted/storage.js?raw';
 const BEGINNING = /^(?:\s+|<!--.*?-->|<[!?](?!--)[^>]*>|<(?:html|head)(?:\s[^<>]*)?>){0,99}/is;
 
 /**
- * Runs before the document's own code and leaves it every name: what these files declare stays within functions. They go
- * in as written, since the build neither shortens them nor adapts them to older browsers.
+ * Runs before the document's own code and leaves it every name: what these files declare stays within functions. The build
+ * takes them as written: it neither shortens them nor adapts them to older browsers.
  */
 const SCRIPT = `<script data-vz="csp-monitor">${policyReport}${partLinks}${storage}${forms}${copying}</script>`;
 

@@ -40,7 +40,7 @@ export interface ComposerParts {
   readonly channelKey: string;
   readonly editor: ComposerEditor;
   readonly attachments: AttachmentStore;
-  readonly replyBar: ReplyState;
+  readonly reply: ReplyState;
   host(): ChatComposerHost;
   /** Those whom a mention in the document can reach. */
   membersFor(document: ComposerEditor['document']): readonly Subscriber[];
@@ -69,7 +69,7 @@ export class ChatComposerCoordinator {
 
   /** Nothing is awaited between reading the editor and emptying it, or two quick presses would send one text twice. */
   async submit(): Promise<ChatComposerSubmitResult> {
-    const { channelKey, editor, attachments, replyBar, membersFor, host } = this.#composer;
+    const { channelKey, editor, attachments, reply, membersFor, host } = this.#composer;
     if (!editor.isMounted) return rejected('editor-not-ready');
     const complain = beginDeed(SEND_FAILED, channelKey);
     if (editor.plainText.length > MAX_MESSAGE_LENGTH) {
@@ -91,7 +91,7 @@ export class ChatComposerCoordinator {
     editor.reset();
     this.#composer.setExpanded(false);
     // The bar is emptied last: recovered content that waited for it enters the editor at once.
-    const compose: Compose = { ...taken, sendTarget: captureSendTarget(replyBar) };
+    const compose: Compose = { ...taken, sendTarget: captureSendTarget(reply) };
     const { inlineAttachments, topAttachments: topFiles, sendTarget } = compose;
     const request = { ...resolveMentions(serializeDocument(document), members), topFiles, editorBlocks, sendTarget };
     const captured = {
@@ -163,8 +163,8 @@ export class ChatComposerCoordinator {
 
   /** Not while another reply is chosen: it would become a part of that answer. */
   #takeBack(compose: Compose): boolean {
-    const { editor, replyBar } = this.#composer;
-    return editor.isMounted && reconcileRecoveredSendTarget(replyBar, compose.sendTarget) && this.#putBack(compose);
+    const { editor, reply } = this.#composer;
+    return editor.isMounted && reconcileRecoveredSendTarget(reply, compose.sendTarget) && this.#putBack(compose);
   }
 
   #putBack({ blocks, inlineAttachments, topAttachments, expanded }: Compose): boolean {
@@ -184,10 +184,9 @@ export class ChatComposerCoordinator {
     if (this.#isRecovering) return;
     this.#isRecovering = true;
     try {
-      const { channelKey, replyBar, host } = this.#composer;
+      const { channelKey, reply, host } = this.#composer;
       const records = composeRecoveryStore.claim(channelKey, this);
-      this.#isHeldByReply =
-        records.length > 0 && !reconcileRecoveredSendTarget(replyBar, commonRecoveredTarget(records));
+      this.#isHeldByReply = records.length > 0 && !reconcileRecoveredSendTarget(reply, commonRecoveredTarget(records));
       const attemptIds = this.#isHeldByReply ? [] : records.filter((record) => this.#putBack(record)).map(idOf);
       if (attemptIds.length === 0) return;
       composeRecoveryStore.consume(attemptIds);

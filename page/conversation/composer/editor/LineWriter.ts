@@ -5,8 +5,11 @@ interface Line {
   isSpaced: boolean;
   /** Begins with the mark of an item or a quotation. */
   isMarked: boolean;
-  /** Behind a blank, or at the start of a line or cell, the browser shows no other. At the end it shows none. */
-  end: 'start' | 'blank' | 'text';
+  /**
+   * What still counts as written last. Behind a blank, or at the start of a line or cell, the browser shows no further
+   * one. At a line's end it shows none.
+   */
+  last: 'nothing' | 'blank' | 'text';
 }
 
 /** Writes a paragraph for each line, with the marks, indentations, blanks and tabs that show how a page was laid out. */
@@ -33,7 +36,7 @@ export class LineWriter {
     if (!this.#line) {
       const element = this.#element('p', this.#mark ?? this.#indent);
       const isMarked = this.#mark !== undefined;
-      this.#line = { element, indent: this.#indent, isSpaced: this.isSpaced, isMarked, end: 'start' };
+      this.#line = { element, indent: this.#indent, isSpaced: this.isSpaced, isMarked, last: 'nothing' };
       this.#lines.push(this.#line);
       this.#mark = undefined;
       this.isSpaced = false;
@@ -59,7 +62,7 @@ export class LineWriter {
   place(content: Node | string): void {
     const line = this.openLine();
     line.element.append(content);
-    line.end = 'text';
+    line.last = 'text';
   }
 
   add(text: string): void {
@@ -76,10 +79,10 @@ export class LineWriter {
 
   /** Adds a text as a browser shows it, with one blank for several. */
   addCollapsed(text: string): void {
-    const hidesBlank = this.#line?.end !== 'text' && /^[ \t\n\r\f]/.test(text);
+    const hidesBlank = this.#line?.last !== 'text' && /^[ \t\n\r\f]/.test(text);
     const shown = text.replace(/[ \t\n\r\f]+/g, ' ').slice(hidesBlank ? 1 : 0);
     this.add(shown);
-    if (shown.endsWith(' ')) this.openLine().end = 'blank';
+    if (shown.endsWith(' ')) this.openLine().last = 'blank';
   }
 
   /** Writes lines of which the first begins with a mark, and each other one with an indentation. */
@@ -122,7 +125,7 @@ export class LineWriter {
     for (const [place, cell] of cells.entries()) {
       if (place > 0) {
         this.add('\t');
-        this.openLine().end = 'start';
+        this.openLine().last = 'nothing';
       }
       write(cell);
       this.#dropLastBlank();
@@ -150,9 +153,9 @@ export class LineWriter {
 
   #dropLastBlank(): void {
     const last = this.#line?.element.lastChild;
-    if (!last?.textContent || this.#line?.end !== 'blank') return;
+    if (!last?.textContent || this.#line?.last !== 'blank') return;
     last.textContent = last.textContent.slice(0, -1);
-    this.#line.end = 'start';
+    this.#line.last = 'nothing';
   }
 
   #element(name: string, text: string): Element {

@@ -38,7 +38,7 @@ export class ReadNotice {
   }
 
   /** Notes that the service is to be told that everything up to that message is read. */
-  request(messageSeq: number): void {
+  noteRead(messageSeq: number): void {
     this.isNeeded = true;
     this.#pendingSeq = messageSeq;
   }
@@ -50,7 +50,7 @@ export class ReadNotice {
   }
 
   /** Resolves when the service knows, or at once when it will be told after the pause. */
-  async persist(): Promise<void> {
+  async tell(): Promise<void> {
     if (this.#cancelPause) return;
     const { currentSpaceId } = this.#host.env;
     // After the running work, which may bring a message that makes the notice void.
@@ -74,7 +74,7 @@ export class ReadNotice {
       if (!isCurrent()) return;
       this.#cancelPause = env.clock.after(PAUSE_MS, () => {
         this.#cancelPause = undefined;
-        void this.persist();
+        void this.tell();
       });
       if (this.#pendingSeq !== readSeq || this.#objections !== objections) return;
       this.#pendingSeq = undefined;

@@ -295,7 +295,7 @@ it('marks nothing as unread that may have been read elsewhere while the computer
   expect(window.storedCounts()).toEqual([5]);
 });
 
-it('tells the service the count at closing only after a clear that is still on its way', async () => {
+it('tells the service the count at closing only after a notice that is still on its way', async () => {
   const window = createFakeWindow({ stored: 10, unread: 5 });
   const { vm, close } = await window.open();
   let answer = () => {};

@@ -166,13 +166,13 @@ export class UnreadCounter {
     // What seems unread may be the user's own, written in another window. Only somebody else's message raises the count.
     if (isRaised && !mayBeSeen && this.#timeline.isPatchy) return;
     this.#setCount(unread);
-    if (isNoticeDue) this.#notice.request(newestSeq);
+    if (isNoticeDue) this.#notice.noteRead(newestSeq);
     if (mayBeSeen && isRaised) {
       this.#cancelPublishing ??= this.#host.env.clock.after(SEEN_WITHIN_MS, () => this.#publish());
     } else {
       this.#publish();
     }
-    if (isNoticeDue) await this.#notice.persist();
+    if (isNoticeDue) await this.#notice.tell();
   }
 
   /** Stores the count on the service. Not after a logout, where the refusal would start another one. */

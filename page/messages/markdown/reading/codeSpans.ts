@@ -3,7 +3,7 @@
 /** As the parser finds it: it ends with the next backticks of the same number. */
 const CODE = /(`+)(?!`).+?(?<!`)\1(?!`)/sy;
 
-/** "don`t", also behind the mark of a search's match. "用git`git add .`提交" has no room for blanks. */
+/** "don`t", also behind the mark of a search's match, but not "用git`git add .`提交", which has no room for blanks */
 const BESIDE_WORD = /(?<=(?<!\p{sc=Han}\w{0,20})[\p{LC}\d\ufdef])/uy;
 /** "(´∀`)" */
 const IN_FACE = /(?<=´[^\s`]{0,9})/uy;

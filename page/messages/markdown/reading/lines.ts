@@ -1,6 +1,6 @@
 /** The lines of a text, at the one that is to be read next. */
 export class Lines {
-  /** Whether that line belongs to a list. */
+  /** Whether the block that is being read belongs to a list. */
   isInList = false;
   #at = 0;
   readonly #all: readonly string[];
