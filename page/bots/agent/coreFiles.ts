@@ -1,4 +1,4 @@
-import { FileHelper } from '@/framework/format/files';
+import { FileHelper } from '@/framework/format/fileSizes';
 import { dateFormat } from '@/framework/format/time';
 import { finiteNumberOf, textOf } from '@/imClient/contents';
 import type { JsonObject } from '@/imClient/frames';

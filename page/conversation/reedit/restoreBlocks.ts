@@ -1,6 +1,6 @@
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed, type Complain } from '@/framework/controls/deed';
-import { formatFileSize } from '@/framework/format/files';
+import { formatFileSize } from '@/framework/format/fileSizes';
 import { t } from '@/framework/text/i18n';
 import type { MessageWrap } from '@/im/message/messageWrap';
 import { canReeditRevokedMessage, MAX_REEDIT_FILE_BYTES, restoreReeditableMessageBlocks } from '@/im/message/reedit';

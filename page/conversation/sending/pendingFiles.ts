@@ -1,4 +1,4 @@
-import { formatFileSize } from '@/framework/format/files';
+import { formatFileSize } from '@/framework/format/fileSizes';
 import { t } from '@/framework/text/i18n';
 import { ConversationVM } from '@/im/conversation/ConversationVM';
 import type { AttachmentSource, ChatComposerContext } from '../contracts';

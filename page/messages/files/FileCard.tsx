@@ -2,7 +2,7 @@ import { Download } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { IconButton } from '@/framework/controls/IconButton';
 import { downloadFile } from '@/framework/download/download';
-import { formatFileSize } from '@/framework/format/files';
+import { formatFileSize } from '@/framework/format/fileSizes';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { CardHead, CardOpener, MessageCard } from '../cards/MessageCard';
 import { FileTypeIcon } from './FileTypeIcon';

@@ -1,7 +1,7 @@
 import { Download, Info } from 'lucide-react';
 import { useState } from 'react';
 import { VZButton } from '@/framework/controls/VZButton';
-import { formatFileSize } from '@/framework/format/files';
+import { formatFileSize } from '@/framework/format/fileSizes';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { CardHead, MessageCard } from '@/messages/cards/MessageCard';
 import { FileName } from '@/messages/files/FileCard';

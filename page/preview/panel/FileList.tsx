@@ -4,7 +4,7 @@ import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { IconButton } from '@/framework/controls/IconButton';
 import { VZButton } from '@/framework/controls/VZButton';
-import { formatFileSize } from '@/framework/format/files';
+import { formatFileSize } from '@/framework/format/fileSizes';
 import { Picture } from '@/framework/pictures/Picture';
 import type { PagedList } from '@/framework/requests/pagedList';
 import { useI18n } from '@/framework/text/I18nProvider';

@@ -1,7 +1,7 @@
 import { useMemo, useRef } from 'react';
 import { LongList } from '@/framework/controls/LongList';
 import { Notice } from '@/framework/controls/Notice';
-import { formatFileSize } from '@/framework/format/files';
+import { formatFileSize } from '@/framework/format/fileSizes';
 import { type Block, cutIntoBlocks } from '@/framework/format/textBlocks';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { getRenderMode, MAX_SCROLL_HEIGHT } from '../sizeRules';

@@ -1,6 +1,6 @@
 import { Download, FileExclamationPoint } from 'lucide-react';
 import { VZButton, type VZButtonProps } from '@/framework/controls/VZButton';
-import { formatFileSize } from '@/framework/format/files';
+import { formatFileSize } from '@/framework/format/fileSizes';
 import type { Bytes } from '@/framework/rest/readBounded';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { PreviewFile } from '@/messages/files/previewFile';

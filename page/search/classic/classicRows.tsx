@@ -1,7 +1,7 @@
 // The rows of the classic search. They ask who somebody is only while their tab is active.
 import { AiBadge } from '@/framework/controls/AiBadge';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
-import { FileHelper } from '@/framework/format/files';
+import { FileHelper } from '@/framework/format/fileSizes';
 import { getTimeStringAutoShort2 } from '@/framework/format/time';
 import { getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
 import { personName } from '@/im/channels/channelName';

@@ -1,4 +1,4 @@
-import { formatFileSize } from '@/framework/format/files';
+import { formatFileSize } from '@/framework/format/fileSizes';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { LocaleFormatter } from '@/framework/text/localeFormatter';
 import { EntryLine, EntryRow, factsLine } from '../classic/EntryRow';

@@ -1,4 +1,5 @@
-import { FileHelper, getExtension } from '@/framework/format/files';
+import { FileHelper } from '@/framework/format/fileSizes';
+import { getExtension } from '@/framework/format/files';
 import { t } from '@/framework/text/i18n';
 import { normalizeExtension } from '../service/requestBodies';
 import type { SearchFile } from '../service/searchRecords';

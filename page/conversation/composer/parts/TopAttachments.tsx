@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { IconButton } from '@/framework/controls/IconButton';
-import { formatFileSize } from '@/framework/format/files';
+import { formatFileSize } from '@/framework/format/fileSizes';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { ComposerTopAttachment } from '../../contracts';
 import { AttachmentFace } from './AttachmentFace';
