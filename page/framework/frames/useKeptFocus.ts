@@ -42,15 +42,17 @@ export function useKeptFocus(frame: RefObject<HTMLIFrameElement | null>, onThief
       const thief = frame.current;
       if (!thief || document.activeElement !== thief) return;
       // What is typed into a thief would pass for a press there. A finger presses without a pointer above the frame.
-      const canPress = performance.now() - typedAt > TO_MOUSE_MS;
-      if (canPress && (thief.matches(':hover') || navigator.maxTouchPoints > 0) && (await wasPressed(thief))) return;
+      const isBelow = thief.matches(':hover');
+      const isLikely = performance.now() - typedAt > TO_MOUSE_MS && (isBelow || navigator.maxTouchPoints > 0);
+      if (isLikely && (await wasPressed(thief))) return;
       if (document.activeElement !== thief) return;
       target.focus({ preventScroll: true });
       // The browser's own search takes the focus to what it finds, too.
       if (wasAway) return;
       // Many a page takes the focus once while it loads, which disturbs nobody who only reads. Below the pointer it may
       // also have been a press right after a key.
-      thefts += isWriting() && !thief.matches(':hover') ? 5 : 1;
+      const isCaught = isWriting() && (isLikely || !isBelow);
+      thefts += isCaught ? 5 : 1;
       if (thefts >= MAX_THEFTS) accuse();
     }
 
