@@ -322,6 +322,19 @@ it.each(['upload', 'paste'] as const)(
   },
 );
 
+it.each([
+  ['within its box', '<span>a()</span><span style="display: inline;">  b()</span>', 'a()\n  b()', 'a()\n  b()'],
+  ['with a box in a line', 'Hi <a style="display: inline-flex;">@<b>Ann</b></a>', 'Hi @\nAnn', 'Hi @Ann'],
+  ['with the line break of a whole line', '<span>a()</span>', 'a()\n', 'a()'],
+])('pastes as it was shown what was selected %s', (_, html, plain, expected) => {
+  const { composer } = show();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/html', `<span style="white-space: pre;">${html}</span>`);
+  clipboardData.setData('text/plain', plain);
+  fireEvent.paste(screen.getByRole('textbox'), { clipboardData });
+  expect(composer.text()).toBe(expected);
+});
+
 it('offers a pasted secret to the secrets manager instead of taking it in', () => {
   const close = vi.fn();
   const warning = vi.spyOn(toast, 'warning').mockReturnValue({ close });

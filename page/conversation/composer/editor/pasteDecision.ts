@@ -15,6 +15,7 @@ type PasteDecision =
   | { kind: 'block-secret'; value: string }
   | { kind: 'zuno-rich-text'; payload: RichTextClipboardPayload }
   | { kind: 'files'; files: File[] }
+  | { kind: 'plain-text'; text: string }
   | { kind: 'default' };
 
 export function snapshotComposerClipboard(data: DataTransfer): ClipboardSnapshot {
@@ -33,7 +34,20 @@ export function decideComposerPaste({ plainText, html, files }: ClipboardSnapsho
   if (payload) return { kind: 'zuno-rich-text', payload };
   // A browser copies a picture as a file together with its element; a spreadsheet its cells together with a picture.
   const isFilesAlone = !visibleText.trim() && (!plainText.trim() || namesFiles(plainText, files));
-  return files.length > 0 && isFilesAlone ? { kind: 'files', files } : { kind: 'default' };
+  if (files.length > 0 && isFilesAlone) return { kind: 'files', files };
+  return lacksItsBox(html, visibleText, plainText) ? { kind: 'plain-text', text: plainText } : { kind: 'default' };
+}
+
+/** What says itself where its lines end */
+const LAID_OUT = /<(?:div|h\d|li|p|pre|t[dr])\b|display:(?!\s*inline\s*[;"])/i;
+
+/**
+ * Whoever selects lines within a box that its page lays out, as code often is, copies them without that box. Then only the
+ * plain text still has the line breaks.
+ */
+function lacksItsBox(html: string, visibleText: string, plainText: string): boolean {
+  const isSplit = /\S\s*\n\s*\S/.test(plainText) && plainText.replace(/\r?\n/g, '') === visibleText;
+  return isSplit && !LAID_OUT.test(html);
 }
 
 /** File managers add the names or paths of the files that were copied, one in each line. */

@@ -39,11 +39,12 @@ export function createPasteProps(target: PasteTarget, pictures: Pictures) {
     transformPasted: (slice, view) =>
       view.dragging ? slice : distrustPasted(slice, { members: target.members(), copyPicture }),
 
-    handlePaste(_view, { clipboardData }) {
+    handlePaste(view, { clipboardData }) {
       if (!clipboardData) return false;
       const decision = decideComposerPaste(snapshotComposerClipboard(clipboardData));
       if (decision.kind === 'block-secret') notifySecretPaste(decision.value);
       else if (decision.kind === 'files') target.addFiles(decision.files).catch(logFailure);
+      else if (decision.kind === 'plain-text') view.pasteText(decision.text);
       else if (decision.kind === 'zuno-rich-text') pasteRichText(decision.payload, target).catch(logFailure);
       return decision.kind !== 'default';
     },
