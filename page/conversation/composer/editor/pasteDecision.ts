@@ -46,7 +46,7 @@ const LAID_OUT = /<(?:div|h\d|li|p|pre|t[dr])\b|display:(?!\s*inline\s*[;"])/i;
  * plain text still has the line breaks.
  */
 function lacksItsBox(html: string, visibleText: string, plainText: string): boolean {
-  const isSplit = /\S\s*\n\s*\S/.test(plainText) && plainText.replace(/\r?\n/g, '') === visibleText;
+  const isSplit = plainText.trim().includes('\n') && plainText.replace(/\r?\n/g, '') === visibleText;
   return isSplit && !LAID_OUT.test(html);
 }
 
