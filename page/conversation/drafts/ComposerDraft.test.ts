@@ -280,6 +280,18 @@ test.each<[string, string[], (view: ReturnType<typeof open>) => void]>([
   expect([await written(), ask.mock.calls]).toEqual([drafts, []]);
 });
 
+test('what the service answers after a sign-out reaches nobody else who uses this window', async () => {
+  const { conversation, close } = open('half');
+  ask.mockImplementation(async () => {
+    signInApp({ uid: 'bo', token: 'other' });
+    return [{ ...conversation.remoteExtra, draft: 'for ann only', version: 6 }];
+  });
+  scrollBack();
+  close();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([conversation.remoteExtra.draft, await written()]).toEqual(['half', []]);
+});
+
 test('a text that was sent while this computer slept goes with the list of the next connection', () => {
   const { composer, conversation } = open('see this');
   conversation.remoteExtra.draft = '';

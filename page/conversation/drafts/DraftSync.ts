@@ -145,6 +145,7 @@ export class DraftSync {
     if (!this.#isSameLogin || latestExtras.get(this.#key) !== extra) return;
     // Not by a sync of the list, which may have lost this chat, and would undo other positions that still wait.
     const changed = await config.provider.syncConversationExtrasCallback?.(maxExtraVersion);
+    if (!this.#isSameLogin) return;
     const stored = changed?.find(({ channel }) => channel.isEqual(this.#vm.channel));
     const { remoteExtra } = this.#adoptConversation() ?? {};
     if (stored && remoteExtra && stored.version > remoteExtra.version) {
