@@ -106,18 +106,21 @@ describe('what a paste brings', () => {
 it.each([
   [
     'td',
+    'tr',
     'it: $x^2$\\(x\\)',
     '<table><tbody><tr><td><a href="https://a.io/">it</a>: </td><td>$x^2$\\(x\\)</td></tr></tbody></table>',
   ],
-  ['input', '', ''],
-])('a copy from <%s>, with a formula selected in the page, takes "%s"', (from, text, html) => {
+  ['input', 'tr', '', ''],
+  ['pre', 'pre', 'a b\n  c', ''],
+])('a copy from <%s>, with <%s> selected in the page, takes "%s"', (from, selected, text, html) => {
   const page = document.body.appendChild(document.createElement('main'));
   onTestFinished(() => page.remove());
   const [link, hidden] = ['<a href="https://a.io/" id="a">it</a>', '<img src="/a.png"><button><svg></svg></button>'];
   const drawn = (tex: string) => `<span class="katex"><i>x</i><annotation>${tex}</annotation></span>`;
   const row = `<tr class="a"><td>${link}: </td><td>${drawn('x^2')}${drawn('x')}${hidden}</td></tr>`;
-  page.innerHTML = `<div class="vz-markdown"><p>See</p><table><tbody>${row}</tbody></table></div><input>`;
-  getSelection()?.selectAllChildren(page.querySelector('tr') as Element);
+  const asTyped = '<pre class="vz-markdown vz-markdown--plain">a\u00a0b\n  c</pre>';
+  page.innerHTML = `<div class="vz-markdown"><p>See</p><table><tbody>${row}</tbody></table></div>${asTyped}<input>`;
+  getSelection()?.selectAllChildren(page.querySelector(selected) as Element);
   const event = new ClipboardEvent('copy', { clipboardData: new DataTransfer(), bubbles: true, cancelable: true });
   page.querySelector(from)?.dispatchEvent(event);
   expect(['text/plain', 'text/html'].map((type) => event.clipboardData?.getData(type))).toEqual([text, html]);

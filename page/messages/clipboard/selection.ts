@@ -45,7 +45,8 @@ export function selectedTextWithin(element: Element, look?: (selected: Range) =>
     undo.push(() => standIn.remove());
   }
   select();
-  const text = selection.toString().replace(/^\u00a0+/gm, (indent) => ' '.repeat(indent.length));
+  // Blanks that don't break become common ones, as when the browser copies by itself.
+  const text = selection.toString().replaceAll('\u00a0', ' ');
   for (const step of undo) step();
   select();
   return text || undefined;
@@ -69,7 +70,10 @@ export function isSelectedWithOthers(element: Element): boolean {
 
 const isParted = (text: string) => asWritten(text) !== text;
 
-/** For a copy by the browser itself, which would take all that a formula is drawn of, and what parts an endless run. */
+/**
+ * For a copy by the browser itself, which would take all that a formula is drawn of, and what parts an endless run. Of a
+ * text that is shown as typed, only the style sheet parts the lines: as HTML they would be one paragraph elsewhere.
+ */
 function copyAsTyped(event: ClipboardEvent): void {
   const selection = getSelection();
   // A field has a selection of its own, beside which some browsers keep that of the page.
@@ -80,10 +84,12 @@ function copyAsTyped(event: ClipboardEvent): void {
   const isOfOne = message && (message.contains(range.endContainer) || reachesOnlyTheNext(range, message));
   const area = isOfOne ? message : elementOf(range.commonAncestorContainer);
   const holdsFormula = [...(area?.querySelectorAll(FORMULA) ?? [])].some((formula) => range.intersectsNode(formula));
-  if (!area || !(holdsFormula || isParted(String(selection)))) return;
+  const seen = String(selection);
+  const hasTypedLines = isOfOne && message.matches('.vz-markdown--plain') && seen.includes('\n');
+  if (!area || !(holdsFormula || hasTypedLines || isParted(seen))) return;
   let html = '';
   const text = selectedTextWithin(area, (selected) => {
-    if (isOfOne) html = htmlOfPart(selected);
+    if (isOfOne && !hasTypedLines) html = htmlOfPart(selected);
   });
   if (!text) return;
   event.clipboardData?.setData('text/plain', asWritten(text));
