@@ -102,8 +102,15 @@ test('a thread shows twenty mails, and a hostile HTML mail is just text', async 
     <div style="display:none">hidden</div><form action="/"><input name="password"></form>
     <pre>total    12\n  tax     2</pre><a href="javascript:alert(1)">Pay now</a>`;
   await service.mail({ to: SUPPORT, from: 'evil@example.test', subject: 'Your bill', html });
-  const ann = await openMail(await newProfile({ user: 'ann' }));
-  await expect.poll(() => readerBody(ann).textContent()).toBe('Dear customer\ntotal    12\n  tax     2\nPay now');
+  const permissions = ['clipboard-read', 'clipboard-write'];
+  const ann = await openMail(await newProfile({ user: 'ann', permissions }));
+  const text = 'Dear customer\ntotal    12\n  tax     2\nPay now';
+  await expect.poll(() => readerBody(ann).textContent()).toBe(text);
+  await readerBody(ann).selectText();
+  await ann.keyboard.press('ControlOrMeta+C');
+  await expect.poll(() => ann.evaluate(() => navigator.clipboard.readText())).toBe(text);
+  // An office program would join the lines of an HTML that leaves them to a style sheet.
+  expect(await ann.evaluate(async () => (await navigator.clipboard.read())[0]?.types)).toEqual(['text/plain']);
   expect(await ann.title()).not.toContain('hacked');
   expect(await service.requests('tracker')).toEqual([]);
 

@@ -1,5 +1,5 @@
 import { Download, FilePen, Forward, Inbox, Reply, ReplyAll, Send, Star, Trash2 } from 'lucide-react';
-import { useEffect } from 'react';
+import { type ClipboardEvent, useEffect } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { IconButton } from '@/framework/controls/IconButton';
@@ -58,7 +58,7 @@ export function MessageDetailFeature(props: MessageDetailFeatureProps) {
     );
   }
   return (
-    <section className="vz-mail-reader" aria-label={message.subject || t('mail.noSubject')}>
+    <section className="vz-mail-reader" aria-label={message.subject || t('mail.noSubject')} onCopy={copyAsText}>
       <Toolbar {...props} vm={vm} message={message} />
       <div className="vz-mail-reader__page">
         <h2 className="vz-mail-reader__subject">{message.subject || t('mail.noSubject')}</h2>
@@ -71,6 +71,15 @@ export function MessageDetailFeature(props: MessageDetailFeatureProps) {
       </div>
     </section>
   );
+}
+
+/** Only the style sheet parts a mail's lines, so as HTML they would be one paragraph in an office program. */
+function copyAsText(event: ClipboardEvent): void {
+  // Blanks that don't break become common ones, as when the browser copies by itself.
+  const text = String(getSelection()).replaceAll('\u00a0', ' ');
+  if (!text) return;
+  event.clipboardData.setData('text/plain', text);
+  event.preventDefault();
 }
 
 interface ToolbarProps extends MessageDetailFeatureProps {
