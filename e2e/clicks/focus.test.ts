@@ -26,6 +26,12 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
     await log(page).getByRole('button', { name: 'Sam Rivers' }).last().click();
     await page.getByRole('dialog', { name: 'User profile' }).press('Escape');
   },
+  'looks at pictures': async (page) => {
+    for (const name of ['noon.png', 'dusk.png']) {
+      await log(page).getByRole('button', { name }).click();
+      await page.getByRole('dialog', { name: 'Image viewer' }).press('Escape');
+    }
+  },
   'reads a file': async (page) => {
     await openFile(page, 'notes.txt');
     await preview(page).locator('.vz-source:focus').waitFor();
@@ -54,6 +60,9 @@ test('whoever writes and clicks a button writes on', async ({ newProfile, servic
   await service.call(await service.signIn('tess'), 'PUT', 'conversation/clearUnread', { ...SHOWCASE, unread: 0 });
   await sayInShowcase(service, 'sam', '```js\nlet it = be;\n```');
   await service.file({ from: 'sam', ...SHOWCASE, name: 'notes.txt', base64: btoa('Notes') });
+  const picture = { url: 'file/preview/chat/sample/noon.png', width: 48, height: 32 };
+  await sayInShowcase(service, 'sam', '', { type: 2, name: 'noon.png', ...picture });
+  await sayInShowcase(service, 'sam', '', { type: 14, content: [{ type: 'image', name: 'dusk.png', ...picture }] });
   const page = await start(await newProfile({ user: 'tess', permissions: ['clipboard-write'] }));
   await open(page, 'Showcase');
   for (const [deed, act] of Object.entries(DEEDS)) {

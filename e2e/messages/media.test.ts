@@ -2,7 +2,7 @@ import { DAWN } from '@service/sample/attachments';
 import { SAMPLE_DOCUMENTS, SAMPLE_GROUPS } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { message, row, send } from '../chat/steps';
+import { field, message, row, send } from '../chat/steps';
 import { test } from '../support/journey';
 import { button, logOut, press, signIn } from '../support/steps';
 import { card, flow, openShowcase, postToShowcase, scrollBackTo } from './showcaseSteps';
@@ -72,7 +72,7 @@ test('the viewer walks through the chat, turns one picture only, and closes with
   await page.route('**/map.svg', (route) => route.fulfill({ contentType: 'image/svg+xml', body: DRAWING }));
   await openShowcase(page);
   const noon = await scrollBackTo(page, button(page, 'noon.png'));
-  await noon.click();
+  await noon.press('Enter');
   await page.getByRole('status', { name: 'Image 2 of 7 loaded images' }).waitFor();
   await button(page, 'Zoom in').click();
   await page.keyboard.press('ArrowLeft');
@@ -123,7 +123,7 @@ test('a tab that was open before a release sends large files, and offers a reloa
   await press(page, 'Retry');
   await shownPicture(page).waitFor();
   await page.keyboard.press('Escape');
-  await expect.poll(() => noon.evaluate((element) => element === document.activeElement)).toBe(true);
+  await field(page).and(page.locator(':focus')).waitFor();
 });
 
 /** Notes the sounds that have begun and not been stopped. Each loops, so that none ends before the journey looks. */

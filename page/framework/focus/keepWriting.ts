@@ -2,8 +2,8 @@ import { BUTTON } from './continuedClicks';
 import { COMPOSER, FIELD, isWriting, PLACE, writtenField } from './writing';
 
 /**
- * A button that keeps the focus although it lies beside the composer: a picture, whose viewer gives it back, or what leads
- * to another field. On a box, it counts for all buttons in it while it holds a field.
+ * A button that keeps the focus although it lies beside the composer, since it leads to another field. On a box, it counts
+ * for all buttons in it while it holds a field.
  */
 const OPENER = '[data-takes-focus], [data-takes-focus]:has(input, textarea) *';
 

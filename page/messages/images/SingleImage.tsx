@@ -71,9 +71,7 @@ export function SingleImage(props: SingleImageProps) {
       {transferState ? (
         <Transfer state={transferState} />
       ) : (
-        onClick && (
-          <button type="button" className="vz-msg-image__opener" data-takes-focus aria-label={alt} onClick={onClick} />
-        )
+        onClick && <button type="button" className="vz-msg-image__opener" aria-label={alt} onClick={onClick} />
       )}
     </span>
   );

@@ -36,14 +36,7 @@ export function MarkdownImage({ src = '', alt = '', title, width, height, onPrev
   const size = width && height && width > 0 && height > 0 ? { '--width': width, '--ratio': width / height } : undefined;
   return (
     <>
-      <button
-        type="button"
-        className="vz-markdown__image"
-        data-takes-focus
-        aria-label={name}
-        title={title}
-        onClick={open}
-      >
+      <button type="button" className="vz-markdown__image" aria-label={name} title={title} onClick={open}>
         <Picture
           src={address}
           alt={alt}
