@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { drawer, setting, startInSettings } from '../channelSettings/steps';
 import { field, log, message, open, start } from '../chat/steps';
-import { SHOWCASE, sayInShowcase } from '../conversation/viewSteps';
+import { quoting, SHOWCASE, sayInShowcase } from '../conversation/viewSteps';
 import { control, frameOf, openFile, openReference, postFile, preview } from '../preview/steps';
 import { test } from '../support/journey';
 import { press } from '../support/steps';
@@ -32,6 +32,7 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
       await page.getByRole('dialog', { name: 'Image viewer' }).press('Escape');
     }
   },
+  'follows an answer': (page) => log(page).getByText('Let it what?').click(),
   'reads a file': async (page) => {
     await openFile(page, 'notes.txt');
     await preview(page).locator('.vz-source:focus').waitFor();
@@ -58,7 +59,8 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
 
 test('whoever writes and clicks a button writes on', async ({ newProfile, service }) => {
   await service.call(await service.signIn('tess'), 'PUT', 'conversation/clearUnread', { ...SHOWCASE, unread: 0 });
-  await sayInShowcase(service, 'sam', '```js\nlet it = be;\n```');
+  const code = await sayInShowcase(service, 'sam', '```js\nlet it = be;\n```');
+  await sayInShowcase(service, 'sam', 'Be', quoting(code, 'Let it what?'));
   await service.file({ from: 'sam', ...SHOWCASE, name: 'notes.txt', base64: btoa('Notes') });
   const picture = { url: 'file/preview/chat/sample/noon.png', width: 48, height: 32 };
   await sayInShowcase(service, 'sam', '', { type: 2, name: 'noon.png', ...picture });

@@ -7,6 +7,9 @@ import { COMPOSER, FIELD, isWriting, PLACE, writtenField } from './writing';
  */
 const OPENER = '[data-takes-focus], [data-takes-focus]:has(input, textarea) *';
 
+/** What is clicked like a button without being one, since it holds links, says so. */
+const CLICKED = `${BUTTON}, [data-leaves-focus]`;
+
 /** What the next blank would take back. Of a list's rows only those to tick: the others need the arrow keys. */
 const CHOICE = '[role=checkbox], [role=option], [aria-pressed]:not(li [aria-pressed])';
 const LISTED = 'li, [role=listbox]';
@@ -42,7 +45,7 @@ function searchOn(search: HTMLInputElement, target: Element): void {
 /** A button would take the next blank for another press. */
 function leavesButton(composer: HTMLElement, target: Element): boolean {
   // After a press that has slipped off, only the focus tells of the button.
-  const hit = target.closest(BUTTON);
+  const hit = target.closest(CLICKED);
   const pressed = hit ?? document.activeElement?.closest(BUTTON);
   // Or it has selected text, from a name or a mention on.
   const hasSelected = !hit && getSelection()?.isCollapsed === false;

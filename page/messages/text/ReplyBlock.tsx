@@ -29,7 +29,7 @@ export function ReplyBlock({ reply, chat, onClick }: ReplyBlockProps) {
 
   return (
     // biome-ignore lint/a11y: the button inside is the keyboard's way; a button around it all couldn't hold the links
-    <div className="vz-reply-block" onClick={click}>
+    <div className="vz-reply-block" data-leaves-focus onClick={click}>
       <button id={`${id}name`} type="button" className="vz-reply-block__name" aria-labelledby={`${id}name ${id}digest`}>
         {personName(reply.fromUID, reply.fromName, chat)}
       </button>
