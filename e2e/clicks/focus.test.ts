@@ -33,9 +33,11 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
     }
   },
   'follows an answer': (page) => log(page).getByText('Let it what?').click(),
-  'reads a file': async (page) => {
-    await openFile(page, 'notes.txt');
-    await preview(page).locator('.vz-source:focus').waitFor();
+  'reads files': async (page) => {
+    for (const name of ['notes.txt', 'more.txt']) {
+      await openFile(page, name);
+      await preview(page).locator('.vz-source:focus').waitFor();
+    }
     await control(page, 'Close').click();
   },
   'searches for nothing': async (page) => {
@@ -61,7 +63,8 @@ test('whoever writes and clicks a button writes on', async ({ newProfile, servic
   await service.call(await service.signIn('tess'), 'PUT', 'conversation/clearUnread', { ...SHOWCASE, unread: 0 });
   const code = await sayInShowcase(service, 'sam', '```js\nlet it = be;\n```');
   await sayInShowcase(service, 'sam', 'Be', quoting(code, 'Let it what?'));
-  await service.file({ from: 'sam', ...SHOWCASE, name: 'notes.txt', base64: btoa('Notes') });
+  for (const name of ['notes.txt', 'more.txt'])
+    await service.file({ from: 'sam', ...SHOWCASE, name, base64: btoa('Notes') });
   const picture = { url: 'file/preview/chat/sample/noon.png', width: 48, height: 32 };
   await sayInShowcase(service, 'sam', '', { type: 2, name: 'noon.png', ...picture });
   await sayInShowcase(service, 'sam', '', { type: 14, content: [{ type: 'image', name: 'dusk.png', ...picture }] });
@@ -74,6 +77,18 @@ test('whoever writes and clicks a button writes on', async ({ newProfile, servic
     await page.keyboard.type('two ');
     expect(await field(page).innerText(), deed).toBe('one two three');
   }
+});
+
+test('whoever goes on to another file by keyboard gets back to its card', async ({ newProfile, service }) => {
+  for (const name of ['notes.txt', 'more.txt']) await postFile(service, name, 'Notes');
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  await field(page).focus();
+  await openFile(page, 'notes.txt');
+  const card = log(page).getByRole('button', { name: 'more.txt', exact: true });
+  await card.press('Enter');
+  await preview(page).getByRole('heading', { name: 'more.txt' }).waitFor();
+  await control(page, 'Close').press('Enter');
+  await card.and(page.locator(':focus')).waitFor();
 });
 
 /** Whoever writes in a group does this, and goes on in the field that it answers. */

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { log } from '../chat/steps';
+import { field, log } from '../chat/steps';
 import { test } from '../support/journey';
 import { control, openFile, openReference, postFile, preview, reads } from './steps';
 
@@ -53,7 +53,7 @@ test('what is selected of a file is copied as the file has it, also where it has
   await preview(page).getByRole('cell', { name: 'n1500', exact: true }).click({ clickCount: 3 });
   expect(await copied(page)).toBe('n1500');
   await control(page, 'Close').click();
-  await log(page).getByRole('button', { name: 'rows.csv', exact: true }).and(page.locator(':focus')).waitFor();
+  await field(page).and(page.locator(':focus')).waitFor();
 
   for (const [name, title] of [
     ['guide.md', 'Field guide'],

@@ -1,5 +1,5 @@
 import { afterDialogs } from '@/framework/controls/afterDialogs';
-import { currentOpener } from '@/framework/focus/writing';
+import { COMPOSER, currentOpener } from '@/framework/focus/writing';
 import type { ChatRightPanelState } from '../layout/panelState';
 
 export const THREAD_ENTRY = 'chat-thread-panel-entry';
@@ -19,9 +19,11 @@ export class PanelFocus {
   follow(previous: ChatRightPanelState, next: ChatRightPanelState): (() => void) | undefined {
     if (hasNoEntry(next)) {
       // The next file may be opened from another card, or from within the panel.
-      const isOpenedAnew =
-        next.previewFile !== previous.previewFile && !document.activeElement?.closest('.vz-chat-panel');
-      if (!hasNoEntry(previous) || isOpenedAnew) this.#opener = currentOpener();
+      const opener = document.activeElement;
+      const isOpenedAnew = next.previewFile !== previous.previewFile && !opener?.closest('.vz-chat-panel');
+      // Whoever has left a message for the first file still goes back there, unless the keyboard has opened the next one.
+      const leadsToMessage = this.#opener?.matches(COMPOSER) && !opener?.matches(':focus-visible');
+      if (!hasNoEntry(previous) || (isOpenedAnew && !leadsToMessage)) this.#opener = currentOpener();
       return undefined;
     }
     // A panel that gives way to another leaves the focus alone.
