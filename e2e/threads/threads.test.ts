@@ -38,6 +38,10 @@ test('a thread is created, archived, brought back by Undo and by a message, rena
   await page.getByRole('dialog').getByText('Not now').first().waitFor();
   await press(page, 'Create');
   await shows(page, 'Thread created');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  // Whoever types on begins no second one.
+  await page.keyboard.press('Space');
+  expect(await page.getByRole('dialog').count()).toBe(0);
   await expect.poll(() => namesUnder(page, 'Active')).toEqual(['Pricing', 'Press kit', 'Release notes']);
 
   const archive = buttonIn(threadRow(page, 'Pricing'), 'Archive thread');

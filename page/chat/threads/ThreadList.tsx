@@ -1,6 +1,7 @@
 import { ChevronRight, Plus } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
+import { afterDialogs } from '@/framework/controls/afterDialogs';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { toast } from '@/framework/controls/toast';
 import { VZButton } from '@/framework/controls/VZButton';
@@ -64,6 +65,7 @@ export function ThreadList({ list, rights, onOpen }: ThreadListProps) {
 
 function NewThread({ list, disbanded }: { list: ThreadListVM; disbanded: boolean }) {
   const { t } = useI18n();
+  const button = useRef<HTMLButtonElement>(null);
   // Each opening has its number, so that the late answer to a dialog that was closed can't close the next one.
   const [opening, setOpening] = useState({ number: 0, open: false });
   const close = () => setOpening((now) => (now.number === opening.number ? { ...now, open: false } : now));
@@ -75,13 +77,15 @@ function NewThread({ list, disbanded }: { list: ThreadListVM; disbanded: boolean
 
   async function create(name: string) {
     await createThreadByNameAndNotify(list.groupNo, name);
+    // Whoever types on would press it again with the first blank.
+    afterDialogs(() => button.current?.blur());
     toast.success(t('base.module.createThread.success'));
     void list.load();
   }
 
   return (
     <div className="vz-thread-list__new">
-      <VZButton block icon={<Plus />} disabled={disbanded} onClick={open}>
+      <VZButton ref={button} block icon={<Plus />} disabled={disbanded} onClick={open}>
         {t('base.threadPanel.newThread')}
       </VZButton>
       {disbanded && <p className="vz-thread-list__hint">{t('base.conversation.disband.threadCreateDisabled')}</p>}
