@@ -12,7 +12,7 @@ import { VirtualGeometry } from '../list/VirtualGeometry';
 import { composeRecoveryStore } from '../recovery/recoveryStore';
 import { ComposerDraft, tellOpenDrafts } from './ComposerDraft';
 import { DraftSync } from './DraftSync';
-import { draftOf, followOtherWindows, hasDraftsHereOnly } from './ownDrafts';
+import { draftOf, followOtherWindows, hasDraftsHereOnly, keepOwnDraft } from './ownDrafts';
 
 let chats = 0;
 let store: MockInstance;
@@ -238,6 +238,8 @@ test.each([
   ['something, though the space has changed', 'half a thought', true],
 ])('whoever has only read here stores the position with what the phone has since: %s', async (_, draft, isLeft) => {
   const { conversation, changeSpace, close } = open('half');
+  // As it is of a chat with a person.
+  keepOwnDraft(conversation);
   ask.mockResolvedValue([{ ...conversation.remoteExtra, draft, version: 6 }]);
   scrollBack();
   close();
@@ -249,6 +251,7 @@ test.each([
   await vi.advanceTimersByTimeAsync(1000);
   expect(store.mock.calls.map(([extra]) => extra)).toMatchObject([{ draft, keepMessageSeq: 40 }]);
   expect(conversation.remoteExtra).toMatchObject({ draft, keepMessageSeq: 40, version: 7 });
+  expect(draftOf(conversation)).toBe(draft);
 });
 
 test.each<[string, string[], (view: ReturnType<typeof open>) => void]>([
@@ -290,6 +293,21 @@ test('what the service answers after a sign-out reaches nobody else who uses thi
   close();
   await vi.advanceTimersByTimeAsync(2000);
   expect([conversation.remoteExtra.draft, await written()]).toEqual(['half', []]);
+});
+
+test('a slow answer takes back nothing that another window has told meanwhile', async () => {
+  ZERuv.shared.currentSpaceId = 'acme';
+  const withBo = () => new ImConversation(currentImRuntime(), new Channel('bo', 1));
+  const { conversation, type, close } = open('', withBo());
+  type('half');
+  await vi.advanceTimersByTimeAsync(1000);
+  const changed = [{ ...conversation.remoteExtra, draft: 'half a', version: 8 }];
+  ask.mockReturnValue(new Promise((resolve) => setTimeout(resolve, 4000, changed)));
+  scrollBack();
+  close();
+  open('half', withBo(), 'second window').type('half a thought');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(draftOf(withBo())).toBe('half a thought');
 });
 
 test('a text that was sent while this computer slept goes with the list of the next connection', () => {

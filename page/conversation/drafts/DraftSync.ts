@@ -152,7 +152,11 @@ export class DraftSync {
       Object.assign(remoteExtra, { draft: stored.draft, version: stored.version });
       this.#showInList();
     }
-    extra.draft = this.#readOwn().known.at(-1) ?? '';
+    const own = this.#readOwn();
+    // Kept here too, or the older text would count again once the service has confirmed this one. But a slow answer may
+    // itself be older than what another window has told meanwhile.
+    if (this.#record.read()?.known.at(-1) === extra.draft) this.#record.keep(own);
+    extra.draft = own.known.at(-1) ?? '';
   }
 
   async #post(extra: Extra, keepalive: boolean): Promise<void> {
