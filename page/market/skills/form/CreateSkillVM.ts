@@ -24,7 +24,8 @@ export class CreateSkillVM extends SkillFormVM {
   override takePackage({ tags, version }: ParseResult): undefined {
     this.draft.tags.replace(tags);
     this.draft.edit({ categoryId: '' });
-    this.set({ version: version || DEFAULT_CREATE_VERSION, changelog: t('skillMarket.form.initialChangelog') });
+    const changelog = this.changelog || t('skillMarket.form.initialChangelog');
+    this.set({ version: version || DEFAULT_CREATE_VERSION, changelog });
   }
 
   override didUnMount(): void {

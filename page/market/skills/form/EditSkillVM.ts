@@ -29,7 +29,7 @@ export class EditSkillVM extends SkillFormVM {
     const mismatch = nameMismatch(this.#skill, name);
     if (mismatch) return mismatch;
     if (tags.length > 0) this.draft.tags.replace(tags);
-    this.set({ version: bumpPatch(this.#skill.version), changelog: '' });
+    this.set({ version: bumpPatch(this.#skill.version) });
     return undefined;
   }
 

@@ -3,6 +3,7 @@ import { resetApp, signInApp } from '@/framework/testing/testApp';
 import type { publishPlugin } from '../../client/reviewApi';
 import { keepChangelog, ListingActions } from '../../parts/ListingActions';
 import type { ParseResult, Skill } from '../../records/skills';
+import { CreateSkillVM } from './CreateSkillVM';
 import { EditSkillVM } from './EditSkillVM';
 import { NewVersionVM } from './NewVersionVM';
 import { PackageUpload } from './PackageUpload';
@@ -93,6 +94,17 @@ it('a new version keeps the proposed number when its package names none, and the
   expect([take({ hasOwnVersion: true, version: '1.4.0' }), vm.version]).toEqual([undefined, '1.4.0']);
   vm.setVersion('1.2.8');
   expect(vm.versionError).toBe('Version can only stay the same or go up');
+});
+
+it.each([
+  ['a new skill', () => new CreateSkillVM()],
+  ['an edit', () => new EditSkillVM(skillOf())],
+])('choosing the package of %s again leaves the changelog that was typed', (_, open) => {
+  const vm = open();
+  vm.takePackage(result());
+  vm.setChangelog('In verse');
+  vm.takePackage(result());
+  expect(vm.changelog).toBe('In verse');
 });
 
 it('an old free label can be saved, but not submitted to the organization', () => {
