@@ -66,7 +66,7 @@ export class ChannelSearchVM extends ProviderListener {
     this.state = {
       activeTab,
       filterOpen,
-      filters: filters ?? defaultChannelSearchFilters(),
+      filters: withPresentDates(filters ?? defaultChannelSearchFilters(), localDatePresetRange),
       keyword: truncateChannelSearchKeyword(keyword),
     };
   }

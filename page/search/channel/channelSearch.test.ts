@@ -7,7 +7,7 @@ import { resetApp, signInApp } from '@/framework/testing/testApp';
 import { Channel, type Message } from '@/imClient/records';
 import { localDatePresetRange } from '../service/searchDates';
 import type { ChannelSearchQuery, SearchItem, SearchPage } from '../service/searchRecords';
-import { ChannelSearchVM } from './ChannelSearchVM';
+import { type ChannelSearchPanelState, ChannelSearchVM } from './ChannelSearchVM';
 import { createChannelSearchApiDataSource } from './dataSource';
 
 const WITH_BO = new Channel(`s${'a'.repeat(32)}_bo`, 1);
@@ -18,12 +18,12 @@ afterEach(() => {
   resetApp();
 });
 
-function openSearch() {
+function openSearch(initialState?: ChannelSearchPanelState) {
   vi.useFakeTimers();
   const searchMessages = vi.fn(
     async (_query: ChannelSearchQuery): Promise<SearchPage> => ({ items: [], hasMore: false }),
   );
-  const host = { channel: WITH_BO, onStateChange() {} } as unknown as ChannelSearchPanelParam;
+  const host = { channel: WITH_BO, initialState, onStateChange() {} } as unknown as ChannelSearchPanelParam;
   const vm = new ChannelSearchVM(() => host, { ...createChannelSearchApiDataSource(WITH_BO), searchMessages });
   vm.didMount();
   onTestFinished(() => vm.didUnMount());
@@ -91,7 +91,7 @@ test('a message that is gone leaves the results, and the page on its way doesnâ€
   expect(shown()).toEqual(['2', '4']);
 });
 
-test('"Today" is the day of the search, also in a panel that is open since yesterday', async () => {
+test('"Today" is the day of the search, also in a panel that is open since yesterday or comes back', async () => {
   const { vm, searchMessages } = openSearch();
   vm.applyFilters({ senderUids: [], sort: 'time_desc', ...localDatePresetRange('today') });
   await vi.advanceTimersByTimeAsync(24 * 3600 * 1000);
@@ -99,4 +99,7 @@ test('"Today" is the day of the search, also in a panel that is open since yeste
   await vi.advanceTimersByTimeAsync(300);
   const asked = searchMessages.mock.lastCall?.[0].filters;
   expect(asked).toMatchObject(localDatePresetRange('today'));
+
+  vi.setSystemTime(Date.now() + 24 * 3600 * 1000);
+  expect(openSearch(vm.state).vm.state.filters).toMatchObject(localDatePresetRange('today'));
 });
