@@ -72,14 +72,16 @@ export const ConversationRow = memo(function ConversationRow(props: Props) {
         {!parent && <FaceMark channel={channel} info={info} />}
       </span>
       <span className="vz-conversation__lines">
-        <span className="vz-conversation__line">
-          {parent && <MessageSquareText className="vz-row-mark" aria-hidden />}
-          <span className={classNames('vz-row-name', loading && 'vz-row-name--awaited')} title={name}>
-            {name}
+        <span className="vz-conversation__line vz-conversation__head">
+          <span className="vz-conversation__line">
+            {parent && <MessageSquareText className="vz-row-mark" aria-hidden />}
+            <span className={classNames('vz-row-name', loading && 'vz-row-name--awaited')} title={name}>
+              {name}
+            </span>
+            {isExternal && <ExternalTag />}
+            {info?.orgData.robot === 1 && <AiBadge size="small" />}
+            <IdentityIcon info={info} />
           </span>
-          {isExternal && <ExternalTag />}
-          {info?.orgData.robot === 1 && <AiBadge size="small" />}
-          <IdentityIcon info={info} />
           {timestamp > 0 && (
             <span className="vz-conversation__time" title={getTimeStringAutoShort2(timestamp * 1000, true)}>
               {rowTime(timestamp * 1000)}
