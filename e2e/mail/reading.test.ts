@@ -251,7 +251,9 @@ test('the back and forward buttons bring the mail and take it away, whichever me
 });
 
 test('whatever is sent, the sidebar marks the folder where it can be seen', async ({ newProfile }) => {
-  const ann = await openMail(await newProfile({ user: 'ann' }));
+  // The smallest window with the wide navigation: the buttons of a draft have to fit.
+  const smallest = { viewport: { width: 960, height: 600 }, storage: { 'vz-layout-navrail-width': '180' } };
+  const ann = await openMail(await newProfile({ user: 'ann', ...smallest }));
   await menu(ann, 'Mail').click();
   await write(ann, { To: 'pat@example.test', Subject: 'Hello', Message: 'Hello' });
   await press(ann, 'Send');
@@ -261,8 +263,11 @@ test('whatever is sent, the sidebar marks the folder where it can be seen', asyn
   // Until it closes, nothing takes the place of the mail that was sent.
   await composer(ann).waitFor({ state: 'detached' });
   await folder(ann, 'Drafts').click();
-  await reader(ann, 'Trail 2.0: what is new').getByRole('button', { name: 'Send draft' }).click();
+  const draft = reader(ann, 'Trail 2.0: what is new');
+  const { x } = (await draft.getByRole('button', { name: 'Delete' }).boundingBox()) ?? {};
+  expect(x).toBeLessThan(smallest.viewport.width - 32);
+  await draft.getByRole('button', { name: 'Send draft' }).click();
   await list(ann, 'Sent').waitFor();
-  await reader(ann, 'Trail 2.0: what is new').getByText('Delivered', { exact: true }).waitFor();
+  await draft.getByText('Delivered', { exact: true }).waitFor();
   expect(await markedFolder(ann)).toBe('Sent');
 });
