@@ -51,6 +51,32 @@ test('a message is forwarded to a person and a group, and the picker opens afres
   expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Remove');
 });
 
+test('no row moves while somebody aims: who writes keeps their place, and a new chat comes last', async ({
+  service,
+  newProfile,
+}) => {
+  await writeToAnn(service, 'bo', 'Pass it on');
+  const page = await start(await newProfile({ user: 'ann' }));
+  await open(page, 'Bo Berg');
+  await chooseInMenu(page, 'Pass it on', 'Forward');
+  await pickerTab(page, 'All groups').click();
+  await candidate(page, 'Reference').waitFor();
+  const before = await listed(page);
+
+  const bo = await actAs(service, 'bo', SAMPLE_SPACES.acme);
+  const fields = { members: ['ann'], space_id: SAMPLE_SPACES.acme, name: 'Hike' };
+  const { group_no } = await bo.post<{ group_no: string }>('group/create', fields);
+  await say(service, 'bo', 'launch', 'Up');
+  await say(service, 'bo', group_no, 'Who comes along?');
+  await expect.poll(() => listed(page)).toEqual([...before, 'Hike']);
+
+  await page.keyboard.press('Escape');
+  await chooseInMenu(page, 'Pass it on', 'Forward');
+  await pickerTab(page, 'All groups').click();
+  // Sorted anew, it comes after both and Launch's two threads.
+  await expect.poll(async () => (await listed(page)).indexOf('Design')).toBe(4);
+});
+
 test('the list says that a message did not get into a closed chat', async ({ service, newProfile }) => {
   await (await actAs(service, 'ann')).put('groups/design/setting', { forbidden: 1 });
   const page = await start(await newProfile({ user: 'bo' }));

@@ -8,7 +8,7 @@ import type { ChannelInfo } from '@/imClient/records';
 import { readChatItems } from './chatItems';
 import { forwardSources, type SourceName, SourceReading } from './ForwardSource';
 import { type ForwardTab, scopeByTab } from './filter';
-import { candidateToForwardItem, channelOf, mergeForwardSources, toForwardItem } from './forwardItems';
+import { candidateToForwardItem, channelOf, mergeForwardSources, nestThreads, toForwardItem } from './forwardItems';
 import { readForwardScope } from './forwardScope';
 
 const SHORTEST_SEARCH = 2;
@@ -29,6 +29,8 @@ export class ForwardCandidates {
   #hits: ForwardItem[] = [];
   /** A space has thousands of people, so their items are made once for each answer. */
   #people: { rows: readonly ChannelInfo[]; items: ForwardItem[] } = { rows: [], items: [] };
+  /** The ids in the order in which they were first listed. Sorted anew, the list would move under a click. */
+  readonly #places = new Set<string>();
   all: readonly ForwardItem[] = [];
 
   readonly refresh = (): void => {
@@ -105,6 +107,10 @@ export class ForwardCandidates {
     if (people.rows !== this.#people.rows) {
       this.#people = { rows: people.rows, items: people.rows.map((info) => toForwardItem(info.channel, info)) };
     }
-    this.all = mergeForwardSources(readChatItems(groups.rows), this.#people.items, this.#hits);
+    const known = mergeForwardSources(readChatItems(groups.rows), this.#people.items);
+    const byId = new Map(known.map((item) => [item.channelID, item]));
+    for (const id of byId.keys()) this.#places.add(id);
+    const inPlace = [...this.#places].flatMap((id) => byId.get(id) ?? []);
+    this.all = mergeForwardSources(nestThreads(inPlace), this.#hits);
   }
 }

@@ -8,7 +8,7 @@ import type { ForwardItem } from '@/im/services/overlayHost';
 import { filterArchivedThreads } from '@/im/sidebar/archivedThreads';
 import { spaceMapKeyOf } from '@/imClient/channelIds';
 import type { ChannelInfo } from '@/imClient/records';
-import { mergeForwardSources, nestThreads, toForwardItem } from './forwardItems';
+import { mergeForwardSources, toForwardItem } from './forwardItems';
 
 /** The current space's conversations, pinned and newest first, then the user's groups that have none. */
 export function readChatItems(groups: readonly ChannelInfo[]): ForwardItem[] {
@@ -26,9 +26,7 @@ export function readChatItems(groups: readonly ChannelInfo[]): ForwardItem[] {
       parentChannelID: parentGroupOf(channel)?.channelID,
     }),
   );
-  const chats = items.filter(({ isThread }) => !isThread);
-  const threads = items.filter(({ isThread }) => isThread);
-  return nestThreads(mergeForwardSources(chats, groupItems), threads);
+  return mergeForwardSources(items, groupItems);
 }
 
 /** Notes the group's space for the space rules, and answers whether the current space shows the group. */

@@ -59,9 +59,9 @@ export function candidateToForwardItem(hit: JsonObject): ForwardItem {
 }
 
 /** Each thread goes behind its group. Those whose group is not listed come last, and the very last have none. */
-export function nestThreads(chats: readonly ForwardItem[], threads: readonly ForwardItem[]): ForwardItem[] {
+export function nestThreads(items: readonly ForwardItem[]): ForwardItem[] {
   const byParent = new Map<string | undefined, ForwardItem[]>();
-  for (const thread of threads) {
+  for (const thread of items.filter(({ isThread }) => isThread)) {
     byParent.set(thread.parentChannelID, [...(byParent.get(thread.parentChannelID) ?? []), thread]);
   }
   const take = (parentId: string | undefined) => {
@@ -70,6 +70,7 @@ export function nestThreads(chats: readonly ForwardItem[], threads: readonly For
     return children;
   };
   const orphans = take(undefined);
+  const chats = items.filter(({ isThread }) => !isThread);
   const nested = chats.flatMap((chat) => [chat, ...take(chat.channelID)]);
   return [...nested, ...[...byParent.values()].flat(), ...orphans];
 }

@@ -15,13 +15,13 @@ const item = (channelID: string, channelType: number, fields?: Partial<ForwardIt
   displayName: channelID,
   ...fields,
 });
-const thread = (id: string, parentChannelID?: string) => item(id, 5, { parentChannelID });
+const thread = (id: string, parentChannelID?: string) => item(id, 5, { parentChannelID, isThread: true });
 const member = (uid: string, robot?: number) => ({ uid, name: uid.toUpperCase(), orgData: { robot } });
 const ids = (items: readonly ForwardItem[]) => items.map(({ channelID }) => channelID);
 
 test('threads follow their group, and a match brings its group but not its siblings', () => {
   const threads = [thread('orphan'), thread('stray', 'gone'), thread('Press', 'launch'), thread('notes', 'launch')];
-  const nested = nestThreads([item('launch', 2), item('design', 2)], threads);
+  const nested = nestThreads([...threads, item('launch', 2), item('design', 2)]);
   expect(ids(nested)).toEqual(['launch', 'Press', 'notes', 'design', 'stray', 'orphan']);
   expect(ids(filterByKeyword(nested, ' pRESS '))).toEqual(['launch', 'Press']);
   expect(mergeForwardSources(nested, [item('design', 1, { displayName: 'A person' })])).toEqual(nested);
