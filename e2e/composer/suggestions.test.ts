@@ -30,6 +30,24 @@ test('the at sign offers members, also by pinyin, and a Chinese word its emoji',
   });
 });
 
+test('a click on a name takes away what is composed behind the caret, but not what stood there', async ({
+  newProfile,
+  service,
+}) => {
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  const inputMethod = await sam.context().newCDPSession(sam);
+  const compose = (text: string, caret: number) =>
+    inputMethod.send('Input.imeSetComposition', { text, selectionStart: caret, selectionEnd: caret });
+  await sam.keyboard.type('te sa');
+  for (const _ of 'te sa') await sam.keyboard.press('ArrowLeft');
+  await sam.keyboard.type('@');
+  // Some input methods put the caret back before their letters, though not before it was seen behind the first.
+  await compose('t', 1);
+  await compose('te s', 0);
+  await options(sam).getByText('Tess Vale').click();
+  expect(await lines(sam)).toEqual(['@Tess Vale te sa']);
+});
+
 test.for([
   ['', '所有AI'],
   ['te', 'Tess Vale'],

@@ -1,3 +1,5 @@
+import type { Editor } from '@tiptap/core';
+import { Fragment } from '@tiptap/pm/model';
 import type { SuggestionOptions, SuggestionProps } from '@tiptap/suggestion';
 import type { SuggestionList } from './suggestionList';
 
@@ -9,6 +11,11 @@ interface Source<Item, Choice> {
   onOpened?(): void;
 }
 
+function behindCaret({ state }: Editor): Fragment {
+  const { parent, parentOffset } = state.selection.$to;
+  return parent.content.cut(parentOffset);
+}
+
 /**
  * Joins a list to one of the editor's suggestion plug-ins. The plug-in would deliver the items a moment late, when a
  * quick Enter has already sent the half-typed name, so they are looked up here, at once.
@@ -17,12 +24,29 @@ export function renderInto<Item, Choice>(
   list: SuggestionList<Item>,
   { itemsFor, choose, steps, onOpened }: Source<Item, Choice>,
 ): SuggestionOptions<unknown, Choice>['render'] {
+  /** What stood behind the caret before anything was composed. */
+  let behind = Fragment.empty;
+
+  /** Some input methods keep the caret before their letters, and a press on an item leaves these where they are. */
+  function removeComposed(editor: Editor): void {
+    const { from } = editor.state.selection;
+    const now = behindCaret(editor);
+    const length = now.size - behind.size;
+    if (length > 0 && now.cut(length).eq(behind)) editor.commands.deleteRange({ from, to: from + length });
+  }
+
   function show(suggestion: SuggestionProps<unknown, Choice>, activeIndex?: number): void {
-    const { query, clientRect, command } = suggestion;
+    const { editor, query, clientRect, command } = suggestion;
     const items = itemsFor(query);
     const anchor = () => clientRect?.() ?? null;
     if (items.length === 0) list.close();
-    else list.open({ items, anchor, choose: (item) => command(choose(item)) }, activeIndex);
+    else {
+      const take = (item: Item) => {
+        removeComposed(editor);
+        command(choose(item));
+      };
+      list.open({ items, anchor, choose: take }, activeIndex);
+    }
     // What comes late stands behind what is there, so the active item keeps its place. A pointer would lose its item.
     list.lookAgain = () => {
       if (!list.offer || list.isLedByKeys) show(suggestion, list.offer && list.activeIndex);
@@ -31,12 +55,16 @@ export function renderInto<Item, Choice>(
 
   return () => ({
     onBeforeStart(suggestion) {
+      behind = behindCaret(suggestion.editor);
       show(suggestion);
       // A mention that is being typed begins with its sign alone. One with more has come back, as with a draft.
       if (suggestion.query) list.lookAgain = undefined;
       if (list.offer) onOpened?.();
     },
-    onBeforeUpdate: show,
+    onBeforeUpdate(suggestion) {
+      if (!suggestion.editor.view.composing) behind = behindCaret(suggestion.editor);
+      show(suggestion);
+    },
     onExit() {
       list.lookAgain = undefined;
       list.close();
