@@ -91,6 +91,34 @@ test('whoever goes on to another file by keyboard gets back to its card', async 
   await card.and(page.locator(':focus')).waitFor();
 });
 
+test('a busy page leaves the caret where it was, and a press puts it where it hits', async ({ newProfile }) => {
+  const page = await start(await newProfile({ user: 'tess' }));
+  await open(page, 'Showcase');
+  await field(page).evaluate((element) =>
+    element.addEventListener('focus', () => {
+      const end = performance.now() + 250;
+      while (performance.now() < end);
+    }),
+  );
+  await field(page).fill('one three');
+  for (const _ of 'three') await field(page).press('ArrowLeft');
+  await press(page, 'Search');
+  await page.getByRole('dialog', { name: 'Search' }).getByRole('searchbox').press('Escape');
+  await field(page).and(page.locator(':focus')).waitFor();
+  await page.keyboard.type('two ');
+  expect(await field(page).innerText()).toBe('one two three');
+
+  const lines = Array.from({ length: 40 }, (_, index) => `${index}`);
+  await field(page).fill(lines.join('\n'));
+  await field(page).press('Control+Home');
+  await field(page).press('Tab');
+  await field(page)
+    .getByText('39')
+    .dblclick({ position: { x: 5, y: 5 } });
+  await page.keyboard.type('last');
+  expect(await field(page).locator('p').allTextContents()).toEqual([...lines.slice(0, -1), 'last']);
+});
+
 /** Whoever writes in a group does this, and goes on in the field that it answers. */
 const TURNS: Record<string, (page: Page) => Promise<Locator>> = {
   'asks for a summary': async (page) => {

@@ -315,6 +315,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
           },
           // The browser selects text better than the editor library, but knows neither mentions nor whole lines.
           mousedown: (_view, press) => {
+            this.#editor.notePress();
             if (press.detail > 2 || (press.target as Element).closest('[contenteditable="false"]')) return false;
             this.#editor.admitStart(press);
             return true;

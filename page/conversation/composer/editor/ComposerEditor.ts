@@ -45,6 +45,8 @@ export class ComposerEditor {
   readonly #editor: Editor;
   readonly #onChange: ComposerEditorOptions['onChange'];
   readonly #restored = new RestoredPrefix<Node>((a, b) => a.eq(b));
+  /** Since the field last lost the focus. A press sets the caret itself. */
+  #isPressed = false;
 
   constructor({ extensions, editorProps, onChange, onBlur }: ComposerEditorOptions) {
     this.#onChange = onChange;
@@ -58,7 +60,11 @@ export class ComposerEditor {
       enablePasteRules: false,
       coreExtensionOptions: { clipboardTextSerializer: { blockSeparator: '\n' } },
       onUpdate: () => onChange(true),
-      onBlur,
+      onFocus: () => this.#isPressed || this.#keepCaret(),
+      onBlur: () => {
+        this.#isPressed = false;
+        onBlur();
+      },
     });
   }
 
@@ -155,6 +161,10 @@ export class ComposerEditor {
     return true;
   }
 
+  notePress(): void {
+    this.#isPressed = true;
+  }
+
   /** A caret that comes to the start just after the focus is a slip to the editor library, which puts the last one back. */
   admitStart({ button, shiftKey, clientX: left, clientY: top }: MouseEvent): void {
     if (button !== 0 || shiftKey || this.#editor.view.posAtCoords({ left, top })?.pos !== 1) return;
@@ -185,6 +195,15 @@ export class ComposerEditor {
     if (!this.isMounted) return;
     const { dom } = this.#editor.view;
     dom.scrollTop = dom.scrollHeight;
+  }
+
+  /** With the focus the browser puts it at the start. If the page is busy just then, the editor library believes it. */
+  #keepCaret(): void {
+    const { view } = this.#editor;
+    const caret = getSelection();
+    if (!caret?.anchorNode || view.posAtDOM(caret.anchorNode, caret.anchorOffset) !== 1) return;
+    view.focus();
+    this.#change((tr) => tr.scrollIntoView());
   }
 
   #fragmentOf(nodes: readonly JSONContent[]): Fragment {
