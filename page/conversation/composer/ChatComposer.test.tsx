@@ -323,13 +323,26 @@ it.each(['upload', 'paste'] as const)(
 );
 
 it.each([
-  ['within its box', '<span>a()</span><span style="display: inline;">  b()</span>', 'a()\n  b()', 'a()\n  b()'],
+  [
+    'within its box',
+    '<i style="white-space: pre;">a() // <a href="https://a.test/">A</a><i style="display: inline;">  b()</i></i>',
+    'a() // A\n  b()',
+    'a() // A\n  b()',
+  ],
+  [
+    'within a row',
+    '<a href="https://a.test/">Fix 2</a><i>7 days</i>',
+    'Fix 2\n7 days',
+    '[Fix 2](https://a.test/) 7 days',
+  ],
+  ['within a price', '<i>$</i><i>49</i><i>.50</i>', '$\n49\n.50', '$49.50'],
+  ['within a column of numbers', '<i>49</i><i>50</i>', '49\n50', '49\n50'],
   ['with a box in a line', 'Hi <a style="display: inline-flex;">@<b>Ann</b></a>', 'Hi @\nAnn', 'Hi @Ann'],
   ['with the line break of a whole line', '<span>a()</span>', 'a()\n', 'a()'],
 ])('pastes as it was shown what was selected %s', (_, html, plain, expected) => {
   const { composer } = show();
   const clipboardData = new DataTransfer();
-  clipboardData.setData('text/html', `<span style="white-space: pre;">${html}</span>`);
+  clipboardData.setData('text/html', html);
   clipboardData.setData('text/plain', plain);
   fireEvent.paste(screen.getByRole('textbox'), { clipboardData });
   expect(composer.text()).toBe(expected);

@@ -16,6 +16,7 @@ type PasteDecision =
   | { kind: 'zuno-rich-text'; payload: RichTextClipboardPayload }
   | { kind: 'files'; files: File[] }
   | { kind: 'plain-text'; text: string }
+  | { kind: 'html'; html: string }
   | { kind: 'default' };
 
 export function snapshotComposerClipboard(data: DataTransfer): ClipboardSnapshot {
@@ -35,7 +36,7 @@ export function decideComposerPaste({ plainText, html, files }: ClipboardSnapsho
   // A browser copies a picture as a file together with its element; a spreadsheet its cells together with a picture.
   const isFilesAlone = !visibleText.trim() && (!plainText.trim() || namesFiles(plainText, files));
   if (files.length > 0 && isFilesAlone) return { kind: 'files', files };
-  return lacksItsBox(html, visibleText, plainText) ? { kind: 'plain-text', text: plainText } : { kind: 'default' };
+  return lacksItsBox(html, visibleText, plainText) ? decideWithoutBox(html, plainText) : { kind: 'default' };
 }
 
 /** What says itself where its lines end */
@@ -48,6 +49,19 @@ const LAID_OUT = /<(?:div|h\d|li|p|pre|t[dr])\b|display:(?!\s*inline\s*[;"])/i;
 function lacksItsBox(html: string, visibleText: string, plainText: string): boolean {
   const isSplit = plainText.trim().includes('\n') && plainText.replace(/\r?\n/g, '') === visibleText;
   return isSplit && !LAID_OUT.test(html);
+}
+
+/** As code does. */
+const KEEPS_BLANKS = /white-space(?:-collapse)?:\s*(?:pre(?!-line)|break-spaces)/i;
+const PRICE = /^\p{Sc}?\s*\d+(?:\s*[.,]\s*\d+)*\s*\p{Sc}?$/u;
+
+/** Unless they are code, a linked title and its number are no lines but a row, and the parts of a price one word. */
+function decideWithoutBox(html: string, plainText: string): PasteDecision {
+  if (!KEEPS_BLANKS.test(html)) {
+    if (PRICE.test(plainText.trim())) return { kind: 'default' };
+    if (/<a\b/i.test(html)) return { kind: 'html', html: `<div style="display: flex">${html}</div>` };
+  }
+  return { kind: 'plain-text', text: plainText };
 }
 
 /** File managers add the names or paths of the files that were copied, one in each line. */

@@ -45,6 +45,7 @@ export function createPasteProps(target: PasteTarget, pictures: Pictures) {
       if (decision.kind === 'block-secret') notifySecretPaste(decision.value);
       else if (decision.kind === 'files') target.addFiles(decision.files).catch(logFailure);
       else if (decision.kind === 'plain-text') view.pasteText(decision.text);
+      else if (decision.kind === 'html') view.pasteHTML(decision.html);
       else if (decision.kind === 'zuno-rich-text') pasteRichText(decision.payload, target).catch(logFailure);
       return decision.kind !== 'default';
     },
