@@ -69,8 +69,8 @@ it.each<[string, string, string[]]>([
   [
     'a sheet',
     html`<style>td { mso-number-format: General }</style><table><colgroup><col></colgroup><tr><td> name </td><td>a<br>b</td>
-      <td></td></tr><tr><td></td><td><p>12</p></td><td>3</td></tr></table>`,
-    ['name\ta b\t', '\t12\t3'],
+      <td></td></tr><tr><td></td><td><p>12</p></td><td>3</td></tr><tr><td><p>x</p></td><td>4</td></tr></table>`,
+    ['name\ta b\t', '\t12\t3', 'x\t4'],
   ],
   [
     'a word processor',
