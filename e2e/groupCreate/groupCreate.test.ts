@@ -106,6 +106,19 @@ test('the add tile of a direct chat turns it into a group', async ({ newProfile,
   expect(await bodies(service, 'group/create')).toMatchObject([{ members: ['ann', 'bo', 'liming'] }]);
 });
 
+test('a click that ends a composition hits the row it was aimed at', async ({ newProfile }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  const form = await startGroupChat(ann);
+  await form.getByRole('checkbox', { name: 'Bo Berg' }).waitFor();
+  await form.getByRole('searchbox').focus();
+  const inputMethod = await ann.context().newCDPSession(ann);
+  await inputMethod.send('Input.imeSetComposition', { text: 'chen', selectionStart: 4, selectionEnd: 4 });
+  await form.getByRole('checkbox', { name: 'Bo Berg' }).click({ delay: 200 });
+  await form.getByRole('region', { name: '1 selected' }).getByText('Bo Berg').waitFor();
+  await expect.poll(() => form.getByRole('checkbox').count()).toBe(1);
+  expect(await form.getByRole('searchbox').inputValue()).toBe('chen');
+});
+
 test('a group that is started in a category stands there', async ({ newProfile }) => {
   const ann = await startFollowing(await newProfile(newcomer()));
   await choose(sectionHead(ann, 'Later'), 'New group chat in this section');

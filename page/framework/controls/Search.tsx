@@ -3,6 +3,7 @@ import type { MouseEvent } from 'react';
 import { useI18n } from '../text/I18nProvider';
 import { classNames } from './classNames';
 import { IconButton } from './IconButton';
+import { useSearchedText } from './useSearchedText';
 import { VZInput, type VZInputProps } from './VZInput';
 import './Search.css';
 
@@ -17,6 +18,7 @@ interface SearchProps extends Omit<VZInputProps, 'prefix' | 'value' | 'onChange'
 /** A search box, named by its placeholder unless it is given a name. A cross empties it. */
 export function Search({ className, clearLabel, suffix, value, onChange, ...props }: SearchProps) {
   const { t } = useI18n();
+  const { settle, ...text } = useSearchedText(value, onChange);
 
   function clear({ currentTarget }: MouseEvent) {
     // The cross goes with the text.
@@ -47,9 +49,9 @@ export function Search({ className, clearLabel, suffix, value, onChange, ...prop
           {suffix}
         </>
       }
+      onKeyDownCapture={settle}
       {...props}
-      value={value}
-      onChange={(text, isComposing) => isComposing || onChange(text)}
+      {...text}
     />
   );
 }

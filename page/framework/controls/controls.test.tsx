@@ -21,13 +21,13 @@ import { VZButton } from './VZButton';
 import { VZInput } from './VZInput';
 import { VZTextArea } from './VZTextArea';
 
-function OwnedSearch({ onSearch }: { onSearch?(text: string): void }) {
+function OwnedSearch({ onSearch, onEnter }: { onSearch?(text: string): void; onEnter?(text: string): void }) {
   const [text, setText] = useState('');
   const search = (next: string) => {
     setText(next);
     onSearch?.(next);
   };
-  return <Search placeholder="Find" value={text} onChange={search} />;
+  return <Search placeholder="Find" value={text} onChange={search} onEnterPress={() => onEnter?.(text)} />;
 }
 
 function CorrectedField({ correct }: { correct(text: string): string }) {
@@ -77,18 +77,43 @@ describe('inputs', () => {
     expect(screen.queryByRole('button')).toBeNull();
   });
 
-  it('a search field shows what an input method composes, and has it searched for once it is done', () => {
+  it('a search field shows what an input method composes, and has it searched for a moment later', () => {
+    vi.useFakeTimers();
     const onSearch = vi.fn();
-    render(<OwnedSearch onSearch={onSearch} />);
+    const onEnter = vi.fn();
+    render(<OwnedSearch onSearch={onSearch} onEnter={onEnter} />);
     const field = screen.getByRole('searchbox', { name: 'Find' });
     fireEvent.compositionStart(field);
     fireEvent.change(field, { target: { value: "zhang'san" } });
     expect(field).toHaveValue("zhang'san");
-    expect(onSearch).not.toHaveBeenCalled();
-    fireEvent.change(field, { target: { value: '张三' } });
-    fireEvent.compositionEnd(field);
+    fireEvent.compositionEnd(field, { target: { value: '张三' } });
+    // Firefox reports the text only now.
+    fireEvent.input(field);
     expect(field).toHaveValue('张三');
+    expect(onSearch).not.toHaveBeenCalled();
+    act(() => vi.advanceTimersByTime(50));
     expect(onSearch.mock.calls).toEqual([['张三']]);
+
+    fireEvent.compositionStart(field);
+    fireEvent.change(field, { target: { value: '张三丰' } });
+    fireEvent.compositionEnd(field);
+    fireEvent.keyDown(field, { key: 'Enter' });
+    expect(onEnter).toHaveBeenCalledWith('张三丰');
+  });
+
+  it('a search field that its owner has emptied stays empty, whatever was just composed', () => {
+    vi.useFakeTimers();
+    const onSearch = vi.fn();
+    const search = (value: string) => <Search value={value} onChange={onSearch} />;
+    const { rerender } = render(search('a'));
+    const field = screen.getByRole('searchbox');
+    fireEvent.compositionStart(field);
+    fireEvent.change(field, { target: { value: 'abo' } });
+    fireEvent.compositionEnd(field);
+    rerender(search(''));
+    act(() => vi.advanceTimersByTime(50));
+    expect(field).toHaveValue('');
+    expect(onSearch).not.toHaveBeenCalled();
   });
 
   it.each([
