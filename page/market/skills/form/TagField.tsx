@@ -5,6 +5,7 @@ import { createPortal } from 'react-dom';
 import { floatingHost } from '@/framework/controls/dialogStack';
 import { Field, useFieldAttributes } from '@/framework/controls/Field';
 import { belongsToInputMethod } from '@/framework/controls/inputMethod';
+import { useSearchedText } from '@/framework/controls/useSearchedText';
 import { useTypedText } from '@/framework/controls/useTypedText';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useListener } from '@/framework/viewModel/useViewModel';
@@ -42,7 +43,8 @@ function TagInput({ vm }: { vm: TagFieldVM }) {
   const field = useFieldAttributes();
   const listId = useId();
   const input = useRef<HTMLInputElement>(null);
-  const text = useTypedText<HTMLInputElement>(vm.input, (typed, isComposing) => isComposing || vm.type(typed));
+  const { settle, ...searched } = useSearchedText(vm.input, vm.type);
+  const text = useTypedText<HTMLInputElement>(searched.value, searched.onChange);
   const { tags, suggestions, highlighted } = vm;
   const isOpen = vm.isListOpen && suggestions.length > 0;
   const { refs, floatingStyles } = useFloating({
@@ -100,9 +102,13 @@ function TagInput({ vm }: { vm: TagFieldVM }) {
           {...field}
           {...text}
           placeholder={t('skillMarket.form.tagPlaceholder')}
+          onKeyDownCapture={settle}
           onKeyDown={handleKey}
           onFocus={vm.openList}
-          onBlur={() => vm.commit()}
+          onBlur={() => {
+            settle();
+            vm.commit();
+          }}
         />
       </div>
       {isOpen && <Suggestions vm={vm} id={listId} place={refs.setFloating} style={floatingStyles} />}
