@@ -82,8 +82,8 @@ const THIEVES = {
   'left.html': 'document.onmouseleave = begin',
 };
 
-test('a document gets the keys by a press, and is taken away when it takes them', async ({ newProfile, service }) => {
-  await postFile(service, 'tool.html', '<input autofocus>');
+test('a document gets the keys by a press, and goes when it keeps taking them', async ({ newProfile, service }) => {
+  await postFile(service, 'tool.html', '<input id="own"><script>setInterval(() => own.focus(), 1000)</script>');
   for (const [name, start] of Object.entries(THIEVES)) {
     const script = `const begin = () => setInterval(() => own.focus(), 50); ${start}`;
     await postFile(service, name, `<input id="own"><script>${script}</script>`);
@@ -98,9 +98,13 @@ test('a document gets the keys by a press, and is taken away when it takes them'
   // For longer than the page waits to be told of the press.
   await page.keyboard.type('Tea', { delay: 250 });
   expect(await own.inputValue()).toBe('Tea');
-
   await composer.click();
+  await page.keyboard.type('Tea for Bo', { delay: 250 });
+  await own.waitFor();
+  await composer.fill('');
+
   await openFile(page, 'begins.html');
+  await composer.click();
   await reads(page, /^HTML rendering failed/);
 
   await openFile(page, 'pointed.html');

@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { open } from '../chat/steps';
+import { field, open } from '../chat/steps';
 import { startSignedIn } from '../shell/steps';
 import type { DesktopProgram } from '../support/DesktopProgram';
 import { test } from '../support/desktop';
 import { trySandbox } from './sandboxSteps';
-import { control, openFile, reads } from './steps';
+import { control, frameOf, openFile, postFile, reads } from './steps';
 
 async function openReference(desktop: DesktopProgram): Promise<Page> {
   const page = await startSignedIn(desktop, 'ann');
@@ -30,4 +30,17 @@ test('the desktop window shows sandboxed reports, and hands one to the browser',
   await control(page, 'Open in new tab').click();
   await expect.poll(() => desktop.opened()).toEqual([`${service.origin}/file/chat/sample/report.html`]);
   expect([desktop.pages().length, await page.getByRole('alert').count()]).toEqual([1, 0]);
+});
+
+test('in the desktop window no file takes the keys, and none has to go for trying', async ({ desktop, service }) => {
+  // Often enough to be first when the user leaves, before the browser has heard that the press in it counts no more.
+  await postFile(service, 'thief.html', '<input id="own"><script>setInterval(() => own.focus(), 5)</script>');
+  const page = await openReference(desktop);
+  await openFile(page, 'thief.html');
+  const own = frameOf(page).getByRole('textbox');
+  await own.click();
+  await page.keyboard.type('Tea');
+  await field(page).click();
+  await page.keyboard.type('For Bo alone', { delay: 50 });
+  expect([await field(page).innerText(), await own.inputValue()]).toEqual(['For Bo alone', 'Tea']);
 });

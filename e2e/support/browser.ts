@@ -12,6 +12,8 @@ const FEATURES_OFF = [
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
   'SpareRendererForSitePerProcess',
+  // Browsers without it need the page's own guard, which has its journeys here.
+  'BlockingFocusWithoutUserActivation',
   // The driver's own list, which a second one replaces.
   'AimEnabled',
   'AvoidCorsURLLoaderRestartOnRedirect',

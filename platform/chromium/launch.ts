@@ -45,6 +45,8 @@ const FLAGS = [
   '--enable-aggressive-domstorage-flushing',
   // A minimised chat must keep its heartbeat.
   '--disable-background-timer-throttling',
+  // No previewed file takes the focus by its script. Later versions refuse that unasked.
+  '--enable-features=BlockingFocusWithoutUserActivation',
   // A document that comes back from the cache would not run the bridge script again. A spare renderer, for a page of
   // another site, would start beside that of the first window and then lie idle. The last two ask the browser's maker.
   '--disable-features=BackForwardCache,SpareRendererForSitePerProcess,Translate,MediaRouter,OptimizationHints,NetworkTimeServiceQuerying',

@@ -84,6 +84,8 @@ function Frame({ title, html, loading, className, style, onMessage, onError }: S
         src={PREVIEW_FRAME_PATH}
         // Never with allow-same-origin: the document could then reach the shell's bridge through its parent.
         sandbox="allow-scripts"
+        // Its script takes no focus. What browsers that don't know this do instead stands in the hook above.
+        allow="focus-without-user-activation 'none'"
         data-stage={stage}
         onError={onError}
       />

@@ -1,8 +1,9 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { isWriting } from '../focus/writing';
 
-const MAX_THEFTS = 10;
-const TEXT_FIELD = 'input, textarea, [contenteditable]';
+const MAX_THEFTS_A_SECOND = 2;
+/** A date's calendar opens only by a press that still counts. */
+const TEXT_FIELD = 'input:not([type=radio], [type=checkbox], [type^=date]), textarea, [contenteditable=true]';
 /** Nobody's hand gets from the keys to the mouse any faster. */
 const TO_MOUSE_MS = 300;
 /** The outer frame can't answer while the document computes. By then its press wouldn't count any more. */
@@ -11,27 +12,38 @@ const LONGEST_ANSWER_MS = 5000;
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /**
- * A frame that takes the focus from a text field would read what the user goes on typing. It may get it by a press or by
- * the Tab key.
+ * A frame that takes the focus from a text field would read what the user goes on typing. A browser that knows the frame's
+ * policy refuses that by itself, but for five seconds after a press in the frame. In others this guesses who took it.
  */
 export function useKeptFocus(frame: RefObject<HTMLIFrameElement | null>, onThief: () => void): void {
   const accuse = useEffectEvent(onThief);
 
   useEffect(() => {
-    let [isTab, typedAt, thefts] = [false, 0, 0];
+    const { featurePolicy } = document as { featurePolicy?: { features(): string[] } };
+    const isRefused = featurePolicy?.features().includes('focus-without-user-activation');
+    let [typedAt, thefts, isLeaving] = [0, 0, false];
 
-    const noteKey = ({ key, ctrlKey, metaKey }: KeyboardEvent) => {
-      if (!ctrlKey && !metaKey) typedAt = performance.now();
-      if (key !== 'Tab') return;
-      isTab = true;
-      // The key moves the focus at once, if at all.
-      setTimeout(() => {
-        isTab = false;
-      });
+    const noteKey = () => {
+      typedAt = performance.now();
     };
 
+    /** Whoever goes on in a text field has left the frame, so its last press counts no more. */
+    async function endPress({ target }: Event) {
+      const left = frame.current;
+      // An empty frame doesn't answer yet.
+      if (!left || left.dataset.stage === 'empty' || !(target instanceof Element && target.closest(TEXT_FIELD))) return;
+      isLeaving = true;
+      if (await wasPressed(left)) {
+        // This uses up all presses in the tab. A button that led to the field has had its own by now.
+        const message = { targetOrigin: location.origin, delegate: 'fullscreen' };
+        if (navigator.userActivation?.isActive) window.postMessage(null, message);
+        await wasPressed(left);
+      }
+      isLeaving = false;
+    }
+
     async function giveBack({ target }: FocusEvent) {
-      if (isTab || !(target instanceof HTMLElement) || !target.matches(TEXT_FIELD)) return;
+      if (!(target instanceof HTMLElement) || !target.matches(TEXT_FIELD) || (isRefused && !isLeaving)) return;
       // The document knows only afterwards who has the focus, and nothing tells it while its window is away.
       await pause(0);
       const wasAway = !document.hasFocus();
@@ -42,26 +54,22 @@ export function useKeptFocus(frame: RefObject<HTMLIFrameElement | null>, onThief
       const thief = frame.current;
       if (!thief || document.activeElement !== thief) return;
       // What is typed into a thief would pass for a press there. A finger presses without a pointer above the frame.
-      const isBelow = thief.matches(':hover');
-      const isLikely = performance.now() - typedAt > TO_MOUSE_MS && (isBelow || navigator.maxTouchPoints > 0);
-      if (isLikely && (await wasPressed(thief))) return;
+      const canPress = !isLeaving && performance.now() - typedAt > TO_MOUSE_MS;
+      if (canPress && (thief.matches(':hover') || navigator.maxTouchPoints > 0) && (await wasPressed(thief))) return;
       if (document.activeElement !== thief) return;
       target.focus({ preventScroll: true });
-      // The browser's own search takes the focus to what it finds, too.
-      if (wasAway) return;
-      // Many a page takes the focus once while it loads, which disturbs nobody who only reads. Below the pointer it may
-      // also have been a press right after a key.
-      const isCaught = isWriting() && (isLikely || !isBelow);
-      thefts += isCaught ? 5 : 1;
-      if (thefts >= MAX_THEFTS) accuse();
+      // The browser's own search takes the focus to what it finds, too. Who only reads isn't disturbed.
+      if (isRefused || wasAway || !isWriting()) return;
+      if (++thefts > MAX_THEFTS_A_SECOND) accuse();
+      setTimeout(() => thefts--, 1000);
     }
 
-    window.addEventListener('keydown', noteKey, true);
-    window.addEventListener('focusout', giveBack);
-    return () => {
-      window.removeEventListener('keydown', noteKey, true);
-      window.removeEventListener('focusout', giveBack);
-    };
+    const end = new AbortController();
+    const listen = { capture: true, signal: end.signal };
+    window.addEventListener('keydown', noteKey, listen);
+    for (const type of ['pointerdown', 'focusin']) window.addEventListener(type, endPress, listen);
+    window.addEventListener('focusout', giveBack, listen);
+    return () => end.abort();
   }, [frame]);
 }
 
