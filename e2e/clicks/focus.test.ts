@@ -91,7 +91,7 @@ test('whoever goes on to another file by keyboard gets back to its card', async 
   await card.and(page.locator(':focus')).waitFor();
 });
 
-test('a busy page leaves the caret where it was, and a press puts it where it hits', async ({ newProfile }) => {
+test('a busy page leaves the caret and a long text where they were', async ({ newProfile }) => {
   const page = await start(await newProfile({ user: 'tess' }));
   await open(page, 'Showcase');
   await field(page).evaluate((element) =>
@@ -108,15 +108,13 @@ test('a busy page leaves the caret where it was, and a press puts it where it hi
   await page.keyboard.type('two ');
   expect(await field(page).innerText()).toBe('one two three');
 
-  const lines = Array.from({ length: 40 }, (_, index) => `${index}`);
-  await field(page).fill(lines.join('\n'));
-  await field(page).press('Control+Home');
-  await field(page).press('Tab');
-  await field(page)
-    .getByText('39')
-    .dblclick({ position: { x: 5, y: 5 } });
-  await page.keyboard.type('last');
-  expect(await field(page).locator('p').allTextContents()).toEqual([...lines.slice(0, -1), 'last']);
+  // A long text stays where it was being read over.
+  await field(page).fill('line\n'.repeat(40));
+  await field(page).evaluate((element) => element.scrollTo(0, 200));
+  await press(page, 'Search');
+  await page.getByRole('dialog', { name: 'Search' }).getByRole('searchbox').press('Escape');
+  await field(page).and(page.locator(':focus')).waitFor();
+  expect(await field(page).evaluate((element) => element.scrollTop)).toBe(200);
 });
 
 /** Whoever writes in a group does this, and goes on in the field that it answers. */

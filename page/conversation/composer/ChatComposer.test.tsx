@@ -335,6 +335,7 @@ it.each([
     'Fix 2\n7 days',
     '[Fix 2](https://a.test/) 7 days',
   ],
+  ['within a letter', '<i>Hi,</i><i>see <a href="https://a.test/">this</a></i>', 'Hi,\nsee this', 'Hi,\nsee this'],
   ['within a price', '<i>$</i><i>49</i><i>.50</i>', '$\n49\n.50', '$49.50'],
   ['within a column of numbers', '<i>49</i><i>50</i>', '49\n50', '49\n50'],
   ['with a box in a line', 'Hi <a style="display: inline-flex;">@<b>Ann</b></a>', 'Hi @\nAnn', 'Hi @Ann'],

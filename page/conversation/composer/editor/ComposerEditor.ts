@@ -203,7 +203,6 @@ export class ComposerEditor {
     const caret = getSelection();
     if (!caret?.anchorNode || view.posAtDOM(caret.anchorNode, caret.anchorOffset) !== 1) return;
     view.focus();
-    this.#change((tr) => tr.scrollIntoView());
   }
 
   #fragmentOf(nodes: readonly JSONContent[]): Fragment {

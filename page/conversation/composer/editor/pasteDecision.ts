@@ -53,13 +53,15 @@ function lacksItsBox(html: string, visibleText: string, plainText: string): bool
 
 /** As code does. */
 const KEEPS_BLANKS = /white-space(?:-collapse)?:\s*(?:pre(?!-line)|break-spaces)/i;
+/** Any piece of it. In a sentence a link stands behind words. */
+const BEGINS_WITH_LINK = /(?:^|>)\s*<a\b/i;
 const PRICE = /^\p{Sc}?\s*\d+(?:\s*[.,]\s*\d+)*\s*\p{Sc}?$/u;
 
 /** Unless they are code, a linked title and its number are no lines but a row, and the parts of a price one word. */
 function decideWithoutBox(html: string, plainText: string): PasteDecision {
   if (!KEEPS_BLANKS.test(html)) {
     if (PRICE.test(plainText.trim())) return { kind: 'default' };
-    if (/<a\b/i.test(html)) return { kind: 'html', html: `<div style="display: flex">${html}</div>` };
+    if (BEGINS_WITH_LINK.test(html)) return { kind: 'html', html: `<div style="display: flex">${html}</div>` };
   }
   return { kind: 'plain-text', text: plainText };
 }
