@@ -127,6 +127,12 @@ const TURNS: Record<string, (page: Page) => Promise<Locator>> = {
     await press(page, 'New session');
     return assistant(page);
   },
+  'reads a file for it': async (page) => {
+    await assistant(page).click();
+    await openFile(page, 'notes.txt');
+    await control(page, 'Close').click();
+    return log(page).getByRole('button', { name: 'notes.txt', exact: true });
+  },
   'looks for files': async (page) => {
     await press(page, 'Search chat history');
     await field(page).click();
@@ -143,7 +149,8 @@ const TURNS: Record<string, (page: Page) => Promise<Locator>> = {
   },
 };
 
-test('what is meant for something else never gets into a message', async ({ newProfile }) => {
+test('what is meant for something else never gets into a message', async ({ newProfile, service }) => {
+  await service.file({ from: 'sam', ...SHOWCASE, name: 'notes.txt', base64: btoa('Notes') });
   const page = await start(await newProfile({ user: 'tess' }));
   await open(page, 'Showcase');
   for (const [deed, act] of Object.entries(TURNS)) {

@@ -22,7 +22,8 @@ export class PanelFocus {
       const opener = document.activeElement;
       const isOpenedAnew = next.previewFile !== previous.previewFile && !opener?.closest('.vz-chat-panel');
       // Whoever has left a message for the first file still goes back there, unless the keyboard has opened the next one.
-      const leadsToMessage = this.#opener?.matches(COMPOSER) && !opener?.matches(':focus-visible');
+      const leadsToMessage =
+        previous.previewFile && this.#opener?.matches(COMPOSER) && !opener?.matches(':focus-visible');
       if (!hasNoEntry(previous) || (isOpenedAnew && !leadsToMessage)) this.#opener = currentOpener();
       return undefined;
     }
