@@ -120,6 +120,13 @@ it.each([
   expect(composer.text()).toBe(count === 0 ? 'half a thought' : '');
 });
 
+it('sends nothing by an Enter that is still held from closing something', () => {
+  const { composer, send } = show();
+  act(() => composer.insertText('half a thought'));
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter', repeat: true });
+  expect([send.mock.calls, composer.text()]).toEqual([[], 'half a thought']);
+});
+
 it('alerts whoever is mentioned while the members of a group are not known yet', async () => {
   const { composer, sent } = show({ channel: new Channel('g1', 2) });
   act(() => composer.addMention('ann', 'Ann'));

@@ -353,6 +353,8 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     });
     if (decision === 'pass') return false;
     event.stopPropagation();
+    // A key that is held longer than it took to close something isn't meant for the message.
+    if (decision === 'send' && event.repeat) return true;
     if (decision === 'send') this.send().catch((error) => console.error('[MessageInput] send rejected', error));
     else if (decision === 'alt-enter') this.#props().onAltEnter?.();
     else if (decision === 'select-slash') slashMenu.choose();
