@@ -102,8 +102,13 @@ test('a document gets the keys by a press, and goes when it keeps taking them', 
   await page.keyboard.type('Tea for Bo', { delay: 250 });
   await own.waitFor();
   await composer.fill('');
+  // It would break off each word that an input method composes.
+  const inputMethod = await page.context().newCDPSession(page);
+  await inputMethod.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', windowsVirtualKeyCode: 229 });
+  await reads(page, /^HTML rendering failed/);
 
   await openFile(page, 'begins.html');
+  await choose(page, 'Preview');
   await composer.click();
   await reads(page, /^HTML rendering failed/);
 

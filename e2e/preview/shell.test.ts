@@ -40,7 +40,8 @@ test('in the desktop window no file takes the keys, and none has to go for tryin
   const own = frameOf(page).getByRole('textbox');
   await own.click();
   await page.keyboard.type('Tea');
-  await field(page).click();
+  // No hand gets from the mouse to the keys any faster.
+  await field(page).click({ delay: 300 });
   await page.keyboard.type('For Bo alone', { delay: 50 });
   expect([await field(page).innerText(), await own.inputValue()]).toEqual(['For Bo alone', 'Tea']);
 });

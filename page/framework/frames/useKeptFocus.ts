@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
+import { belongsToInputMethod } from '../controls/inputMethod';
 import { isWriting } from '../focus/writing';
 
 const MAX_THEFTS_A_SECOND = 2;
@@ -21,10 +22,11 @@ export function useKeptFocus(frame: RefObject<HTMLIFrameElement | null>, onThief
   useEffect(() => {
     const { featurePolicy } = document as { featurePolicy?: { features(): string[] } };
     const isRefused = featurePolicy?.features().includes('focus-without-user-activation');
-    let [typedAt, thefts, isLeaving] = [0, 0, false];
+    let [typedAt, isComposing, thefts, leaving] = [0, false, 0, 0];
 
-    const noteKey = () => {
+    const noteKey = (event: KeyboardEvent) => {
       typedAt = performance.now();
+      isComposing = belongsToInputMethod(event);
     };
 
     /** Whoever goes on in a text field has left the frame, so its last press counts no more. */
@@ -32,18 +34,20 @@ export function useKeptFocus(frame: RefObject<HTMLIFrameElement | null>, onThief
       const left = frame.current;
       // An empty frame doesn't answer yet.
       if (!left || left.dataset.stage === 'empty' || !(target instanceof Element && target.closest(TEXT_FIELD))) return;
-      isLeaving = true;
+      leaving++;
       if (await wasPressed(left)) {
         // This uses up all presses in the tab. A button that led to the field has had its own by now.
         const message = { targetOrigin: location.origin, delegate: 'fullscreen' };
         if (navigator.userActivation?.isActive) window.postMessage(null, message);
+        // When it answers again, the frame has heard of that. What it did until then is told here later than its answer.
         await wasPressed(left);
+        await pause(TO_MOUSE_MS);
       }
-      isLeaving = false;
+      leaving--;
     }
 
     async function giveBack({ target }: FocusEvent) {
-      if (!(target instanceof HTMLElement) || !target.matches(TEXT_FIELD) || (isRefused && !isLeaving)) return;
+      if (!(target instanceof HTMLElement) || !target.matches(TEXT_FIELD) || (isRefused && leaving === 0)) return;
       // The document knows only afterwards who has the focus, and nothing tells it while its window is away.
       await pause(0);
       const wasAway = !document.hasFocus();
@@ -54,14 +58,15 @@ export function useKeptFocus(frame: RefObject<HTMLIFrameElement | null>, onThief
       const thief = frame.current;
       if (!thief || document.activeElement !== thief) return;
       // What is typed into a thief would pass for a press there. A finger presses without a pointer above the frame.
-      const canPress = !isLeaving && performance.now() - typedAt > TO_MOUSE_MS;
+      const canPress = leaving === 0 && performance.now() - typedAt > TO_MOUSE_MS;
       if (canPress && (thief.matches(':hover') || navigator.maxTouchPoints > 0) && (await wasPressed(thief))) return;
       if (document.activeElement !== thief) return;
       target.focus({ preventScroll: true });
       // The browser's own search takes the focus to what it finds, too. Who only reads isn't disturbed.
       if (isRefused || wasAway || !isWriting()) return;
       if (++thefts > MAX_THEFTS_A_SECOND) accuse();
-      setTimeout(() => thefts--, 1000);
+      // Each one breaks off the word that an input method composes, so even slow ones are too many there.
+      if (!isComposing) setTimeout(() => thefts--, 1000);
     }
 
     const end = new AbortController();
