@@ -11,6 +11,12 @@ import { buttonIn, composerIn, panel } from '../threads/steps';
 const assistant = (page: Page) => page.locator('.vz-workbench textarea');
 const summaries = (page: Page) => page.getByTestId('summary-chat-panel-header-btn');
 
+async function searchForNothing(page: Page): Promise<void> {
+  await press(page, 'Search');
+  await page.getByRole('dialog', { name: 'Search' }).getByRole('searchbox').press('Escape');
+  await field(page).and(page.locator(':focus')).waitFor();
+}
+
 const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
   'copies code': (page) => log(page).getByRole('button', { name: 'Copy' }).last().click(),
   'chooses no file': async (page) => {
@@ -40,11 +46,7 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
     }
     await control(page, 'Close').click();
   },
-  'searches for nothing': async (page) => {
-    await press(page, 'Search');
-    await page.getByRole('dialog', { name: 'Search' }).getByRole('searchbox').press('Escape');
-    await field(page).and(page.locator(':focus')).waitFor();
-  },
+  'searches for nothing': searchForNothing,
   'asks the assistant nothing': async (page) => {
     await summaries(page).click();
     await assistant(page).and(page.locator(':focus')).waitFor();
@@ -102,18 +104,14 @@ test('a busy page leaves the caret and a long text where they were', async ({ ne
   );
   await field(page).fill('one three');
   for (const _ of 'three') await field(page).press('ArrowLeft');
-  await press(page, 'Search');
-  await page.getByRole('dialog', { name: 'Search' }).getByRole('searchbox').press('Escape');
-  await field(page).and(page.locator(':focus')).waitFor();
+  await searchForNothing(page);
   await page.keyboard.type('two ');
   expect(await field(page).innerText()).toBe('one two three');
 
   // A long text stays where it was being read over.
   await field(page).fill('line\n'.repeat(40));
   await field(page).evaluate((element) => element.scrollTo(0, 200));
-  await press(page, 'Search');
-  await page.getByRole('dialog', { name: 'Search' }).getByRole('searchbox').press('Escape');
-  await field(page).and(page.locator(':focus')).waitFor();
+  await searchForNothing(page);
   expect(await field(page).evaluate((element) => element.scrollTop)).toBe(200);
 });
 
