@@ -160,6 +160,26 @@ test('what is meant for something else never gets into a message', async ({ newP
   }
 });
 
+test('one undo too many takes nothing out of a message', async ({ newProfile }) => {
+  const page = await start(await newProfile({ user: 'tess' }));
+  await open(page, 'Showcase');
+  await press(page, 'Search chat history');
+  await field(page).fill('half');
+  await page.getByRole('searchbox', { name: 'Search keywords' }).press('Control+z');
+  expect(await field(page).innerText()).toBe('half');
+
+  await press(page, 'New');
+  await page.getByRole('menuitem', { name: 'Start group chat' }).click();
+  const dialog = page.getByRole('dialog');
+  const fields = dialog.locator('input:not([type=checkbox])');
+  for (const place of [0, 1]) await fields.nth(place).pressSequentially('a');
+  // A form is undone as a whole.
+  for (const _ of 'aa') await page.keyboard.press('Control+z');
+  expect(await fields.evaluateAll((all) => all.map((input) => (input as HTMLInputElement).value))).toEqual(['', '']);
+  await dialog.press('Control+z');
+  expect(await page.locator('.ProseMirror').innerText()).toBe('half');
+});
+
 test('a file that takes the focus while it loads gives it back, and is shown', async ({ newProfile, service }) => {
   const grab = 'setTimeout(() => document.querySelector("input").focus(), ';
   await postFile(

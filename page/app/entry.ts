@@ -2,6 +2,7 @@ import { growFields } from '@/framework/controls/growFields';
 import { holdContinuedClicks } from '@/framework/focus/continuedClicks';
 import { keepWriting } from '@/framework/focus/keepWriting';
 import { focusPressedArea } from '@/framework/focus/pressedArea';
+import { undoInPlace } from '@/framework/focus/undoInPlace';
 import { lateCode } from '@/framework/late/lateCode';
 import { HTML_PREVIEW_PAGE_PATH } from '@/preview/html/standalone/pagePath';
 import { startChat } from './startChat';
@@ -9,6 +10,7 @@ import { startChat } from './startChat';
 holdContinuedClicks();
 keepWriting();
 focusPressedArea();
+undoInPlace();
 growFields();
 
 const htmlPreview = lateCode(() => import('./startHtmlPreview'));
