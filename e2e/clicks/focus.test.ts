@@ -6,7 +6,7 @@ import { quoting, SHOWCASE, sayInShowcase } from '../conversation/viewSteps';
 import { control, frameOf, openFile, openReference, postFile, preview } from '../preview/steps';
 import { test } from '../support/journey';
 import { press } from '../support/steps';
-import { buttonIn, composerIn, panel } from '../threads/steps';
+import { buttonIn, chat, composerIn, panel } from '../threads/steps';
 
 const assistant = (page: Page) => page.locator('.vz-workbench textarea');
 const summaries = (page: Page) => page.getByTestId('summary-chat-panel-header-btn');
@@ -129,7 +129,7 @@ const TURNS: Record<string, (page: Page) => Promise<Locator>> = {
     await assistant(page).click();
     await openFile(page, 'notes.txt');
     await control(page, 'Close').click();
-    return log(page).getByRole('button', { name: 'notes.txt', exact: true });
+    return log(page).getByRole('group').filter({ hasText: 'notes.txt' });
   },
   'looks for files': async (page) => {
     await press(page, 'Search chat history');
@@ -158,6 +158,43 @@ test('what is meant for something else never gets into a message', async ({ newP
     await page.keyboard.type('words');
     expect(await field(page).first().innerText(), deed).toBe('half');
   }
+});
+
+const reaction = (group: Locator) => group.getByRole('button', { name: /^👍 Sam/ });
+
+/** Beside a thread that is half written, somebody does this in its group. */
+const ASIDES: Record<string, (group: Locator) => Promise<unknown>> = {
+  reacts: (group) => reaction(group).click(),
+  'looks at pictures and a history': async (group) => {
+    for (const name of ['noon.png', 'dusk.png', 'Chat history']) {
+      await group.getByRole('button', { name }).last().click();
+      await group.page().getByRole('dialog').press('Escape');
+    }
+  },
+};
+
+test('words that may be meant for a thread or its group get into neither, and their blanks press nothing', async ({
+  newProfile,
+  service,
+}) => {
+  const picture = { type: 'image', url: 'file/preview/chat/sample/noon.png', width: 48, height: 32 };
+  const content = ['noon.png', 'dusk.png'].map((name) => ({ ...picture, name }));
+  await sayInShowcase(service, 'sam', '', { type: 14, content });
+  await sayInShowcase(service, 'sam', '', { type: 11, msgs: [] });
+  await service.call(await service.signIn('tess'), 'PUT', 'conversation/clearUnread', { ...SHOWCASE, unread: 0 });
+  const page = await start(await newProfile({ user: 'tess' }));
+  await open(page, 'Showcase');
+  await press(page, 'Threads');
+  await panel(page).getByRole('listitem').getByRole('button').first().click();
+  const [group, thread] = [chat(page, 'Showcase'), composerIn(panel(page))];
+  for (const [deed, act] of Object.entries(ASIDES)) {
+    await thread.fill('half');
+    await act(group);
+    await page.keyboard.type(' words');
+    expect(await field(page).allTextContents(), deed).toEqual(['', 'half']);
+    expect(await page.getByRole('dialog').count(), deed).toBe(0);
+  }
+  expect(await reaction(group).getAttribute('aria-pressed')).toBe('true');
 });
 
 test('one undo too many takes nothing out of a message', async ({ newProfile }) => {

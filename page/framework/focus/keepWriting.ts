@@ -1,5 +1,5 @@
 import { BUTTON } from './continuedClicks';
-import { COMPOSER, FIELD, isWriting, PLACE, writtenField } from './writing';
+import { COMPOSER, FIELD, focusNeither, isBegun, isWriting, PLACE, writtenField } from './writing';
 
 /**
  * A button that keeps the focus although it lies beside the composer, since it leads to another field. On a box, it counts
@@ -13,6 +13,9 @@ const CLICKED = `${BUTTON}, [data-leaves-focus]`;
 /** What the next blank would take back. Of a list's rows only those to tick: the others need the arrow keys. */
 const CHOICE = '[role=checkbox], [role=option], [aria-pressed]:not(li [aria-pressed])';
 const LISTED = 'li, [role=listbox]';
+
+/** What a message holds can have the focus as a whole. The sender's picture and name stand beside it. */
+const MESSAGE = '[role=group][tabindex]';
 
 /** Keeps the focus in the field that the user is writing in, or what they type next would go nowhere. */
 export function keepWriting(): void {
@@ -28,7 +31,7 @@ export function keepWriting(): void {
     // By the keyboard, or on a link within another field. After a finger's tap, the screen's keyboard would come up.
     if (!field || !(target instanceof Element) || detail === 0 || pointerType === 'touch' || isWriting()) return;
     if (field.matches('[type=search]')) searchOn(field as HTMLInputElement, target);
-    else if (field.matches(COMPOSER) && leavesButton(field, target)) field.focus({ preventScroll: true });
+    else if (field.matches(COMPOSER)) leaveButton(field, target);
   };
   window.addEventListener('click', goOnWriting, true);
 }
@@ -43,12 +46,15 @@ function searchOn(search: HTMLInputElement, target: Element): void {
 }
 
 /** A button would take the next blank for another press. */
-function leavesButton(composer: HTMLElement, target: Element): boolean {
+function leaveButton(composer: HTMLElement, target: Element): void {
   // After a press that has slipped off, only the focus tells of the button.
   const hit = target.closest(CLICKED);
   const pressed = hit ?? document.activeElement?.closest(BUTTON);
   // Or it has selected text, from a name or a mention on.
   const hasSelected = !hit && getSelection()?.isCollapsed === false;
-  if (!pressed || hasSelected || pressed.matches(OPENER)) return false;
-  return composer.closest(PLACE)?.contains(pressed) === true;
+  if (!pressed || hasSelected || pressed.matches(OPENER)) return;
+  const message = pressed.closest(`article:has(${MESSAGE})`)?.querySelector<HTMLElement>(MESSAGE);
+  if (composer.closest(PLACE)?.contains(pressed)) composer.focus({ preventScroll: true });
+  // Beside another composer, the message that the button belongs to takes the focus. There a blank only scrolls.
+  else if (message && [...document.querySelectorAll(COMPOSER)].some(isBegun)) focusNeither(message);
 }

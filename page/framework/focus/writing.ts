@@ -9,11 +9,14 @@ export const PLACE = '[data-writing-place]';
 let focused: Element | null = null;
 let reached: EventTarget | null = null;
 let isTap = false;
+/** What has the focus in place of a field in which the user may go on. */
+let standIn: { element: Element; field: Element | null } | undefined;
 
 /** A click takes the focus out of the field in which the user is writing, before anybody can be asked. */
 export function noticeWriting(): void {
   const notice = (event: Event) => {
-    focused = document.activeElement;
+    const { activeElement } = document;
+    focused = standIn?.element === activeElement ? standIn.field : activeElement;
     reached = event.target;
     isTap = event instanceof PointerEvent && event.pointerType === 'touch';
   };
@@ -28,6 +31,17 @@ export function isWriting(): boolean {
 /** The field that had the focus when the user last pressed or typed. */
 export function writtenField(): HTMLElement | undefined {
   return focused instanceof HTMLElement && focused.matches(FIELD) ? focused : undefined;
+}
+
+/** The composer holds words. */
+export function isBegun(composer: Element): boolean {
+  return Boolean(composer instanceof HTMLTextAreaElement ? composer.value : composer.textContent);
+}
+
+/** For a press beside another message than the one that is being written. The next words may be meant for either. */
+export function focusNeither(element: HTMLElement): void {
+  standIn = { element, field: focused };
+  element.focus({ preventScroll: true });
 }
 
 /** For a field that was asked for and may come late. Whoever writes elsewhere by now goes on there. */
