@@ -161,6 +161,8 @@ test('what is meant for something else never gets into a message', async ({ newP
 });
 
 const reaction = (group: Locator) => group.getByRole('button', { name: /^👍 Sam/ });
+const toLatest = (group: Locator) => buttonIn(group, 'Go to the latest message');
+const scrollUp = (group: Locator) => group.getByRole('log').evaluate((list) => list.scrollTo(0, 0));
 
 /** Beside a thread that is half written, somebody does this in its group. */
 const ASIDES: Record<string, (group: Locator) => Promise<unknown>> = {
@@ -170,6 +172,11 @@ const ASIDES: Record<string, (group: Locator) => Promise<unknown>> = {
       await group.getByRole('button', { name }).last().click();
       await group.page().getByRole('dialog').press('Escape');
     }
+  },
+  'goes to the latest message': async (group) => {
+    await scrollUp(group);
+    await toLatest(group).click();
+    await toLatest(group).waitFor({ state: 'hidden' });
   },
 };
 
@@ -195,6 +202,11 @@ test('words that may be meant for a thread or its group get into neither, and th
     expect(await page.getByRole('dialog').count(), deed).toBe(0);
   }
   expect(await reaction(group).getAttribute('aria-pressed')).toBe('true');
+
+  // The keyboard goes on from the button that it has pressed.
+  await scrollUp(group);
+  await toLatest(group).press('Enter');
+  await composerIn(group).and(page.locator(':focus')).waitFor();
 });
 
 test('one undo too many takes nothing out of a message', async ({ newProfile }) => {

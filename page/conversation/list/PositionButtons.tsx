@@ -2,6 +2,7 @@ import { ArrowDown, AtSign, Bell, UserPlus } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { Badge } from '@/framework/controls/Badge';
 import { IconButton } from '@/framework/controls/IconButton';
+import { focusNeither, isWritingElsewhere } from '@/framework/focus/writing';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { TextKey } from '@/framework/text/i18n';
@@ -25,7 +26,9 @@ export function PositionButtons({ view }: { view: ConversationView }) {
 
   /** The buttons disappear by being used, so the focus has to go elsewhere. */
   function jump(move: Promise<void>): Promise<void> {
-    view.composer.focus();
+    const list = document.getElementById(vm.messageContainerId);
+    if (list && isWritingElsewhere(list)) focusNeither(list);
+    else view.composer.focus();
     return move;
   }
 

@@ -38,6 +38,12 @@ export function isBegun(composer: Element): boolean {
   return Boolean(composer instanceof HTMLTextAreaElement ? composer.value : composer.textContent);
 }
 
+/** The user was writing a message, but not the one beside this element. */
+export function isWritingElsewhere(element: Element): boolean {
+  const field = writtenField();
+  return field?.isConnected === true && isBegun(field) && !field.closest(PLACE)?.contains(element);
+}
+
 /** For a press beside another message than the one that is being written. The next words may be meant for either. */
 export function focusNeither(element: HTMLElement): void {
   standIn = { element, field: focused };
