@@ -1,9 +1,9 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { duringOutage, log, message, open, start, texts, topOf } from '../chat/steps';
+import { distanceToEnd, duringOutage, log, message, open, start, texts, topOf } from '../chat/steps';
 import { scrollBackTo } from '../messages/showcaseSteps';
 import { test } from '../support/journey';
-import { SHOWCASE } from './viewSteps';
+import { highlighted, quote, quoting, SHOWCASE, sayInShowcase } from './viewSteps';
 
 const said = (first: number, last: number) =>
   Array.from({ length: last - first + 1 }, (_, at) => `Message ${first + at}${(first + at) % 50 ? '' : ' is $x^2$'}`);
@@ -108,4 +108,63 @@ test('what is selected is copied whole, also where it has left the view', async 
   // The list is loaded anew, without the older rows. What is left of the selection must not pass for the whole.
   await duringOutage(service, [tess]);
   await expect.poll(() => tess.evaluate(() => String(getSelection()))).toBe('');
+});
+
+test('what is selected or clicked at the end stays under the mouse while somebody writes, which shows after the release', async ({
+  newProfile,
+  service,
+}) => {
+  service.seedMessages({ from: 'sam', ...SHOWCASE, count: 60 });
+  const asked = await sayInShowcase(service, 'sam', 'who comes?');
+  await sayInShowcase(service, 'sam', 'I do', quoting(asked, 'who comes?'));
+  await service.call(await service.signIn('tess'), 'PUT', 'conversation/clearUnread', { ...SHOWCASE, unread: 0 });
+  const tess = await start(await newProfile({ user: 'tess' }));
+  await open(tess, 'Showcase');
+  const hear = async (content: string) => {
+    await sayInShowcase(service, 'sam', content);
+    await message(tess, content).waitFor();
+  };
+  const isAtEnd = () => expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
+
+  // The row that shows who is typing is higher than the message that takes its place.
+  const param = { ...SHOWCASE, from_uid: 'helper', from_name: 'Helper' };
+  await service.command({ to: 'tess', cmd: 'typing', param });
+  await log(tess)
+    .getByRole('img', { name: /Helper/ })
+    .waitFor();
+  await isAtEnd();
+  const { x = 0, y = 0, width = 0 } = (await message(tess, 'I do').locator('.vz-msg-text').boundingBox()) ?? {};
+  await tess.mouse.move(x + 1, y + 5);
+  await tess.mouse.down();
+  await hear('me too');
+  await tess.mouse.move(x + width / 2, y + 5);
+  for (const content of ['and me', 'and Bo']) await hear(content);
+  await tess.mouse.move(x + width + 5, y + 5);
+  await tess.mouse.up();
+  expect(await tess.evaluate(() => String(getSelection()))).toBe('I do');
+  await isAtEnd();
+
+  // A menu of the system has taken the release.
+  await tess.mouse.down();
+  await hear('wait');
+  expect(await distanceToEnd(tess)).toBeGreaterThan(2);
+  await tess.evaluate(() => document.dispatchEvent(new MouseEvent('mousemove')));
+  await isAtEnd();
+  await tess.mouse.up();
+
+  await quote(tess, 'who comes?').hover();
+  await tess.mouse.down();
+  await hear('not me');
+  await tess.mouse.up();
+  await highlighted(tess).getByText('who comes?').waitFor();
+
+  // Whoever has gone back meanwhile stays there.
+  await log(tess).press('End');
+  await isAtEnd();
+  await tess.mouse.down();
+  await tess.mouse.wheel(0, -200);
+  await expect.poll(() => distanceToEnd(tess)).toBe(200);
+  await tess.mouse.up();
+  await hear('last one');
+  expect(await distanceToEnd(tess)).toBeGreaterThan(200);
 });

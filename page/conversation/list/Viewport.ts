@@ -98,6 +98,11 @@ export class Viewport {
     this.#look();
   }
 
+  /** Rows that get shorter, as when nobody types any more, would push back a list at its end. */
+  keepHeight(isKept: boolean): void {
+    this.content.style.minHeight = isKept ? `${this.content.getBoundingClientRect().height}px` : '';
+  }
+
   #shiftBy(shift: number): void {
     if (shift === this.#shift) return;
     this.#shift = shift;

@@ -58,6 +58,10 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   /** The row that the user acted on last. It may hold the focus, or own a menu or a dialog. */
   #touchedKey?: string;
   #alsoDrawn: readonly Row[] = [];
+  /** The mouse is pressed on the row that was touched last. */
+  #isHeld = false;
+  /** Whether the list goes there once the mouse is released. */
+  #belongsAtEnd = false;
 
   constructor(vm: ConversationVM) {
     super();
@@ -139,6 +143,23 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     this.#touchedKey = rowKey;
   }
 
+  /** The row that was touched stays where it is until `letGo`, or a selection or click there would hit another. */
+  hold(): void {
+    this.#followReader();
+    this.#belongsAtEnd = this.#place === 'end';
+    this.#isHeld = true;
+    this.#notePlace();
+    this.#viewport?.keepHeight(true);
+  }
+
+  letGo(): void {
+    if (!this.#isHeld) return;
+    this.#followReader();
+    this.#isHeld = false;
+    this.#viewport?.keepHeight(false);
+    if (this.#belongsAtEnd) this.#goTo('end');
+  }
+
   /** Keeps these rows drawn, wherever the reader is, until it is called again. */
   drawAlso(rows: readonly Row[]): void {
     this.#alsoDrawn = rows;
@@ -218,7 +239,8 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
 
   scrollToEnd(): void {
     this.#followReader();
-    if (this.#place !== 'end') this.#goTo('end');
+    if (this.#isHeld) this.#belongsAtEnd = true;
+    else if (this.#place !== 'end') this.#goTo('end');
   }
 
   /** The message's row is about to change its height at the user's click, and its top is to stay. */
@@ -231,6 +253,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   #goTo(place: 'end' | Hold[]): void {
     this.#followReader();
     this.#viewport?.endGlide();
+    this.#belongsAtEnd = place === 'end';
     this.#place = place;
     this.notifyListener();
   }
@@ -238,6 +261,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   #followReader(): boolean {
     const scroll = this.#viewport?.takeScroll();
     if (!scroll) return false;
+    this.#belongsAtEnd = this.#isAtEnd || (this.#belongsAtEnd && scroll.by > 0);
     if (!scroll.withResize) {
       this.#notePlace();
     } else if (this.#place !== 'end') {
@@ -249,14 +273,20 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     return true;
   }
 
+  /** The end of the rows is not the end of the conversation while newer pages lie beyond. */
+  get #isAtEnd(): boolean {
+    return this.#reachesEnd && this.#viewport?.isAtEnd === true;
+  }
+
   #notePlace(): void {
-    // The end of the rows is not the end of the conversation while newer pages lie beyond.
-    if (this.#reachesEnd && this.#viewport?.isAtEnd) {
+    if (this.#isAtEnd && !this.#isHeld) {
       this.#place = 'end';
       return;
     }
     const viewTop = this.distanceToStart();
-    this.#place = this.visibleRows().flatMap(({ item, top: rowTop, height }) => {
+    const rows = this.visibleRows();
+    const held = rows.filter(({ key }) => this.#isHeld && key === this.#touchedKey);
+    this.#place = [...held, ...rows].flatMap(({ item, top: rowTop, height }) => {
       const isFolded = item.type === 'foldSession' && !item.session.isExpanded;
       const message = item.type === 'message' ? item.message : item.session.messages.at(isFolded ? -1 : 0);
       const [top, bottom] = [rowTop - viewTop, rowTop + height - viewTop];

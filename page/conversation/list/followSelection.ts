@@ -26,7 +26,8 @@ export function followSelection({ scroller, content }: Viewport, geometry: Virtu
     const selection = getSelection();
     return pressed && (selection?.focusNode !== pressed.node || selection?.focusOffset !== pressed.offset);
   };
-  listen('mousedown', ({ target }) => {
+  listen('mousedown', ({ target, button }) => {
+    if (button === 0 && content.contains(target as Node)) geometry.hold();
     const selection = getSelection();
     const isInside = scroller.contains(target as Node);
     pressed = isInside ? { node: selection?.focusNode, offset: selection?.focusOffset } : undefined;
@@ -43,7 +44,14 @@ export function followSelection({ scroller, content }: Viewport, geometry: Virtu
   // Selected text that is dragged away is never released.
   listen('dragstart', () => {
     pressed = undefined;
+    geometry.letGo();
   });
+  // A release over a menu of the system or another tab is never told, but the next move is.
+  for (const type of ['mouseup', 'mousemove'] as const) {
+    listen(type, ({ buttons }) => {
+      if (!(buttons & 1)) geometry.letGo();
+    });
+  }
 
   return () => listening.abort();
 }
