@@ -160,10 +160,15 @@ test('a picture and a mention can be cut and pasted within the field, and in ano
   await expectStored(service, { type: 14, plain: 'for for @Tess Vale [图片]', mention: { uids: ['tess'] } });
 });
 
-test('a secret is stopped before it enters the field', async ({ newProfile, service }) => {
+test('a secret is stopped before it enters the field, as is what a middle click elsewhere pastes', async ({
+  newProfile,
+  service,
+}) => {
   const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
   await paste(sam, { text: `the key is sk-${'a'.repeat(20)}` });
   await shows(sam, 'Secret not pasted');
   await button(sam, 'Save in Secrets').waitFor();
+  await row(sam, 'Packing list').click({ button: 'middle' });
+  await paste(sam, { text: 'as Firefox does' });
   expect(await lines(sam)).toEqual(['']);
 });

@@ -5,10 +5,11 @@ export const COMPOSER = '[contenteditable=true], textarea';
 /** A composer with what is written about. A button elsewhere may open something else to write in. */
 export const PLACE = '[data-writing-place]';
 
-/** What had the focus when the user last pressed or typed, what that went to, and whether it was a finger's tap. */
+/** What had the focus when the user last pressed or typed, what that went to, and how it was pressed. */
 let focused: Element | null = null;
 let reached: EventTarget | null = null;
 let isTap = false;
+let isMiddle = false;
 /** What has the focus in place of a field in which the user may go on. */
 let standIn: { element: Element; field: Element | null } | undefined;
 
@@ -19,6 +20,7 @@ export function noticeWriting(): void {
     focused = standIn?.element === activeElement ? standIn.field : activeElement;
     reached = event.target;
     isTap = event instanceof PointerEvent && event.pointerType === 'touch';
+    isMiddle = event instanceof PointerEvent && event.button === 1;
   };
   for (const act of ['pointerdown', 'keydown']) window.addEventListener(act, notice, true);
 }
@@ -27,6 +29,9 @@ export function noticeWriting(): void {
 export function isWriting(): boolean {
   return reached instanceof Element && reached.closest(FIELD) !== null;
 }
+
+/** Firefox then pastes at the caret, even if the click went elsewhere. */
+export const isMiddleClick = (): boolean => isMiddle;
 
 /** The field that had the focus when the user last pressed or typed. */
 export function writtenField(): HTMLElement | undefined {

@@ -1,4 +1,5 @@
 import type { EditorProps } from '@tiptap/pm/view';
+import { isMiddleClick } from '@/framework/focus/writing';
 import type { Attachment } from '../../contracts';
 import { distrustPasted, sliceOfText } from './cleanPasted';
 import { decideComposerPaste, snapshotComposerClipboard } from './pasteDecision';
@@ -41,6 +42,7 @@ export function createPasteProps(target: PasteTarget, pictures: Pictures) {
 
     handlePaste(view, { clipboardData }) {
       if (!clipboardData) return false;
+      if (isMiddleClick() && !view.hasFocus()) return true;
       const decision = decideComposerPaste(snapshotComposerClipboard(clipboardData));
       if (decision.kind === 'block-secret') notifySecretPaste(decision.value);
       else if (decision.kind === 'files') target.addFiles(decision.files).catch(logFailure);
