@@ -338,13 +338,19 @@ it.each([
   ],
   [
     'within a row',
-    '<a href="https://a.test/">Fix 2</a><i>7 days</i>',
+    '<a href="https://a.test/">Fix 2</a>\n<i>7 days</i>',
     'Fix 2\n7 days',
-    '[Fix 2](https://a.test/) 7 days',
+    '[Fix 2](https://a.test/)\n7 days',
   ],
-  ['within a letter', '<i>Hi,</i><i>see <a href="https://a.test/">this</a></i>', 'Hi,\nsee this', 'Hi,\nsee this'],
+  [
+    'within a letter',
+    '<i>Hi,</i><i>see <a href="https://a.test/">this</a></i>',
+    'Hi,\nsee this',
+    'Hi,\nsee [this](https://a.test/)',
+  ],
   ['within a price', '<i>$</i><i>49</i><i>.50</i>', '$\n49\n.50', '$49.50'],
   ['within a column of numbers', '<i>49</i><i>50</i>', '49\n50', '49\n50'],
+  ['within a list in code', '<i style="white-space: pre;">49,</i><i>50</i>', '49,\n50', '49,\n50'],
   ['with a box in a line', 'Hi <a style="display: inline-flex;">@<b>Ann</b></a>', 'Hi @\nAnn', 'Hi @Ann'],
   ['with the line break of a whole line', '<span>a()</span>', 'a()\n', 'a()'],
 ])('pastes as it was shown what was selected %s', (_, html, plain, expected) => {

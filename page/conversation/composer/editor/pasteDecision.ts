@@ -26,9 +26,7 @@ export function snapshotComposerClipboard(data: DataTransfer): ClipboardSnapshot
 
 export function decideComposerPaste({ plainText, html, files }: ClipboardSnapshot): PasteDecision {
   const payload = extractZunoRichTextClipboardPayloadFromHtml(html);
-  const visibleText = pastedLines(html)
-    .map(({ textContent }) => textContent)
-    .join('\n');
+  const visibleText = textOfLines(html);
 
   const value = [plainText, visibleText, ...(payload ? textsOf(payload) : [])].map(detectPastedSecret).find(Boolean);
   if (value) return { kind: 'block-secret', value };
@@ -36,34 +34,37 @@ export function decideComposerPaste({ plainText, html, files }: ClipboardSnapsho
   // A browser copies a picture as a file together with its element; a spreadsheet its cells together with a picture.
   const isFilesAlone = !visibleText.trim() && (!plainText.trim() || namesFiles(plainText, files));
   if (files.length > 0 && isFilesAlone) return { kind: 'files', files };
-  return lacksItsBox(html, visibleText, plainText) ? decideWithoutBox(html, plainText) : { kind: 'default' };
+  return decideLines(html, visibleText, plainText);
 }
+
+const textOfLines = (html: string): string =>
+  pastedLines(html)
+    .map(({ textContent }) => textContent)
+    .join('\n')
+    .trimEnd();
 
 /** What says itself where its lines end */
 const LAID_OUT = /<(?:div|h\d|li|p|pre|t[dr])\b|display:(?!\s*inline\s*[;"])/i;
 
-/**
- * Whoever selects lines within a box that its page lays out, as code often is, copies them without that box. Then only the
- * plain text still has the line breaks.
- */
-function lacksItsBox(html: string, visibleText: string, plainText: string): boolean {
-  const isSplit = plainText.trim().includes('\n') && plainText.replace(/\r?\n/g, '') === visibleText;
-  return isSplit && !LAID_OUT.test(html);
-}
-
 /** As code does. */
 const KEEPS_BLANKS = /white-space(?:-collapse)?:\s*(?:pre(?!-line)|break-spaces)/i;
-/** Any piece of it. In a sentence a link stands behind words. */
-const BEGINS_WITH_LINK = /(?:^|>)\s*<a\b/i;
+/** Its parts are one word. */
 const PRICE = /^\p{Sc}?\s*\d+(?:\s*[.,]\s*\d+)*\s*\p{Sc}?$/u;
 
-/** Unless they are code, a linked title and its number are no lines but a row, and the parts of a price one word. */
-function decideWithoutBox(html: string, plainText: string): PasteDecision {
-  if (!KEEPS_BLANKS.test(html)) {
-    if (PRICE.test(plainText.trim())) return { kind: 'default' };
-    if (BEGINS_WITH_LINK.test(html)) return { kind: 'html', html: `<div style="display: flex">${html}</div>` };
-  }
-  return { kind: 'plain-text', text: plainText };
+/**
+ * Whoever selects lines within a box that its page lays out, as menus and code often are, copies them without that box. Then
+ * only the plain text still has the line breaks. If each piece is one of its lines, they keep their links.
+ */
+function decideLines(html: string, visibleText: string, plainText: string): PasteDecision {
+  const text = plainText
+    .replaceAll('\r', '')
+    .trimEnd()
+    .replace(/^\s*\n/, '');
+  const lacksItsBox = text.includes('\n') && !visibleText.includes('\n') && !LAID_OUT.test(html);
+  if (!lacksItsBox || (PRICE.test(text) && !KEEPS_BLANKS.test(html))) return { kind: 'default' };
+  const inLines = `<div style="display: grid">${html}</div>`;
+  if (textOfLines(inLines) === text) return { kind: 'html', html: inLines };
+  return text.replaceAll('\n', '') === visibleText ? { kind: 'plain-text', text } : { kind: 'default' };
 }
 
 /** File managers add the names or paths of the files that were copied, one in each line. */
