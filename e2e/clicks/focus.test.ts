@@ -173,6 +173,10 @@ const ASIDES: Record<string, (group: Locator) => Promise<unknown>> = {
       await group.page().getByRole('dialog').press('Escape');
     }
   },
+  'reads two files': async (group) => {
+    for (const name of ['notes.txt', 'plan.txt']) await openFile(group.page(), name);
+    await control(group.page(), 'Close').click();
+  },
   'goes to the latest message': async (group) => {
     await scrollUp(group);
     await toLatest(group).click();
@@ -188,8 +192,10 @@ test('words that may be meant for a thread or its group get into neither, and th
   const content = ['noon.png', 'dusk.png'].map((name) => ({ ...picture, name }));
   await sayInShowcase(service, 'sam', '', { type: 14, content });
   await sayInShowcase(service, 'sam', '', { type: 11, msgs: [] });
+  for (const name of ['notes.txt', 'plan.txt'])
+    await service.file({ from: 'sam', ...SHOWCASE, name, base64: btoa('Notes') });
   await service.call(await service.signIn('tess'), 'PUT', 'conversation/clearUnread', { ...SHOWCASE, unread: 0 });
-  const page = await start(await newProfile({ user: 'tess' }));
+  const page = await start(await newProfile({ user: 'tess', viewport: { width: 1800, height: 800 } }));
   await open(page, 'Showcase');
   await press(page, 'Threads');
   await panel(page).getByRole('listitem').getByRole('button').first().click();
@@ -199,7 +205,7 @@ test('words that may be meant for a thread or its group get into neither, and th
     await act(group);
     await page.keyboard.type(' words');
     expect(await field(page).allTextContents(), deed).toEqual(['', 'half']);
-    expect(await page.getByRole('dialog').count(), deed).toBe(0);
+    expect(await page.getByRole('dialog').or(preview(page)).count(), deed).toBe(0);
   }
   expect(await reaction(group).getAttribute('aria-pressed')).toBe('true');
 

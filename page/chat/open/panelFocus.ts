@@ -21,9 +21,12 @@ export class PanelFocus {
       // The next file may be opened from another card, or from within the panel.
       const opener = document.activeElement;
       const isOpenedAnew = next.previewFile !== previous.previewFile && !opener?.closest('.vz-chat-panel');
-      // Whoever has left a message for the first file still goes back there, unless the keyboard has opened the next one.
+      // Whoever has left a message for the first file still goes back there, or to what has the focus in its place, unless
+      // the keyboard has opened the next one.
       const leadsToMessage =
-        previous.previewFile && this.#opener?.matches(COMPOSER) && !opener?.matches(':focus-visible');
+        previous.previewFile &&
+        this.#opener?.matches(`${COMPOSER}, [role=group]`) &&
+        !opener?.matches(':focus-visible');
       if (!hasNoEntry(previous) || (isOpenedAnew && !leadsToMessage)) this.#opener = currentOpener();
       return undefined;
     }
