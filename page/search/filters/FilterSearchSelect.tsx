@@ -3,6 +3,7 @@ import { type KeyboardEvent, type MouseEvent, useId, useRef, useState } from 're
 import { Chip } from '@/framework/controls/Chip';
 import { classNames } from '@/framework/controls/classNames';
 import { belongsToInputMethod } from '@/framework/controls/inputMethod';
+import { useSearchedText } from '@/framework/controls/useSearchedText';
 import { useTypedText } from '@/framework/controls/useTypedText';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { CHANNEL_TYPE_PERSON, type ChannelRef } from '@/imClient/channelIds';
@@ -49,9 +50,10 @@ export function FilterSearchSelect(props: FilterSearchSelectProps) {
   const input = useRef<HTMLInputElement>(null);
   const [open, setOpenHere] = useState(false);
   const [activeId, setActiveId] = useState<string>();
-  const text = useTypedText<HTMLInputElement>(query, (typed, isComposing) => {
+  const { settle, ...searched } = useSearchedText(query, onQueryChange);
+  const text = useTypedText<HTMLInputElement>(searched.value, (typed, isComposing) => {
     setOpen(true);
-    if (!isComposing) onQueryChange(typed);
+    searched.onChange(typed, isComposing);
   });
   const active = open ? options.findIndex(({ id }) => id === activeId) : -1;
 
@@ -63,7 +65,7 @@ export function FilterSearchSelect(props: FilterSearchSelectProps) {
 
   function choose(id: string) {
     onToggle(id);
-    onQueryChange('');
+    searched.onChange('', false);
   }
 
   function remove(event: MouseEvent, id: string) {
@@ -123,7 +125,11 @@ export function FilterSearchSelect(props: FilterSearchSelectProps) {
             placeholder={selected.length > 0 ? undefined : placeholder}
             {...text}
             onFocus={() => setOpen(true)}
-            onBlur={() => setOpen(false)}
+            onBlur={() => {
+              // Else "Clear" would leave what its press has cut short.
+              settle();
+              setOpen(false);
+            }}
             onKeyDown={onKeyDown}
           />
           <ChevronDown aria-hidden />
