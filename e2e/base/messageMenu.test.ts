@@ -57,7 +57,8 @@ test('a thread is made from a message, and no refusal costs the typed name', asy
   const name = field(page, 'Topic name');
   expect(await name.inputValue()).toBe('Which colours go on ');
 
-  await name.fill('   ');
+  // In place of the proposed name, which is selected.
+  await page.keyboard.type('   ');
   await page.keyboard.press('Enter');
   await shows(page, 'Topic name is required');
 

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { sendCreation } from '@/contacts/operations/creation';
 import { beginDeed, type Complain } from '@/framework/controls/deed';
 import { Field } from '@/framework/controls/Field';
@@ -21,6 +21,10 @@ export function TopicDialog({ messageId, proposal, onCreate, onClose }: TopicDia
   const [text, setText, leave, untilSaved] = useKeptText(`thread-from:${messageId}`, proposal);
   const [busy, setBusy] = useState(false);
   const input = useRef<HTMLInputElement>(null);
+  // The next letter replaces it, so only once, and nothing that was typed.
+  useEffect(() => {
+    if (input.current?.value === proposal) input.current.select();
+  }, [proposal]);
 
   function create() {
     if (busy) return;
