@@ -179,7 +179,7 @@ test('whoever dictates beside a message that was begun goes on in the dictated f
   await press(page, 'Voice input');
   await speak(page);
   await press(page, 'Click to stop recording');
-  await pill(page).waitFor({ state: 'detached' });
+  await page.locator('.vz-voice-pill').waitFor({ state: 'detached' });
   await page.keyboard.type(' done');
   await page.keyboard.press('Enter');
   expect([await summary.inputValue(), await field(page).innerText()]).toEqual(['So all is done\n.', 'Well']);
