@@ -35,7 +35,8 @@ test('the menu fits the message and the user’s rights', async ({ service, newP
     .getByText('Violet is a signal')
     .click({ ...word, button: 'right' });
   await menuItem(ann, 'Copy').click();
-  await expect.poll(() => ann.evaluate(() => navigator.clipboard.readText())).toBe('Violet');
+  const copied = () => ann.evaluate(() => navigator.clipboard.readText());
+  await expect.poll(copied).toBe('Violet');
   await chooseInMenu(ann, 'Violet is a signal', 'Recall');
   await log(liming).getByText('Violet is a signal').waitFor({ state: 'detached' });
 
@@ -45,6 +46,7 @@ test('the menu fits the message and the user’s rights', async ({ service, newP
 
   await send(ann, 'Sure');
   await chooseInMenu(ann, 'Between us', 'Copy');
+  await expect.poll(copied).toBe('Between us');
   await ann.keyboard.press('ControlOrMeta+V');
   expect(await writing(ann).innerText()).toBe('Between us');
 });
