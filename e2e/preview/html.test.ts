@@ -107,9 +107,10 @@ test('a document gets the keys by a press, and goes when it keeps taking them', 
   await inputMethod.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', windowsVirtualKeyCode: 229 });
   await reads(page, /^HTML rendering failed/);
 
-  await openFile(page, 'begins.html');
   await choose(page, 'Preview');
   await composer.click();
+  // Before anybody writes.
+  await openFile(page, 'begins.html');
   await reads(page, /^HTML rendering failed/);
 
   await openFile(page, 'pointed.html');

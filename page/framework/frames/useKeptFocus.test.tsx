@@ -35,3 +35,12 @@ it('gives a field the focus back that a frame took while the window was away, an
   }
   expect(onThief).not.toHaveBeenCalled();
 });
+
+// Firefox lets a frame take the focus back while it loses it, unless it is hidden. No journey runs there.
+it('hides the frame from a press beside it until the next drawing', async () => {
+  render(<Place onThief={() => {}} />);
+  const { style } = screen.getByTitle('File');
+  fireEvent.mouseDown(screen.getByRole('textbox'));
+  expect(style.visibility).toBe('hidden');
+  await vi.waitFor(() => expect(style.visibility).toBe(''));
+});

@@ -3,6 +3,8 @@ import { belongsToInputMethod } from '../controls/inputMethod';
 import { isWriting } from '../focus/writing';
 
 const MAX_THEFTS_A_SECOND = 2;
+/** Many a page takes the focus a few times while it loads. One that never rests would read the first words. */
+const MAX_WHILE_READING = 10;
 /** A date's calendar opens only by a press that still counts. */
 const TEXT_FIELD = 'input:not([type=radio], [type=checkbox], [type^=date]), textarea, [contenteditable=true]';
 /** Nobody's hand gets from the keys to the mouse any faster. */
@@ -46,6 +48,16 @@ export function useKeptFocus(frame: RefObject<HTMLIFrameElement | null>, onThief
       leaving--;
     }
 
+    /** In Firefox it could take the focus back while it loses it, and no event would tell. What is hidden can't. */
+    function hideUntilDrawn() {
+      const left = frame.current;
+      if (isRefused || !left) return;
+      left.style.visibility = 'hidden';
+      requestAnimationFrame(() => {
+        left.style.visibility = '';
+      });
+    }
+
     async function giveBack({ target }: FocusEvent) {
       if (!(target instanceof HTMLElement) || !target.matches(TEXT_FIELD) || (isRefused && leaving === 0)) return;
       // The document knows only afterwards who has the focus, and nothing tells it while its window is away.
@@ -61,17 +73,19 @@ export function useKeptFocus(frame: RefObject<HTMLIFrameElement | null>, onThief
       const canPress = leaving === 0 && performance.now() - typedAt > TO_MOUSE_MS;
       if (canPress && (thief.matches(':hover') || navigator.maxTouchPoints > 0) && (await wasPressed(thief))) return;
       if (document.activeElement !== thief) return;
+      hideUntilDrawn();
       target.focus({ preventScroll: true });
-      // The browser's own search takes the focus to what it finds, too. Who only reads isn't disturbed.
-      if (isRefused || wasAway || !isWriting()) return;
-      if (++thefts > MAX_THEFTS_A_SECOND) accuse();
+      // The browser's own search takes the focus to what it finds, too.
+      if (isRefused || wasAway) return;
+      if (++thefts > (isWriting() ? MAX_THEFTS_A_SECOND : MAX_WHILE_READING)) accuse();
       // Each one breaks off the word that an input method composes, so even slow ones are too many there.
-      if (!isComposing) setTimeout(() => thefts--, 1000);
+      if (!isComposing || !isWriting()) setTimeout(() => thefts--, 1000);
     }
 
     const end = new AbortController();
     const listen = { capture: true, signal: end.signal };
     window.addEventListener('keydown', noteKey, listen);
+    window.addEventListener('mousedown', hideUntilDrawn, listen);
     for (const type of ['pointerdown', 'focusin']) window.addEventListener(type, endPress, listen);
     window.addEventListener('focusout', giveBack, listen);
     return () => end.abort();
