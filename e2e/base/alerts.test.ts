@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { log, open, start, writeToAnn } from '../chat/steps';
 import { test } from '../support/journey';
-import { switcher } from '../support/steps';
+import { mainWindow, signIn, switcher } from '../support/steps';
 import { say } from './steps';
 
 /** Notes the notifications ("title | body") and tones of all windows of the profile, before any of them starts. */
@@ -30,6 +30,23 @@ async function recordAlerts(page: Page): Promise<string[]> {
   });
   return alerts;
 }
+
+test('the page that follows a sign-in asks once whether notifications are allowed', async ({ newProfile }) => {
+  const page = await newProfile();
+  await page.addInitScript(() => {
+    const requestPermission = async () => Object.assign(window, { hasAsked: true });
+    Object.assign(window, { Notification: { permission: 'default', requestPermission } });
+  });
+  const hasAsked = async () => {
+    await mainWindow(page).waitFor();
+    return page.evaluate(() => 'hasAsked' in window);
+  };
+  await page.goto('/');
+  await signIn(page, 'ann');
+  expect(await hasAsked()).toBe(true);
+  await page.reload();
+  expect(await hasAsked()).toBe(false);
+});
 
 test('three windows give one alert, also for a stream, and a message in view gives none', async ({
   service,

@@ -1,10 +1,14 @@
 // Every way in ends here: the service's login response becomes the window's session.
 import { ZERuv } from '@/framework/app/ZERuv';
 import { getExpectedImDeviceFlag } from '@/framework/session/deviceFlag';
+import { safeSessionStorage } from '@/framework/session/safeStorage';
 import { renewSessionSid } from '@/framework/session/sessionScope';
 import { i18n } from '@/framework/text/i18n';
 import { textOf } from '@/imClient/contents';
 import { isJsonObject } from '@/imClient/frames';
+
+/** In session storage. The page load that ends each sign-in would close the browser's prompt, so the next page asks. */
+export const ASK_TO_NOTIFY_KEY = 'zuno:ask-to-notify';
 
 type LoginResponse = Record<string, unknown> & { uid: string; token: string };
 
@@ -34,6 +38,7 @@ export function applyLoginResp(response: unknown, provider: string): void {
 
   applyBackendLanguagePreference(response.language);
   session.saveSignIn();
+  safeSessionStorage.setItem(ASK_TO_NOTIFY_KEY, '1');
 }
 
 export function parseLoginResp(text: string): Record<string, unknown> {

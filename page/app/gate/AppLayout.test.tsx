@@ -56,8 +56,7 @@ describe('after a sign-in', () => {
     expect(buildPostLoginRedirectUrl('?doc=1')).toBe(`${SHELL_DOCUMENT_URL}?doc=1&sid=abc123`);
   });
 
-  it('leaves the login page standing until it has finished, and waits for no permission prompt', async () => {
-    vi.stubGlobal('Notification', { requestPermission: () => new Promise(() => {}) });
+  it('leaves the login page standing until it has finished', async () => {
     const navigations = openPage('/');
     await showGate();
     signInAnn();

@@ -9,6 +9,7 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { loadMySpaces, reloadMySpaces } from '@/im/spaces/mySpaces';
 import { BIND_PATH } from '@/login/bind/bindEntry';
 import { callListeners } from '@/login/enterClient';
+import { ASK_TO_NOTIFY_KEY } from '@/login/loginResponse';
 import { isMailAuthorizePath, MAIL_AUTHORIZATION_RESOLVED_EVENT } from '@/mail/authorize/authorizeLink';
 import { joinPendingInvite } from '../invite/joinPendingInvite';
 import { chooseSpaceForNextPage } from '../space/currentSpace';
@@ -78,6 +79,7 @@ export class GateVM extends ProviderListener {
     // The landing holds a code already. Who has no space must not be asked to type one.
     else if (ZERuv.shared.isLogined() && this.screen().kind !== 'inviteLanding') void this.#checkSpaceOnColdStart();
     void this.#leaveLoginOnceRenewed();
+    this.#askToNotify();
   }
 
   override didUnMount(): void {
@@ -130,9 +132,14 @@ export class GateVM extends ProviderListener {
     this.notifyListener();
   }
 
-  async #onLogin(): Promise<void> {
-    // The prompt stays open until the user answers it, so nothing waits for it.
+  /** While the page loads and nobody writes yet, since the browser's prompt takes the keys. Nothing waits for it. */
+  #askToNotify(): void {
+    if (safeSessionStorage.getItem(ASK_TO_NOTIFY_KEY) === null) return;
+    safeSessionStorage.removeItem(ASK_TO_NOTIFY_KEY);
     void globalThis.Notification?.requestPermission().catch(() => {});
+  }
+
+  async #onLogin(): Promise<void> {
     if ((await joinPendingInvite()) === 'stay') return;
     chooseSpaceForNextPage();
     redirectAfterLogin(this.#visit.handlers);
