@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { setting } from '../channelSettings/steps';
 import { conversations, holdRequests, log, open, row, start, writeToAnn } from '../chat/steps';
@@ -112,6 +112,25 @@ test('signing out asks before it takes an attached file along', async ({ newProf
   await logOut(ann);
   await press(ann, 'Log out anyway');
   await loginForm(ann).waitFor();
+});
+
+test('a file can be dropped on the open chat, but not beside it', async ({ newProfile }) => {
+  const ann = await start(await newProfile({ user: 'ann' }));
+  await open(ann, 'Launch');
+  await ann.evaluate(() => {
+    const note = ({ defaultPrevented, dataTransfer }: DragEvent) =>
+      Object.assign(window, { answer: defaultPrevented && dataTransfer?.dropEffect });
+    window.addEventListener('dragover', note);
+  });
+  const devtools = await ann.context().newCDPSession(ann);
+  async function drag(target: Locator): Promise<unknown> {
+    const { x = 0, y = 0 } = (await target.boundingBox()) ?? {};
+    const data = { items: [], files: ['/plan.pdf'], dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver'] as const)
+      await devtools.send('Input.dispatchDragEvent', { type, x: x + 20, y: y + 20, data });
+    return ann.evaluate(() => Reflect.get(window, 'answer'));
+  }
+  expect([await drag(log(ann)), await drag(row(ann, 'Bo Berg'))]).toEqual(['copy', 'none']);
 });
 
 interface Form {
