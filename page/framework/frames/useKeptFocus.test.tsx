@@ -37,9 +37,11 @@ it('gives a field the focus back that a frame took while the window was away, an
 });
 
 // Firefox lets a frame take the focus back while it loses it, unless it is hidden. No journey runs there.
-it('hides the frame from a press beside it until the next drawing', async () => {
+it('hides a frame that has the focus from a press beside it until the next drawing', async () => {
   render(<Place onThief={() => {}} />);
-  const { style } = screen.getByTitle('File');
+  const frame = screen.getByTitle('File');
+  const { style } = frame;
+  frame.focus();
   fireEvent.mouseDown(screen.getByRole('textbox'));
   expect(style.visibility).toBe('hidden');
   await vi.waitFor(() => expect(style.visibility).toBe(''));

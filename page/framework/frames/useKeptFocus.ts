@@ -51,7 +51,7 @@ export function useKeptFocus(frame: RefObject<HTMLIFrameElement | null>, onThief
     /** In Firefox it could take the focus back while it loses it, and no event would tell. What is hidden can't. */
     function hideUntilDrawn() {
       const left = frame.current;
-      if (isRefused || !left) return;
+      if (isRefused || !left || document.activeElement !== left) return;
       left.style.visibility = 'hidden';
       requestAnimationFrame(() => {
         left.style.visibility = '';
