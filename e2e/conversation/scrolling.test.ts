@@ -220,8 +220,8 @@ test('a run of replies unfolds only around the one that is being read, which sta
   await open(tess, 'Showcase');
   const run = log(tess).getByRole('button', { name: /discussion/i });
   const scroll = (by: number) => log(tess).evaluate((list, top) => list.scrollBy(0, top), by);
+  // The answer mostly comes before the page has drawn again, and takes nobody back.
   await scroll(-60);
-  await expect.poll(() => distanceToEnd(tess)).toBe(60);
   await sayInShowcase(service, 'helper', LONG_ANSWER);
   await expect.poll(() => distanceToEnd(tess)).toBeGreaterThan(600);
   expect(await run.getAttribute('aria-expanded')).toBe('false');

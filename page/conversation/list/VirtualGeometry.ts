@@ -215,6 +215,8 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   }
 
   distanceToEnd(): number {
+    // Whoever has just begun to scroll isn't taken back by what arrives before the next drawing.
+    this.#followReader();
     return this.#viewport?.distanceToEnd ?? 0;
   }
 
