@@ -2,9 +2,8 @@ import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { belongsToInputMethod } from '../controls/inputMethod';
 import { isWriting } from '../focus/writing';
 
-const MAX_THEFTS_A_SECOND = 2;
 /** Many a page takes the focus a few times while it loads. One that never rests would read the first words. */
-const MAX_WHILE_READING = 10;
+const MAX_THEFTS_A_SECOND = { writing: 2, reading: 10 };
 /** A date's calendar opens only by a press that still counts. */
 const TEXT_FIELD = 'input:not([type=radio], [type=checkbox], [type^=date]), textarea, [contenteditable=true]';
 /** Nobody's hand gets from the keys to the mouse any faster. */
@@ -24,7 +23,8 @@ export function useKeptFocus(frame: RefObject<HTMLIFrameElement | null>, onThief
   useEffect(() => {
     const { featurePolicy } = document as { featurePolicy?: { features(): string[] } };
     const isRefused = featurePolicy?.features().includes('focus-without-user-activation');
-    let [typedAt, isComposing, thefts, leaving] = [0, false, 0, 0];
+    let [typedAt, isComposing, leaving] = [0, false, 0];
+    const thefts = { writing: 0, reading: 0 };
 
     const noteKey = (event: KeyboardEvent) => {
       typedAt = performance.now();
@@ -77,9 +77,10 @@ export function useKeptFocus(frame: RefObject<HTMLIFrameElement | null>, onThief
       target.focus({ preventScroll: true });
       // The browser's own search takes the focus to what it finds, too.
       if (isRefused || wasAway) return;
-      if (++thefts > (isWriting() ? MAX_THEFTS_A_SECOND : MAX_WHILE_READING)) accuse();
+      const deed = isWriting() ? 'writing' : 'reading';
+      if (++thefts[deed] > MAX_THEFTS_A_SECOND[deed]) accuse();
       // Each one breaks off the word that an input method composes, so even slow ones are too many there.
-      if (!isComposing || !isWriting()) setTimeout(() => thefts--, 1000);
+      if (!isComposing || deed === 'reading') setTimeout(() => thefts[deed]--, 1000);
     }
 
     const end = new AbortController();
