@@ -350,7 +350,7 @@ it.each([
   ],
   ['within a price', '<i>$</i><i>49</i><i>.50</i>', '$\n49\n.50', '$49.50'],
   ['within a column of numbers', '<i>49</i><i>50</i>', '49\n50', '49\n50'],
-  ['within a list in code', '<i style="white-space: pre;">49,</i><i>50</i>', '49,\n50', '49,\n50'],
+  ['within a list in code', '<i style="white-space: pre;"> </i><i>49,</i><i>50</i>', ' \n49,\n50', '49,\n50'],
   ['with a box in a line', 'Hi <a style="display: inline-flex;">@<b>Ann</b></a>', 'Hi @\nAnn', 'Hi @Ann'],
   ['with the line break of a whole line', '<span>a()</span>', 'a()\n', 'a()'],
 ])('pastes as it was shown what was selected %s', (_, html, plain, expected) => {

@@ -64,7 +64,7 @@ function decideLines(html: string, visibleText: string, plainText: string): Past
   if (!lacksItsBox || (PRICE.test(text) && !KEEPS_BLANKS.test(html))) return { kind: 'default' };
   const inLines = `<div style="display: grid">${html}</div>`;
   if (textOfLines(inLines) === text) return { kind: 'html', html: inLines };
-  return text.replaceAll('\n', '') === visibleText ? { kind: 'plain-text', text } : { kind: 'default' };
+  return text.replaceAll('\n', '').trim() === visibleText.trim() ? { kind: 'plain-text', text } : { kind: 'default' };
 }
 
 /** File managers add the names or paths of the files that were copied, one in each line. */
