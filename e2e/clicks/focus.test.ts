@@ -11,9 +11,13 @@ import { buttonIn, chat, composerIn, panel } from '../threads/steps';
 const assistant = (page: Page) => page.locator('.vz-workbench textarea');
 const summaries = (page: Page) => page.getByTestId('summary-chat-panel-header-btn');
 
-async function searchForNothing(page: Page): Promise<void> {
+async function openAndCloseSearch(page: Page): Promise<void> {
   await press(page, 'Search');
   await page.getByRole('dialog', { name: 'Search' }).getByRole('searchbox').press('Escape');
+}
+
+async function searchForNothing(page: Page): Promise<void> {
+  await openAndCloseSearch(page);
   await field(page).and(page.locator(':focus')).waitFor();
 }
 
@@ -177,10 +181,12 @@ const ASIDES: Record<string, (group: Locator) => Promise<unknown>> = {
     for (const name of ['notes.txt', 'plan.txt']) await openFile(group.page(), name);
     await control(group.page(), 'Close').click();
   },
-  'goes to the latest message': async (group) => {
+  'unfolds an answer': (group) => group.getByRole('button', { name: 'Expand 2 discussions' }).click(),
+  'goes to the latest message and searches for nothing': async (group) => {
     await scrollUp(group);
     await toLatest(group).click();
     await toLatest(group).waitFor({ state: 'hidden' });
+    await openAndCloseSearch(group.page());
   },
 };
 
@@ -190,6 +196,7 @@ test('words that may be meant for a thread or its group get into neither, and th
 }) => {
   const picture = { type: 'image', url: 'file/preview/chat/sample/noon.png', width: 48, height: 32 };
   const content = ['noon.png', 'dusk.png'].map((name) => ({ ...picture, name }));
+  for (const said of ['Let me look', 'Found it']) await sayInShowcase(service, 'helper', said);
   await sayInShowcase(service, 'sam', '', { type: 14, content });
   await sayInShowcase(service, 'sam', '', { type: 11, msgs: [] });
   for (const name of ['notes.txt', 'plan.txt'])
@@ -208,6 +215,7 @@ test('words that may be meant for a thread or its group get into neither, and th
     expect(await page.getByRole('dialog').or(preview(page)).count(), deed).toBe(0);
   }
   expect(await reaction(group).getAttribute('aria-pressed')).toBe('true');
+  await group.getByRole('button', { name: 'Collapse 2 discussions' }).waitFor();
 
   // The keyboard goes on from the button that it has pressed.
   await scrollUp(group);

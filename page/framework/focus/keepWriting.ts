@@ -54,7 +54,9 @@ function leaveButton(composer: HTMLElement, target: Element): void {
   const hasSelected = !hit && getSelection()?.isCollapsed === false;
   if (!pressed || hasSelected || pressed.matches(OPENER)) return;
   const message = pressed.closest(`article:has(${MESSAGE})`)?.querySelector<HTMLElement>(MESSAGE);
+  // What unfolds several stands in none.
+  const rest = message ?? pressed.closest<HTMLElement>('[role=log][tabindex]');
   if (composer.closest(PLACE)?.contains(pressed)) composer.focus({ preventScroll: true });
   // Beside another composer, the message that the button belongs to takes the focus. There a blank only scrolls.
-  else if (message && [...document.querySelectorAll(COMPOSER)].some(isBegun)) focusNeither(message);
+  else if (rest && [...document.querySelectorAll(COMPOSER)].some(isBegun)) focusNeither(rest);
 }

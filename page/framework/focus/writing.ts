@@ -17,6 +17,8 @@ let standIn: { element: Element; field: Element | null } | undefined;
 export function noticeWriting(): void {
   const notice = (event: Event) => {
     const { activeElement } = document;
+    // Whoever presses or types there goes on with that message.
+    if (activeElement?.matches(COMPOSER)) standIn = undefined;
     focused = standIn?.element === activeElement ? standIn.field : activeElement;
     reached = event.target;
     isTap = event instanceof PointerEvent && event.pointerType === 'touch';
@@ -71,7 +73,8 @@ export function currentOpener(): Element | null {
   const opener = document.activeElement;
   const field = writtenField();
   const hasLeft = !isTap && !opener?.closest(`${FIELD}, ${PLACE}`);
-  return hasLeft && field?.isConnected && field.matches(COMPOSER) ? field : opener;
+  if (!hasLeft || !field?.isConnected || !field.matches(COMPOSER)) return opener;
+  return standIn?.field === field ? standIn.element : field;
 }
 
 /** Gives the focus back, so that a question that opens now leads back there. */
