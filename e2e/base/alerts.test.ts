@@ -73,7 +73,10 @@ test('three windows give one alert, also for a stream, and a message in view giv
 
   // The others would wait only half a second for this window to draw, which a loaded machine can't promise.
   for (const page of windows) if (page !== alerter) await page.close();
-  await say(service, 'bo', 'everyone', 'in view');
+  // The list stands still under a pressed mouse.
+  await log(alerter).getByText('hello', { exact: true }).hover();
+  await alerter.mouse.down();
+  for (const content of ['soon', 'to be', 'in view']) await say(service, 'bo', 'everyone', content);
   await log(alerter).getByText('in view').waitFor();
   await writeToAnn(service, 'bo', 'last');
   await expect.poll(() => alerts.slice(-2)).toEqual(['Bo Berg | last', 'tone']);
