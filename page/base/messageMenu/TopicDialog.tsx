@@ -21,7 +21,7 @@ export function TopicDialog({ messageId, proposal, onCreate, onClose }: TopicDia
   const [text, setText, leave, untilSaved] = useKeptText(`thread-from:${messageId}`, proposal);
   const [busy, setBusy] = useState(false);
   const input = useRef<HTMLInputElement>(null);
-  // The next letter replaces it, so only once, and nothing that was typed.
+  // The next letter replaces what is selected: the proposal, but nothing that was typed, and only when it opens.
   useEffect(() => {
     if (input.current?.value === proposal) input.current.select();
   }, [proposal]);

@@ -60,7 +60,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   #alsoDrawn: readonly Row[] = [];
   /** The mouse is pressed on the row that was touched last. */
   #isHeld = false;
-  /** Whether the list goes there once the mouse is released. */
+  /** Whether the list goes to its end once the mouse is released. */
   #belongsAtEnd = false;
 
   constructor(vm: ConversationVM) {
@@ -215,8 +215,8 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   }
 
   distanceToEnd(): number {
-    // Whoever has just begun to scroll isn't taken back by what arrives before the next drawing.
-    this.#followReader();
+    // Whoever has just begun to scroll isn't taken back by what arrives before the scroll event.
+    if (this.#followReader()) this.notifyListener();
     return this.#viewport?.distanceToEnd ?? 0;
   }
 
