@@ -18,7 +18,7 @@ export function noticeWriting(): void {
   const notice = (event: Event) => {
     const { activeElement } = document;
     // Whoever presses or types there goes on with that message.
-    if (activeElement?.matches(COMPOSER)) standIn = undefined;
+    if (activeElement?.matches(`${PLACE} :is(${COMPOSER})`)) standIn = undefined;
     focused = standIn?.element === activeElement ? standIn.field : activeElement;
     reached = event.target;
     isTap = event instanceof PointerEvent && event.pointerType === 'touch';
