@@ -1,6 +1,8 @@
 /** Scroll positions are fractions of a pixel, heights are not. */
 const AT_END_WITHIN = 2;
 
+type Sizes = Pick<Element, 'scrollTop' | 'scrollHeight' | 'clientHeight'>;
+
 export interface ScrollChange {
   by: number;
   /** The list or its rows changed their size in the same moment, so the reader may not be the cause. */
@@ -14,7 +16,7 @@ export interface ScrollChange {
 export class Viewport {
   readonly scroller: HTMLElement;
   readonly content: HTMLElement;
-  #seen = { scrollTop: 0, scrollHeight: 0, clientHeight: 0 };
+  #seen: Sizes = { scrollTop: 0, scrollHeight: 0, clientHeight: 0 };
   /** By so much the rows are shifted, in the place of the corrections that were held back. */
   #shift = 0;
   #isGliding = false;
@@ -40,12 +42,17 @@ export class Viewport {
   }
 
   get distanceToEnd(): number {
-    const { scrollHeight, scrollTop, clientHeight } = this.#seen;
-    return scrollHeight - scrollTop - clientHeight;
+    return distanceToEndOf(this.#seen);
   }
 
   get isAtEnd(): boolean {
     return this.distanceToEnd <= AT_END_WITHIN;
+  }
+
+  /** Whoever has just begun to scroll isn't taken back by what arrives before the scroll event. */
+  get currentDistanceToEnd(): number {
+    const hasScrolled = this.isLaidOut && this.scroller.scrollTop !== this.#seen.scrollTop;
+    return distanceToEndOf(hasScrolled ? this.scroller : this.#seen);
   }
 
   /** Nothing has moved or changed its size since the last look. */
@@ -113,4 +120,8 @@ export class Viewport {
     const { scrollTop, scrollHeight, clientHeight } = this.scroller;
     this.#seen = { scrollTop, scrollHeight, clientHeight };
   }
+}
+
+function distanceToEndOf({ scrollHeight, scrollTop, clientHeight }: Sizes): number {
+  return scrollHeight - scrollTop - clientHeight;
 }
