@@ -40,11 +40,8 @@ export async function isIncomingMessageVisible(message: Message): Promise<boolea
   const windowFocused = await notificationUtil.isWindowFocused();
   const { messageSeq } = message;
   const facts = factsOfConversation(message);
-  // A list at its end shows what comes once the mouse is released from it.
-  const isShown = () =>
-    document.querySelector('[role=log]:active') !== null ||
-    isMessageElementVisible(messageSeq, document, scopeOf(message));
-  const newMessageVisible = facts.currentConversation && messageSeq > 0 && isShown();
+  const newMessageVisible =
+    facts.currentConversation && messageSeq > 0 && isMessageElementVisible(messageSeq, document, scopeOf(message));
   return shouldSuppressImmediateAlert({ ...facts, windowFocused, newMessageVisible });
 }
 

@@ -20,7 +20,7 @@ import './MessageList.css';
 /** The view that owns the model draws this again at each of its notifications. */
 export function MessageList({ view }: { view: ConversationView }) {
   const { t } = useI18n();
-  const { vm } = view;
+  const { vm, geometry } = view;
   const isSettled = useLasting(!vm.isOpening, 3000);
   const isEmpty = vm.renderItems.length === 0;
   // What stands in the composer's place says so already.
@@ -57,6 +57,7 @@ export function MessageList({ view }: { view: ConversationView }) {
         aria-live={isSettled && !vm.showScrollToBottomBtn ? 'polite' : 'off'}
         data-conversation-channel-id={vm.channel.channelID}
         data-conversation-channel-type={vm.channel.channelType}
+        data-held-at-end={geometry.isHeldAtEnd || undefined}
       >
         <Rows view={view} />
       </div>

@@ -214,10 +214,13 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     return this.#viewport?.top ?? 0;
   }
 
+  /** The mouse is pressed in it, and it shows what is new once that is released. */
+  get isHeldAtEnd(): boolean {
+    return this.#isHeld && this.#belongsAtEnd;
+  }
+
   distanceToEnd(): number {
-    // Whoever has just begun to scroll isn't taken back by what arrives before the scroll event.
-    if (this.#followReader()) this.notifyListener();
-    return this.#viewport?.distanceToEnd ?? 0;
+    return this.#viewport?.currentDistanceToEnd ?? 0;
   }
 
   /** As much of the last message as the view can show, with who is typing below it. */

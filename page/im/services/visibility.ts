@@ -36,6 +36,8 @@ export function isConversationChannelVisible(scope: ConversationScope, doc = doc
 /** Without a scope, any row with that sequence number counts. A folded run names those of all its messages. */
 export function isMessageElementVisible(messageSeq: number, doc = document, scope?: ConversationScope): boolean {
   const places: ParentNode[] = scope ? messageAreasOf(scope, doc) : [doc];
+  // The mouse is pressed in the list, which goes on to what is new right after that.
+  if (places.some((place) => place instanceof Element && place.matches('[data-held-at-end]'))) return true;
   const rows = `[data-message-seq="${messageSeq}"], [data-message-seqs~="${messageSeq}"]`;
   return places.some((place) =>
     [...place.querySelectorAll(rows)].some((row) => {
