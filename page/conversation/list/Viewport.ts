@@ -31,7 +31,7 @@ export class Viewport {
     return this.scroller.clientHeight > 0;
   }
 
-  // These three are as they were last seen, and so they hold while the list is hidden or gone.
+  // These are as they were last seen, and so they hold while the list is hidden or gone.
 
   get top(): number {
     return this.#seen.scrollTop - this.#shift;
@@ -41,16 +41,12 @@ export class Viewport {
     return this.#seen.clientHeight;
   }
 
-  get distanceToEnd(): number {
-    return distanceToEndOf(this.#seen);
-  }
-
   get isAtEnd(): boolean {
-    return this.distanceToEnd <= AT_END_WITHIN;
+    return distanceToEndOf(this.#seen) <= AT_END_WITHIN;
   }
 
-  /** Whoever has just begun to scroll isn't taken back by what arrives before the scroll event. */
-  get currentDistanceToEnd(): number {
+  /** Also after a scroll whose event is still to come, or what arrives before that would take the reader back. */
+  get distanceToEnd(): number {
     const hasScrolled = this.isLaidOut && this.scroller.scrollTop !== this.#seen.scrollTop;
     return distanceToEndOf(hasScrolled ? this.scroller : this.#seen);
   }

@@ -220,7 +220,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   }
 
   distanceToEnd(): number {
-    return this.#viewport?.currentDistanceToEnd ?? 0;
+    return this.#viewport?.distanceToEnd ?? 0;
   }
 
   /** As much of the last message as the view can show, with who is typing below it. */

@@ -53,10 +53,12 @@ function leaveButton(composer: HTMLElement, target: Element): void {
   // Or it has selected text, from a name or a mention on.
   const hasSelected = !hit && getSelection()?.isCollapsed === false;
   if (!pressed || hasSelected || pressed.matches(OPENER)) return;
-  const message = pressed.closest(`article:has(${MESSAGE})`)?.querySelector<HTMLElement>(MESSAGE);
-  // What unfolds several stands in none.
-  const rest = message ?? pressed.closest<HTMLElement>('[role=log][tabindex]');
-  if (composer.closest(PLACE)?.contains(pressed)) composer.focus({ preventScroll: true });
-  // Beside another composer, the message that the button belongs to takes the focus. There a blank only scrolls.
-  else if (rest && [...document.querySelectorAll(COMPOSER)].some(isBegun)) focusNeither(rest);
+  if (composer.closest(PLACE)?.contains(pressed)) {
+    composer.focus({ preventScroll: true });
+  } else if ([...document.querySelectorAll(COMPOSER)].some(isBegun)) {
+    // The message that the button belongs to takes the focus, and there a blank only scrolls. What unfolds several has none.
+    const message = pressed.closest(`article:has(${MESSAGE})`)?.querySelector<HTMLElement>(MESSAGE);
+    const rest = message ?? pressed.closest<HTMLElement>('[role=log][tabindex]');
+    if (rest) focusNeither(rest);
+  }
 }
