@@ -118,9 +118,9 @@ test('a file can be dropped on the open chat, but not beside it', async ({ newPr
   const ann = await start(await newProfile({ user: 'ann' }));
   await open(ann, 'Launch');
   await ann.evaluate(() => {
-    const note = ({ defaultPrevented, dataTransfer }: DragEvent) =>
-      Object.assign(window, { answer: defaultPrevented && dataTransfer?.dropEffect });
-    window.addEventListener('dragover', note);
+    const note = ({ type, defaultPrevented, dataTransfer }: DragEvent) =>
+      Object.assign(window, { [type]: defaultPrevented && dataTransfer?.dropEffect });
+    for (const type of ['dragenter', 'dragover'] as const) window.addEventListener(type, note);
   });
   const devtools = await ann.context().newCDPSession(ann);
   async function drag(target: Locator): Promise<unknown> {
@@ -128,9 +128,9 @@ test('a file can be dropped on the open chat, but not beside it', async ({ newPr
     const data = { items: [], files: ['/plan.pdf'], dragOperationsMask: 1 };
     for (const type of ['dragEnter', 'dragOver'] as const)
       await devtools.send('Input.dispatchDragEvent', { type, x: x + 20, y: y + 20, data });
-    return ann.evaluate(() => Reflect.get(window, 'answer'));
+    return ann.evaluate(() => ['dragenter', 'dragover'].map((type) => Reflect.get(window, type)).join());
   }
-  expect([await drag(log(ann)), await drag(row(ann, 'Bo Berg'))]).toEqual(['copy', 'none']);
+  expect([await drag(log(ann)), await drag(row(ann, 'Bo Berg'))]).toEqual(['copy,copy', 'none,none']);
 });
 
 interface Form {

@@ -10,7 +10,7 @@ export function guardPageEnd(): void {
   window.addEventListener('beforeunload', (event) => {
     if (wholePage.isLostWithPage) event.preventDefault();
   });
-  for (const type of ['dragover', 'drop'] as const) window.addEventListener(type, refuseFiles);
+  for (const type of ['dragenter', 'dragover', 'drop'] as const) window.addEventListener(type, refuseFiles);
   noticeWriting();
   subscribeBus('vz:session-ended', (deeds) => deeds.push(wholePage.end('page')));
 }
