@@ -348,6 +348,12 @@ it.each([
     'Hi,\nsee this',
     'Hi,\nsee [this](https://a.test/)',
   ],
+  [
+    'with the blanks before it',
+    '<pre> <a href="https://a.test/">a</a>(\n  <a href="https://b.test/">b</a>\n)\n  <b>-</b> <a href="https://c.test/">c</a>\n  d\n  <a href="https://e.test/">e</a></pre>',
+    ' a(\n  b\n)\n  - c\n  d\n  e',
+    ' [a](https://a.test/)(\n  b\n)\n  - [c](https://c.test/)\n  d\n  [e](https://e.test/)',
+  ],
   ['within a price', '<i>$</i><i>49</i><i>.50</i>', '$\n49\n.50', '$49.50'],
   ['within a column of numbers', '<i>49</i><i>50</i>', '49\n50', '49\n50'],
   ['within a list in code', '<i style="white-space: pre;"> </i><i>49,</i><i>50</i>', ' \n49,\n50', '49,\n50'],

@@ -1,3 +1,5 @@
+import { ITEM } from '@/messages/markdown/reading/chatBlocks';
+
 interface Line {
   element: Element;
   /** What each further line of the same item or quotation begins with. */
@@ -10,6 +12,8 @@ interface Line {
    * one. At a line's end it shows none.
    */
   last: 'nothing' | 'blank' | 'text';
+  /** Known from its first link on. */
+  isMovedIn?: boolean;
 }
 
 /** Writes a paragraph for each line, with the marks, indentations, blanks and tabs that show how a page was laid out. */
@@ -27,9 +31,19 @@ export class LineWriter {
   #link?: string;
   /** A row of several cells is one line. */
   #isInRow = false;
+  /** How the line began that those below it are moved in from. */
+  #outerStart = '';
 
   constructor(document: Document) {
     this.#document = document;
+  }
+
+  /** Whether the chat will draw this line as it was typed: it is moved in below another one, and belongs to no list. */
+  get isMovedIn(): boolean {
+    const line = this.#line;
+    if (!line || this.#isInRow || !this.#outerStart || ITEM.test(this.#outerStart)) return false;
+    line.isMovedIn ??= /^[ \t]+(?![ \t>])/.test(startOf(line)) && !ITEM.test(startOf(line));
+    return line.isMovedIn;
   }
 
   openLine(): Line {
@@ -50,6 +64,8 @@ export class LineWriter {
       return;
     }
     this.#dropLastBlank();
+    const start = this.#line ? startOf(this.#line).trimEnd() : '';
+    if (!this.#outerStart || /^\S/.test(start) || ITEM.test(start)) this.#outerStart = start;
     this.#line = undefined;
   }
 
@@ -165,4 +181,5 @@ export class LineWriter {
   }
 }
 
+const startOf = ({ element }: Line) => element.textContent.slice(0, 100);
 const isBlank = ({ element }: Line) => element.childElementCount === 0 && !element.textContent.trim();

@@ -183,7 +183,9 @@ class PageReader {
   /** What only shows its address is text, and so is what a message showed as a link without its being one. */
   #readLink(link: HTMLElement, space: WhiteSpace): void {
     const address = link.getAttribute('href') ?? '';
-    const isText = showsItsAddress(link.textContent.trim(), address, link.nextSibling?.textContent ?? '');
+    // There a linked name would show the signs of a link.
+    const isInCode = space === 'preserve' && !this.#isEditor && this.#writer.isMovedIn;
+    const isText = isInCode || showsItsAddress(link.textContent.trim(), address, link.nextSibling?.textContent ?? '');
     const read = () => this.#readAll(link, space);
     if (isSafeUrl(address) && !isText && link.dataset.zunoAutolink !== 'true') this.#writer.writeLink(address, read);
     else read();
