@@ -349,6 +349,13 @@ it.each([
     'Hi,\nsee [this](https://a.test/)',
   ],
   [
+    'within a row, in Firefox',
+    '<a href="https://a.test/">Boots</a><span>Size 42</span><span>12,00 €</span>',
+    'Boots\nSize 4212,00 €',
+    '[Boots](https://a.test/) Size 42 12,00 €',
+  ],
+  ['within code, in Firefox', '<a href="https://a.test/">f</a><span>(</span><span>a)</span>', 'f\n(a)', 'f\n(a)'],
+  [
     'with the blanks before it',
     '<pre> <a href="https://a.test/">a</a>(\n  <a href="https://b.test/">b</a>\n)\n  <b>-</b> <a href="https://c.test/">c</a>\n  d\n  <a href="https://e.test/">e</a></pre>',
     ' a(\n  b\n)\n  - c\n  d\n  e',

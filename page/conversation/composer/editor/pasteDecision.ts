@@ -64,8 +64,17 @@ function decideLines(html: string, visibleText: string, plainText: string): Past
   if (!lacksItsBox || (PRICE.test(text) && !KEEPS_BLANKS.test(html))) return { kind: 'default' };
   const inLines = `<div style="display: grid">${html}</div>`;
   if (textOfLines(inLines) === text) return { kind: 'html', html: inLines };
+  // Firefox's plain text has no break between two spans: "Size 42129,00 €".
+  const spansAsOne = inLines.replace(/<\/(\w+)><\1\b[^<>]*>/gi, '');
+  if (/<a\b/i.test(html) && textOfLines(spansAsOne) === text) {
+    // Several rows stay below each other.
+    const pieces = text.split('\n').length > 2 ? inLines : `<div style="display: flex">${html}</div>`;
+    if (countWords(textOfLines(pieces)) > countWords(text)) return { kind: 'html', html: pieces };
+  }
   return text.replaceAll('\n', '').trim() === visibleText.trim() ? { kind: 'plain-text', text } : { kind: 'default' };
 }
+
+const countWords = (text: string) => text.match(/[\p{L}\p{N}]+/gu)?.length ?? 0;
 
 /** File managers add the names or paths of the files that were copied, one in each line. */
 function namesFiles(text: string, files: readonly File[]): boolean {
