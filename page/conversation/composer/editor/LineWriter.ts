@@ -12,7 +12,7 @@ interface Line {
    * one. At a line's end it shows none.
    */
   last: 'nothing' | 'blank' | 'text';
-  /** Known from its first link on. */
+  /** Read once, at its first link: a line may have thousands. */
   isMovedIn?: boolean;
 }
 
@@ -41,8 +41,9 @@ export class LineWriter {
   /** Whether the chat will draw this line as it was typed: it is moved in below another one, and belongs to no list. */
   get isMovedIn(): boolean {
     const line = this.#line;
-    if (!line || this.#isInRow || !this.#outerStart || ITEM.test(this.#outerStart)) return false;
-    line.isMovedIn ??= /^[ \t]+(?![ \t>])/.test(startOf(line)) && !ITEM.test(startOf(line));
+    if (!line) return false;
+    const isBelowWords = !this.#isInRow && this.#outerStart !== '' && !ITEM.test(this.#outerStart);
+    line.isMovedIn ??= isBelowWords && /^[ \t]+(?![ \t>])/.test(startOf(line)) && !ITEM.test(startOf(line));
     return line.isMovedIn;
   }
 

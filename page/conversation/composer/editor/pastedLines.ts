@@ -183,7 +183,7 @@ class PageReader {
   /** What only shows its address is text, and so is what a message showed as a link without its being one. */
   #readLink(link: HTMLElement, space: WhiteSpace): void {
     const address = link.getAttribute('href') ?? '';
-    // There a linked name would show the signs of a link.
+    // The chat draws an indented line of code as it was typed, with the signs of each link.
     const isInCode = space === 'preserve' && !this.#isEditor && this.#writer.isMovedIn;
     const isText = isInCode || showsItsAddress(link.textContent.trim(), address, link.nextSibling?.textContent ?? '');
     const read = () => this.#readAll(link, space);
