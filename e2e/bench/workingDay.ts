@@ -106,6 +106,8 @@ async function searchFor(page: Page, keyword: string): Promise<void> {
 
 async function workFor(page: Page, service: Service, hundredth: number): Promise<void> {
   const busy = Array.from({ length: BUSY_CHATS }, (_, at) => ((hundredth * BUSY_CHATS + at) % CHATS) + 1);
+  // Chats with news of the same second keep the order they had, and rows out of view are not in the document.
+  await pause(1000 - (Date.now() % 1000));
   for (const person of busy) {
     const payload = (number: number) => ({ type: 1, content: `Note ${number}`, space_id: SAMPLE_SPACES.acme });
     service.seedMessages({ from: `person-${person}`, channel_id: 'ann', channel_type: 1, count: NEWS, payload });
