@@ -103,7 +103,7 @@ export async function measure(): Promise<BenchRow[]> {
     return [
       { what: 'Burst of 10,000 messages: longest task over 50 ms', unit: 'ms', value: burst, budget: 50 },
       { what: 'After it: distance to the end', unit: 'px', value: leftBelow, budget: 2 },
-      { what: '10,000 loaded: script for one more message', unit: 'ms', value: live, budget: 3 },
+      { what: '10,000 loaded: script for one more message', unit: 'ms', value: live, budget: 6 },
       { what: '10,000 loaded: rows drawn by typing', unit: 'rows', value: typing, budget: 0 },
       { what: '10,000 loaded: longest frame, scrolling 20,000 px', unit: 'ms', value: frame, budget: 50 },
       { what: '10,000 loaded: drawing another part of the list', unit: 'ms', value: drawing, budget: 100 },

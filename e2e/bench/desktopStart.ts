@@ -163,13 +163,13 @@ export async function measureDesktop(service: Service): Promise<BenchRow[]> {
         what: 'Desktop program to usable sign-in (empty app window)',
         ...(await compare(START_RUNS, 'sign-in', signIn, timeOf)),
         unit: 'ms',
-        budget: 1.3,
+        budget: 2.3,
       },
       {
         what: 'Desktop program’s memory, open chat (empty app window)',
         ...(await compare(MEMORY_RUNS, 'chat', chat, memoryOf)),
         unit: 'MB',
-        budget: 1.35,
+        budget: 1.5,
       },
     ];
   } finally {

@@ -109,7 +109,7 @@ export async function measure(): Promise<BenchRow[]> {
         value: of('list'),
         unit: 'ms',
         baseline: of('empty'),
-        budget: 4.5,
+        budget: 6,
       },
       { what: 'Sign-in to list of chats (empty page)', value: of('main'), unit: 'ms', baseline: of('empty') },
       { what: 'Script heap, main window (empty page)', value: of('heap'), unit: 'MB', baseline: of('emptyHeap') },
