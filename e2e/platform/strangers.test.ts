@@ -124,3 +124,15 @@ test('only the own page has permissions, and nobody is asked for one', async ({ 
   await theatre.run(({ window }) => window.contents.load('https://app.local/index.html'));
   await expect.poll(states).toEqual([...Array(4).fill('granted'), 'denied', 'denied']);
 });
+
+test('a foreign page that takes no files gets them only in its fields for files', async ({ theatre }) => {
+  const page = await showStranger(theatre, '<p>Text</p><input type="file">');
+  const refusedBy = (selector: string) =>
+    page.locator(selector).evaluate((target) => {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(new File([], 'plan.pdf'));
+      const init = { dataTransfer, bubbles: true, cancelable: true };
+      return ['dragenter', 'dragover', 'drop'].filter((type) => !target.dispatchEvent(new DragEvent(type, init)));
+    });
+  expect([await refusedBy('p'), await refusedBy('input')]).toEqual([['dragenter', 'dragover', 'drop'], []]);
+});

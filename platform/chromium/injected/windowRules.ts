@@ -89,7 +89,7 @@ export function installWindowRules(
   });
 
   // A file that is dropped where the page takes none would be opened in its place.
-  for (const type of ['dragover', 'drop'] as const) {
+  for (const type of ['dragenter', 'dragover', 'drop'] as const) {
     afterPage(type, (event) => {
       if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
       if (event.target instanceof HTMLInputElement && event.target.type === 'file') return;
