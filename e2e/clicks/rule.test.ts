@@ -75,7 +75,8 @@ test('a finger that comes down a little beside its first tap still continues it'
 test('a finger’s first tap on a button that can’t be seen does nothing, unlike one on a transparent input', async ({
   newProfile,
 }) => {
-  const page = await newProfile({ hasTouch: true });
+  // Even the quickest second tap comes too late to continue the first.
+  const page = await newProfile({ hasTouch: true, haste: 1000 });
   const arrived = await layCases(page);
   const tap = async (place: number) => {
     await page.locator(`#case-${place}`).evaluate((hit) => hit.style.setProperty('opacity', '0'));

@@ -1,4 +1,5 @@
 // Whatever has hung the window is not drawn again by the next start, where nobody has asked for it.
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { open, row } from '../chat/steps';
@@ -82,6 +83,8 @@ test('a mail that hangs the window opens by itself no more, until it was read', 
   const first = await restartAtRecent(desktop);
   await hangAt(first, 'since the update');
   await clickAndHang(first, menu(first, 'Mail'));
+  // Nobody gives a window up sooner. Until then another one may just be drawing the same mail.
+  await pause(1000);
   await desktop.kill();
 
   const second = await desktop.start();
