@@ -29,6 +29,10 @@ it.each([
     '完成了**登录页 重构**和**支付 对接**，要**快、准、狠**',
     '完成了<strong>登录页 重构</strong>和<strong>支付 对接</strong>，要<strong>快、准、狠</strong>',
   ],
+  [
+    '**✅ Done**/**❌ Open**, 前端/**@王明**, (**"a"**), ["**b**"]',
+    '<strong>✅ Done</strong>/<strong>❌ Open</strong>, 前端/<strong>@王明</strong>, (<strong>"a"</strong>), ["<strong>b</strong>"]',
+  ],
   ['***so*** and *a **b** c*', '<em><strong>so</strong></em> and <em>a <strong>b</strong> c</em>'],
   ['**🚀 Done** in *$5*, (_draft_)', '<strong>🚀 Done</strong> in <em>$5</em>, (<em>draft</em>)'],
   ['**.env** in C:\\tmp, x = 2: `a`;', '<strong>.env</strong> in C:\\tmp, x = 2: <code>a</code>;'],

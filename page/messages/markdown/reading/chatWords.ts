@@ -34,11 +34,14 @@ const WORD = /^(?![\s.,/)´]).{0,3}[\p{L}\p{N}]/u;
 
 /** Marks around words, and whether they are there to format these. */
 const FORMATS: readonly [marks: RegExp, isMeant: (before: string, words: string, after: string) => boolean][] = [
-  // "**so** much" and "这**很**重要", but not "2**8", "src/**/a", "李**、王**" or "李**先生 王**女士"
+  // "*" and （**） stand for themselves.
+  [/(?<=(["']))[*_~]+(?=\1)|(?<=[([{“‘（「『【《])[*_~]+(?=[)\]}”’）」』】》])/g, () => false],
+  // "**so** much" and "这**很**重要", but not "2**8", "src/**/a", "a/**和b/**", "李**、王**" or "李**先生 王**女士"
   [
     /\*{2,}/g,
     (before, words) =>
-      /^[^\s/)）、，。]/.test(words) &&
+      !/^(?:\/|["'”’]?[\s,)\]}）」』】》、，。])/.test(words) &&
+      !(before.endsWith('/') && words.endsWith('/')) &&
       !(/\w$/.test(before) && /^[ -~]/.test(words)) &&
       !(/\p{sc=Han}$/u.test(before) && /\p{L}{2}[\s、，]\p{sc=Han}$/u.test(words)),
   ],

@@ -13,6 +13,8 @@ export const TYPED_TEXTS = [
     'cat *a* | sort',
     'run select *, count(*) from a',
   ],
+  ...['src/**, test/** and docs/**', '放行“/api/**”和"/login/**"', 'com.a.**, com.b.**', '"a.**", "b.**"'],
+  ...['{"Action":"*","Resource":"*"}', 'a[*].id, b[*].id', '带“*”的必填，带“*”的选填', '"_" or "_"'],
   ...['**/node_modules/**', '*.js, *.ts', '/etc/*.conf 和 /opt/*.conf', 'src/__tests__/a_b.ts', '__init__.py'],
   ...['C:\\_tmp', '\\\\nas\\_公共\\*.docx', '^\\d+\\.\\d+\\*$', '¯\\_(ツ)_/¯', '{"a": "*b*", "c": "_d_"}'],
   ...['log(`hi`)', 'SELECT `id` FROM `users`', 'count(*), sum(*)', 'int *a = *b;', '// returns `a` or *b*'],
