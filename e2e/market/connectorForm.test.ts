@@ -87,6 +87,7 @@ test('a connector takes its tools from the server, and one whose publication fai
   await ann.getByRole('radio', { name: 'My organization' }).check();
   await step(ann, 'Docs').click();
   expect(await button(ann, 'Publish').isDisabled()).toBe(true);
+  await shows(ann, 'A changelog is required to submit for review');
   await step(ann, 'Basics').click();
   await field(ann, 'Changelog').fill('The first one');
   await step(ann, 'Docs').click();

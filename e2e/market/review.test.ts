@@ -1,6 +1,7 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { topOf } from '../chat/steps';
 import { test } from '../support/journey';
 import type { Service } from '../support/profile';
 import { chooseInSwitcher, press, shows } from '../support/steps';
@@ -70,7 +71,7 @@ test('what was approved can be taken off the market again', async ({ newProfile,
   await row(chen, 'sql-explain').getByText('Delisted').waitFor();
 });
 
-test('a long queue comes page by page, and a page that failed waits for “Retry”', async ({ newProfile, service }) => {
+test('a long queue comes page by page, and tells in view what failed', async ({ newProfile, service }) => {
   await service.fillMarket({ type: 'skill', count: 27, owner: 'chen', state: 'pending' });
   const bo = await openReviews(await newProfile({ user: 'bo' }));
   const rows = bo.getByRole('row');
@@ -83,6 +84,11 @@ test('a long queue comes page by page, and a page that failed waits for “Retry
   await hasRows(20);
   await press(bo, 'Retry');
   await hasRows(30);
+
+  const body = { error: { message: 'Too late' } };
+  await service.fault({ method: 'POST', path: `${path}/`, status: 409, body, times: 1 });
+  await rows.last().getByRole('button', { name: 'Approve' }).click();
+  await expect.poll(() => topOf(bo.getByText('Too late'))).toBeGreaterThan(0);
 });
 
 test('a decision that comes back after a change of space shows nothing there', async ({ newProfile, service }) => {

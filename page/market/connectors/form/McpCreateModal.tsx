@@ -147,21 +147,24 @@ function Footer({ vm, onSave, onCancel }: FooterProps) {
 
 function SharedSecrets({ keys }: { keys: readonly string[] }) {
   const { t } = useI18n();
-  if (keys.length === 0) return null;
-  const warning = t('mcp.create.sharedSecretWarning', { values: { keys: keys.join(', ') } });
   return (
-    <p className="vz-connector-form__warning" title={warning}>
-      <TriangleAlert size={16} aria-hidden />
-      {warning}
-    </p>
+    keys.length > 0 && <Warning>{t('mcp.create.sharedSecretWarning', { values: { keys: keys.join(', ') } })}</Warning>
   );
 }
+
+const Warning = ({ children }: { children: string }) => (
+  <p className="vz-connector-form__warning" title={children}>
+    <TriangleAlert size={16} aria-hidden />
+    {children}
+  </p>
+);
 
 function SaveButtons({ vm, onSave, onCancel }: FooterProps) {
   const { t } = useI18n();
   const offersPublication = vm.offersPublication;
   return (
     <>
+      {offersPublication && !vm.mayPublish && <Warning>{t('skillMarket.review.changelogRequired')}</Warning>}
       <VZButton disabled={vm.isSaving} onClick={onCancel}>
         {t('skillMarket.common.cancel')}
       </VZButton>
@@ -178,7 +181,6 @@ function SaveButtons({ vm, onSave, onCancel }: FooterProps) {
           variant="primary"
           loading={vm.saving === 'publish'}
           disabled={!vm.mayPublish || vm.saving === 'save'}
-          title={vm.mayPublish ? undefined : t('skillMarket.review.changelogRequired')}
           onClick={() => onSave(true)}
         >
           {t('skillMarket.plugin.actionPublish')}
