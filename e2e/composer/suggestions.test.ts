@@ -98,6 +98,9 @@ test('a slash offers a bot’s commands, and choosing one sends nothing', async 
   await shows(sam, 'No matching commands');
   await sam.keyboard.press('Backspace');
   await expect.poll(() => options(sam).count()).toBe(1);
+  // All descriptions have the letter.
+  await sam.keyboard.press('Backspace');
+  await expect.poll(() => options(sam).count()).toBe(3);
   await sam.keyboard.press('Enter');
   expect(await lines(sam)).toEqual(['/echo ']);
   await sam.keyboard.type('hi\n');

@@ -1,6 +1,7 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { i18n } from '@/framework/text/i18n';
 import { DefaultEmojiService } from '@/im/emoji/emojiService';
+import { buildMentionDropdownItems } from '@/im/message/mentionPicker';
 import { classifyAssistantIntentText } from '../sending/assistantIntent';
 import { addPendingAttachments } from '../sending/pendingFiles';
 import { decideComposerKeyboard } from './editor/keyboard';
@@ -93,6 +94,21 @@ it('reads a bot’s commands in both shapes, and nothing else', () => {
     { command: '/go', description: '' },
   ]);
   expect(['{', '{"cmd":"x"}', undefined].flatMap(parseBotCommands)).toEqual([]);
+});
+
+it.each([
+  ['', 'Joanna, Anna Weber, 安宁, Ann Lee, 王明明, 王明[外包], 陈志明, 张明'],
+  ['Ann', 'Ann Lee, Anna Weber, 安宁, Joanna'],
+  ['wangming', '王明[外包], 王明明'],
+  ["wang'm", '王明明, 王明[外包]'],
+  ['王明', '王明[外包], 王明明'],
+  ['zm', '张明, 陈志明'],
+  ['boss', '陈志明'],
+])('offers for "@%s" what reads so, then what begins so: %s', (query, names) => {
+  const joined = 'Joanna, Anna Weber, 安宁, Ann Lee, 王明明, 王明[外包], 陈志明, 张明'.split(', ');
+  const members = joined.map((name) => ({ uid: name, name, remark: name === '陈志明' ? 'Boss' : '' }));
+  const options = { includeBroadcastMentions: false, externalResolver: () => ({ isExternal: false }) };
+  expect(buildMentionDropdownItems({ query, members, ...options }).map(({ uid }) => uid)).toEqual(names.split(', '));
 });
 
 it('takes a Chinese word of two characters or more for the name of an emoji', () => {

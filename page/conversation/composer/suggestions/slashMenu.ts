@@ -1,3 +1,4 @@
+import { closestFirst } from '@/im/message/mentionPicker';
 import type { ComposerEditor } from '../editor/ComposerEditor';
 import { textNodes } from '../text/inlineNodes';
 import { type BotCommand, filterBotCommands, slashFilterOf } from './botCommands';
@@ -27,7 +28,8 @@ export class SlashMenu extends SuggestionList<BotCommand> {
   }
 
   #show(filter: string): void {
-    const items = filterBotCommands(this.#commands(), filter);
+    const found = filterBotCommands(this.#commands(), filter);
+    const items = closestFirst(found, filter, ({ command }) => [command.slice(1)]);
     this.open({ items, anchor: () => this.#editor.startRect, choose: ({ command }) => this.#write(command) });
   }
 
