@@ -22,11 +22,6 @@ export function serializeMentionMarker(uid: string, label: string): string {
   return `@[${MENTION_TRUST_MARK}${stripTrustMark(uid)}:${safeLabel}]`;
 }
 
-/** For a draft, while it is still known that nobody pasted them. */
-export function markTypedLinks(text: string): string {
-  return text.replace(/\]\((?=https?:)/g, `]${MENTION_TRUST_MARK}(`);
-}
-
 export function toDraftText(trustedText: string): string {
   const broken = trustedText.replace(TYPED_OPENING, `@${BREAK}[`).replaceAll(`]${MENTION_TRUST_MARK}(`, `]${BREAK}(`);
   return stripTrustMark(broken);

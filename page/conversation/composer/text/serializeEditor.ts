@@ -4,7 +4,8 @@ import { textOf } from '@/imClient/contents';
 import type { Subscriber } from '@/imClient/records';
 import { normalizeUrl, spellLink, type WrittenLink, writeLink } from '@/messages/clipboard/writtenLinks';
 import type { EditorContentBlock } from '../../contracts';
-import { markTypedLinks, serializeMentionMarker, splitTrustedText, stripTrustMark, toDraftText } from './mentionMarker';
+import { changeCode, markTypedLinks } from './inlineNodes';
+import { serializeMentionMarker, splitTrustedText, stripTrustMark, toDraftText } from './mentionMarker';
 import { resolveMentions } from './resolveMentions';
 
 export const MAX_MESSAGE_LENGTH = 5000;
@@ -33,9 +34,9 @@ export function stripInvisibleChars(text: string): string {
   return text.replace(INVISIBLE, '').replace(JOINER, '$1');
 }
 
-/** The whole document as trusted marker text. Attachments leave no trace in it. */
+/** The whole document as trusted marker text, to be sent. Attachments leave no trace in it. */
 export function serializeDocument(document: JSONContent): string {
-  return joinRun(tokensOf(document), writeMarkdownLink);
+  return textToSend(tokensOf(document));
 }
 
 export function draftTextOf(document: JSONContent): string {
@@ -62,7 +63,8 @@ export function extractOrderedBlocks(
   const endRun = () => {
     const restoreText = joinRun(run, writeMarkdownLink);
     const plain = resolveMentions(joinRun(run, writePlainLink), members);
-    if (restoreText.trim()) blocks.push({ type: 'text', ...resolveMentions(restoreText, members), restoreText, plain });
+    const sent = resolveMentions(textToSend(run), members);
+    if (restoreText.trim()) blocks.push({ type: 'text', ...sent, restoreText, plain });
     run = [];
   };
   for (const token of tokensOf(document, blockOf)) {
@@ -99,6 +101,19 @@ function joinRun(run: readonly Token[], writeLink: (text: string, link: WrittenL
     else if ('url' in token) text = writeLink(text, token, run[index + 1]);
   }
   return stripInvisibleChars(text);
+}
+
+/** Stand for a link, and for one in code. No text has them. */
+const [LINK, LINK_IN_CODE] = ['\0[', '\0`'];
+
+/** Code shows each sign, so there a link is sent as its words. */
+function textToSend(run: readonly Token[]): string {
+  const text = joinRun(run, (before) => before + LINK);
+  const links = changeCode(text, (code) => code.replaceAll(LINK, LINK_IN_CODE)).match(/\0[[`]/g) ?? [];
+  const read = run.map((token) =>
+    typeof token !== 'string' && 'url' in token && links.shift() === LINK_IN_CODE ? token.label : token,
+  );
+  return joinRun(read, writeMarkdownLink);
 }
 
 function writeMarkdownLink(text: string, link: WrittenLink): string {

@@ -3,7 +3,7 @@ import type { JSONContent } from '@tiptap/core';
 import { describe, expect, it } from 'vitest';
 import type { Subscriber } from '@/imClient/records';
 import { parseMentionMarkers } from './dictatedMentions';
-import { mentionNode, paragraphOf } from './inlineNodes';
+import { mentionNode, paragraphOf, textToInlineContent } from './inlineNodes';
 import { buildMemberInfos } from './memberInfos';
 import { parseConsumedTextToContent, parseDraftToContent } from './mentionMarker';
 import { resolveMentions } from './resolveMentions';
@@ -47,6 +47,16 @@ describe('what is sent', () => {
     ['a link', [text('wow!'), link('a:[b]', 'https://a.test/(x)')], 'wow\\![a&#58;\\[b\\]](https://a.test/%28x%29)'],
     ['a link behind a path', [text('C:\\dir\\'), link('a', 'https://a.test')], 'C:\\dir\\ [a](https://a.test/)'],
     ['a link behind an escaped mark', [text('\\!'), link('a', 'https://a.test')], '\\![a](https://a.test/)'],
+    ...[
+      ['in code, as its words', 'use `!', '()`', 'use `!Buffer()`'],
+      ['in a block of code, as its words', 'So: ```js\nconst a = ', ';\n```', 'So: ```js\nconst a = Buffer;\n```'],
+      ['between faces', '(´∀`) ', ' (´∀`)', '(´∀`) [Buffer](https://a.test/b) (´∀`)'],
+      ['between lines with a backtick', 'a ` b\n', '\nc ` d', 'a ` b\n[Buffer](https://a.test/b)\nc ` d'],
+    ].map(([where, before = '', after = '', expected = '']): [string, JSONContent[], string] => [
+      `a link ${where}`,
+      [text(before), link('Buffer', 'https://a.test/b'), text(after)],
+      expected,
+    ]),
     ['an unsafe link', [link('a', 'javascript:alert(1)')], 'a'],
     ['invisible characters, but whole emoji', [text('a\u200B\u00ADb\u200D c 👩🏽‍💻 ❤️‍🔥\u200C')], 'ab c 👩🏽‍💻 ❤️‍🔥'],
     ...['می\u200Cخواهم', 'ه\u200D.ق', 'क्\u200Dष', 'ന്\u200D ഇ'].map((word): [string, JSONContent[], string] => [
@@ -96,6 +106,13 @@ describe('the way back', () => {
   ])('brings %s back', (_, written) => {
     expect(doc(parseDraftToContent(draftTextOf(line(...written))))).toEqual(line(...written));
     expect(draftTextOf(doc(parseDraftToContent(draftTextOf(line(...written)))))).toBe(draftTextOf(line(...written)));
+  });
+
+  it('brings a typed link back from code that was sent, and keeps a pasted one there in a draft', () => {
+    const typed = '`[a](https://a.test/a)`\n```\n[b](https://a.test/b)\n```';
+    expect(sent(line(...textToInlineContent(typed))).text).toBe(typed);
+    const written = line(text('`'), link('a', 'https://a.test/a'), text('`'));
+    expect(doc(parseDraftToContent(draftTextOf(written)))).toEqual(written);
   });
 
   it('shows the links of an earlier version’s draft, and leaves alone what no link of ours looks like', () => {
