@@ -354,6 +354,18 @@ it.each([
     'Boots\nSize 4212,00 €',
     '[Boots](https://a.test/) Size 42 12,00 €',
   ],
+  [
+    'within a row with two links, in Firefox',
+    '<a href="https://a.test/">Boots</a><a href="https://b.test/">Shop</a><span>Size 42</span><span>12,00 €</span>',
+    'Boots\nShop\nSize 4212,00 €',
+    '[Boots](https://a.test/)\n[Shop](https://b.test/)\nSize 42\n12,00 €',
+  ],
+  [
+    'within a title and the line below it, in Firefox',
+    '<a href="https://a.test/">Boots</a><small>Size 42</small><small>12,00 €</small>',
+    'Boots\nSize 4212,00 €',
+    '[Boots](https://a.test/) Size 42 12,00 €',
+  ],
   ['within code, in Firefox', '<a href="https://a.test/">f</a><span>(</span><span>a)</span>', 'f\n(a)', 'f\n(a)'],
   [
     'with the blanks before it',

@@ -64,9 +64,9 @@ function decideLines(html: string, visibleText: string, plainText: string): Past
   if (!lacksItsBox || (PRICE.test(text) && !KEEPS_BLANKS.test(html))) return { kind: 'default' };
   const inLines = `<div style="display: grid">${html}</div>`;
   if (textOfLines(inLines) === text) return { kind: 'html', html: inLines };
-  // Firefox's plain text has no break between two spans: "Size 42129,00 €".
-  const spansAsOne = inLines.replace(/<\/(\w+)><\1\b[^<>]*>/gi, '');
-  if (/<a\b/i.test(html) && textOfLines(spansAsOne) === text) {
+  // Firefox's plain text has no break between two spans of a row: "Size 42129,00 €". Elsewhere any two alike have none.
+  const gaps = [/<\/span><span\b[^<>]*>/gi, /<\/(\w+)><\1\b[^<>]*>/gi];
+  if (/<a\b/i.test(html) && gaps.some((gap) => textOfLines(inLines.replace(gap, '')) === text)) {
     // Several rows stay below each other.
     const pieces = text.split('\n').length > 2 ? inLines : `<div style="display: flex">${html}</div>`;
     if (countWords(textOfLines(pieces)) > countWords(text)) return { kind: 'html', html: pieces };
