@@ -31,10 +31,11 @@ test('a friend request is accepted, another arrives, and nobody is found by a wr
   await press(page, 'Add friend');
   const search = page.getByRole('region', { name: 'Add friend' }).getByRole('searchbox');
   await search.fill('nobody');
-  await search.press('Enter');
+  await press(page, 'Search');
   await shows(page, 'User not found.');
-  await search.fill('13800000000');
-  await search.press('Enter');
+  await page.keyboard.press('ControlOrMeta+A');
+  await page.keyboard.type('13800000000');
+  await page.keyboard.press('Enter');
   await profile(page).getByRole('heading', { name: '张三' }).waitFor();
 });
 
