@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { holdRequests, log, send } from '../chat/steps';
+import { holdRequests, log, send, topOf } from '../chat/steps';
 import { test } from '../support/journey';
 import { button, heading, press, shows } from '../support/steps';
 import { hasFocus, meetPilot, openPilot, profile } from './botSteps';
@@ -31,6 +31,17 @@ test('the creator chooses where a bot answers without an @, and which cards it s
   await openPage(/^Reply without @/);
   answer();
   await heading(ivy, 'Reply-without-@ enabled (1)').waitFor();
+
+  // A switched row moves to the top. Only the keyboard's takes the view along.
+  const next = manage.getByRole('switch', { name: /^Room 21/ });
+  await next.scrollIntoViewIfNeeded();
+  const place = await topOf(next);
+  await manage.getByRole('switch', { name: /^Room 20/ }).click();
+  await heading(ivy, 'Reply-without-@ enabled (2)').waitFor();
+  expect(await topOf(next)).toBe(place);
+  await next.press('Space');
+  await heading(ivy, 'Reply-without-@ enabled (3)').waitFor();
+  expect(await topOf(next)).toBeGreaterThan((await topOf(manage)) ?? 0);
 
   await manage.getByRole('searchbox').fill('room 3');
   await expect.poll(() => switches.count()).toBe(5);

@@ -1,5 +1,5 @@
 import { SearchX, UsersRound } from 'lucide-react';
-import { type UIEvent, useEffect } from 'react';
+import { type UIEvent, useEffect, useLayoutEffect, useRef } from 'react';
 import { CutText } from '@/framework/controls/CutText';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Notice } from '@/framework/controls/Notice';
@@ -83,8 +83,14 @@ function MentionFreeRow({ group, vm }: { group: BotGroup; vm: MentionFreeVM }) {
   const { groupNo, name, noMention, allowNoMention } = group;
   const state = noMention ? 'rowOn' : 'rowOff';
   const status = t(`base.botManage.mentionFree.${allowNoMention ? state : 'rowBlocked'}`);
+  const row = useRef<HTMLButtonElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a switched row moves, and whoever uses the keyboard goes along
+  useLayoutEffect(() => {
+    if (row.current?.matches(':focus-visible')) row.current.scrollIntoView({ block: 'nearest' });
+  }, [noMention]);
   return (
     <Switch
+      ref={row}
       className="vz-bot-manage__row vz-bot-manage__switch"
       aria-label={`${name}: ${status}`}
       checked={noMention}
