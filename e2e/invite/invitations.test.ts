@@ -133,6 +133,7 @@ for (const start of ['signed in', 'signed out']) {
     const { invite_code } = await service.call(ann, 'GET', `groups/${SAMPLE_GROUPS.design}/qrcode`);
     const page = await newProfile(start === 'signed in' ? { user: 'nora' } : {});
     await page.goto(`/?invite=${invite_code}`);
+    await page.getByText('invited you to join Design').waitFor();
     if (start === 'signed in') {
       await press(page, 'Join Organization');
       await heading(page, 'Join an Organization first').waitFor();

@@ -23,7 +23,7 @@ export function SpaceInvitation({ info, limitText, footer, children }: SpaceInvi
       title={info.space_name}
       description={
         <>
-          {t('app.invite.inviteYouJoin')}
+          {t('app.invite.inviteYouJoin')} {info.group_name && <strong>{info.group_name}</strong>}
           <span className="vz-join__note">
             {t(info.max_users > 0 ? limitText : 'app.invite.memberCount', { values })}
           </span>
