@@ -33,14 +33,16 @@ test('the inbox opens by itself, and reading, searching and turning pages ask fo
   expect(first?.query).toEqual({ mailbox: 'Inbox', limit: '30', offset: '0' });
   expect(first?.headers['x-zuno-mailbox-id']).toBeTruthy();
 
-  // The mail that is selected by itself stays unread.
+  // The mail that is selected by itself stays unread until it is answered.
   await reader(ann, 'Map tiles stay grey in the valley').waitFor();
   expect(await seen(service, 'PATCH', 'messages/')).toEqual([]);
-  await mail(ann, 'Group ticket: names of the travellers').click();
+  await press(ann, 'Reply');
   await expect.poll(() => markedFolder(ann)).toMatch(/^Inbox\s*4$/);
-  expect((await seen(service, 'PATCH', 'messages/')).map(({ body }) => body)).toEqual([
-    { addKeywords: ['\\Seen'], removeKeywords: [] },
-  ]);
+  await ann.getByRole('button', { name: 'Cancel' }).last().click();
+  await mail(ann, 'Group ticket: names of the travellers').click();
+  await expect.poll(() => markedFolder(ann)).toMatch(/^Inbox\s*3$/);
+  const markedRead = { addKeywords: ['\\Seen'], removeKeywords: [] };
+  expect((await seen(service, 'PATCH', 'messages/')).map(({ body }) => body)).toEqual([markedRead, markedRead]);
 
   await list(ann, 'Inbox').getByRole('button', { name: 'Next' }).click();
   await list(ann, 'Inbox').getByText('2 / 3').waitFor();

@@ -7,9 +7,10 @@ import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { lateView } from '@/framework/late/lateView';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
-import type { ComposerProps } from '../composing';
+import type { ComposerMode, ComposerProps } from '../composing';
 import { inferMailboxRole } from '../folderRoles';
 import { FLAGGED, hasKeyword } from '../format';
+import type { MailMessage } from '../gateway/records';
 import { EmptyReader } from '../thread/BackToRecords';
 import { MessageDetailFeature } from '../thread/MessageDetailFeature';
 import { ComposingVM } from './ComposingVM';
@@ -96,6 +97,11 @@ function Reader({ vm, composing, onBack }: { vm: WorkspaceVM; composing: Composi
   }
   const summary = messages.find(({ id }) => id === selectedMessageId);
   const remove = () => vm.removeMessage(selectedMessageId);
+  function compose(mode: ComposerMode, source: MailMessage) {
+    composing.request(mode, source);
+    // It may have opened by itself.
+    if (mode !== 'edit-draft') void vm.markMessageRead(summary ?? source);
+  }
   return (
     <MessageDetailFeature
       key={`${mailbox.id}:${selectedMessageId}`}
@@ -105,7 +111,7 @@ function Reader({ vm, composing, onBack }: { vm: WorkspaceVM; composing: Composi
       mailboxRole={inferMailboxRole(heading)}
       summary={summary}
       starred={summary && hasKeyword(summary.keywords, FLAGGED)}
-      onCompose={composing.request}
+      onCompose={compose}
       onDeleted={remove}
       onRestoredFromJunk={remove}
       onBack={onBack}
