@@ -4,8 +4,21 @@ import { test } from '../support/journey';
 import { mainWindow, press, shows } from '../support/steps';
 import { answer, choice, drawer, front, memberSearch, question, says, setting, startInSettings } from './steps';
 
-test('the full list pages to its end, and asks again for a page that failed', async ({ newProfile, service }) => {
+test('a tile shows a new remark, and the full list pages to its end and asks again for a page that failed', async ({
+  newProfile,
+  service,
+}) => {
   const page = await startInSettings(await newProfile({ user: 'mia' }));
+  // A tile follows the person's information without asking for it.
+  expect(await service.requests('channels/m00')).toEqual([]);
+  await setting(page, 'Member 005').click();
+  await press(page, 'Edit remark');
+  await page.keyboard.type('Bosun');
+  await page.keyboard.press('Enter');
+  await shows(page, 'Remark updated');
+  await page.keyboard.press('Escape');
+  await setting(page, 'Bosun').waitFor();
+
   await setting(page, 'View all 126 members').click();
   const list = front(page).getByRole('list', { name: 'Members' });
   await list.getByRole('listitem').filter({ hasText: 'Olive Hart' }).getByText('@Full House').waitFor();

@@ -48,7 +48,7 @@ it.each([
 it('in the picker "#" comes first, a letter keeps the given order, and pinyin finds nothing', () => {
   const items = ['Zoe', '张三', 'Bo', '7 Seas', 'Zack'].map((name) => ({ id: name, name }));
   const names = (text?: string) => pickerRows(items, text).map(({ item }) => item.name);
-  expect([names(), names('z')]).toEqual([
+  expect([names(), names('z ')]).toEqual([
     ['7 Seas', 'Bo', 'Zoe', '张三', 'Zack'],
     ['Zoe', 'Zack'],
   ]);

@@ -38,7 +38,7 @@ it('takes up a kept choice without those who can’t be chosen any more', async 
   vm.takeUp({ ...vm.fields, selected });
   await vi.waitFor(() => expect(vm.status).toBe('ready'));
   expect([...vm.selected.keys()]).toEqual(['bo']);
-  vm.setKeyword('bo');
+  vm.setKeyword('bo ');
   expect(vm.candidates).toMatchObject([{ name: 'Rex Berg' }]);
   vm.didUnMount();
 });

@@ -40,7 +40,7 @@ export async function loadGroupCreateCandidates(target: Channel | undefined): Pr
 }
 
 export function filterGroupCreateCandidates(all: GroupCreateCandidate[], keyword: string): GroupCreateCandidate[] {
-  const wanted = keyword.toLowerCase();
+  const wanted = keyword.trim().toLowerCase();
   return wanted ? all.filter(({ searchText }) => searchText.includes(wanted)) : all;
 }
 

@@ -19,7 +19,7 @@ function letterOf(item: IndexTableItem): string {
 
 /** The items whose name holds the text, under "#" and then A to Z. Within a letter they keep their order. */
 export function pickerRows(items: readonly IndexTableItem[], text = ''): LetterRow<IndexTableItem>[] {
-  const wanted = text.toLowerCase();
+  const wanted = text.trim().toLowerCase();
   const rows = items
     .filter(({ name }) => name.toLowerCase().includes(wanted))
     .map((item) => ({ item, letter: letterOf(item) }));
