@@ -1,4 +1,5 @@
 import { bus } from '@/framework/app/bus';
+import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { KeptInput } from '@/framework/leaving/kept/KeptInput';
@@ -7,6 +8,7 @@ import { LatestAnswer } from '@/framework/requests/latestAnswer';
 import { type TextKey, t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { refreshSummaryAttentionBadge } from '../attention/attentionCount';
+import { isInvited } from '../detail/model/detailRules';
 import { failureText, isGone } from '../detail/model/failures';
 import { confirmParticipation, declineParticipation, getParticipants } from '../service/calls/members';
 import { getSummaryDetail } from '../service/calls/tasks';
@@ -31,6 +33,13 @@ export class ConfirmVM extends ProviderListener {
     super();
     this.#taskId = taskId;
     this.#kept = new KeptInput(`${CHOICE}summary-confirm:${taskId}`);
+  }
+
+  /** The user's own answer is awaited, also while the others' reports are already being written. */
+  get isInvited(): boolean {
+    const { detail, participants } = this;
+    const { uid } = ZERuv.loginInfo;
+    return detail !== undefined && isInvited({ detail: { ...detail, participants: [...participants] }, uid });
   }
 
   override didMount(): void {

@@ -1,10 +1,12 @@
 import { ArrowLeft, CircleCheck, CircleX, Clock } from 'lucide-react';
+import { useRef } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { IconButton } from '@/framework/controls/IconButton';
 import { MenuColumn } from '@/framework/controls/MenuColumn';
 import { Notice } from '@/framework/controls/Notice';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { Tag } from '@/framework/controls/Tag';
+import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -13,7 +15,7 @@ import { useSpaceLeft } from '../detail/useSpaceLeft';
 import { openSummaryTask } from '../pages/rightPane';
 import { SourceSelector } from '../selectors/SourceSelector';
 import { getParticipantStatusLabel, getParticipantTone } from '../service/labels';
-import { ParticipantStatus, type SummaryParticipant, type SummaryTaskId, TaskStatus } from '../service/records';
+import { ParticipantStatus, type SummaryParticipant, type SummaryTaskId } from '../service/records';
 import { formatDate } from '../service/times';
 import { ConfirmVM } from './ConfirmVM';
 import './SummaryConfirmPage.css';
@@ -44,7 +46,17 @@ export function SummaryConfirmPage({
     if (await vm.decline()) onDeclined();
   }
 
-  const back = <IconButton icon={<ArrowLeft />} label={t('summary.chatSummary.back')} onClick={onBack ?? goToTask} />;
+  // Whoever has answered has nothing more to press below.
+  const backButton = useRef<HTMLButtonElement>(null);
+  const area = useFocusRescue(backButton);
+  const back = (
+    <IconButton
+      ref={backButton}
+      icon={<ArrowLeft />}
+      label={t('summary.chatSummary.back')}
+      onClick={onBack ?? goToTask}
+    />
+  );
   const failed = t('summary.common.loadingFailed');
   const retry = (
     <VZButton size="sm" onClick={vm.load}>
@@ -53,7 +65,7 @@ export function SummaryConfirmPage({
   );
   return (
     <MenuColumn icon={back} title={t('summary.confirmPage.title')}>
-      <div className="vz-summary-confirm">
+      <div ref={area} className="vz-summary-confirm">
         {vm.isLoading && !vm.detail && <Skeleton label={t('summary.common.loading')} face={0} />}
         {vm.error && (
           <Notice tone="warning" action={retry}>
@@ -69,20 +81,24 @@ export function SummaryConfirmPage({
 
 function Invitation({ vm, onDecline }: { vm: ConfirmVM; onDecline(): void }) {
   const { t } = useI18n();
-  const { detail, participants, sources, isSubmitting } = vm;
+  const { detail, participants, sources, isSubmitting, isInvited } = vm;
   return (
     <>
-      <section>
-        <h2>{t('summary.confirmPage.inviteTitle')}</h2>
-        <p>
-          {t('summary.confirmPage.timeRange')}
-          <time>{formatDate(detail?.time_range_start)}</time> ~ <time>{formatDate(detail?.time_range_end)}</time>
-        </p>
-      </section>
-      <section>
-        <h2>{t('summary.confirmPage.sourcePrompt')}</h2>
-        <SourceSelector value={sources} onChange={vm.choose} />
-      </section>
+      {isInvited && (
+        <>
+          <section>
+            <h2>{t('summary.confirmPage.inviteTitle')}</h2>
+            <p>
+              {t('summary.confirmPage.timeRange')}
+              <time>{formatDate(detail?.time_range_start)}</time> ~ <time>{formatDate(detail?.time_range_end)}</time>
+            </p>
+          </section>
+          <section>
+            <h2>{t('summary.confirmPage.sourcePrompt')}</h2>
+            <SourceSelector value={sources} onChange={vm.choose} />
+          </section>
+        </>
+      )}
       <section>
         <h2>{t('summary.participant.statusTitleWithColon')}</h2>
         <ul className="vz-summary-confirm__people">
@@ -91,7 +107,7 @@ function Invitation({ vm, onDecline }: { vm: ConfirmVM; onDecline(): void }) {
           ))}
         </ul>
       </section>
-      {detail?.status === TaskStatus.WAITING_CONFIRM && (
+      {isInvited && (
         <footer>
           <VZButton variant="ghost" danger loading={isSubmitting} onClick={onDecline}>
             {t('summary.action.reject')}
