@@ -35,6 +35,11 @@ test('a team writes, changes and hands in its reports', async ({ newProfile, ser
   await asUser(service, 'chen', 'POST', `summaries/${task_id}/respond`, { action: 'reject' });
   const ann = await newProfile({ user: 'ann' });
   await openTask(ann, 'All hands');
+  await button(ann, 'Submit my summary').first().waitFor();
+  // The team's text waits for Ann, who is told so, and so does Bo.
+  expect(await ann.getByText(/^(Generating|Waiting for) team summary/).count()).toBe(0);
+  await openTask(bo, 'All hands');
+  await shows(bo, 'Waiting for team summary');
   await button(ann, 'Submit my summary').first().click();
   await shows(ann, '2 submitted');
   await ann.getByText('陈晨 · Participation declined').waitFor();

@@ -27,7 +27,7 @@ import {
   ProcessingCard,
   RefineStatus,
   StreamedResult,
-  TeamGenerating,
+  TeamProgress,
   WaitingStatus,
 } from './views/StatusViews';
 import { SubmitButton } from './views/TeamButtons';
@@ -71,7 +71,7 @@ function PeopleViews() {
   return (
     <>
       {!isMultiCollab(state) && <PersonalSummary />}
-      {isMultiCollabRegenerating(state) && (shouldShowWorkflowCard(state) ? <ProcessingCard /> : <TeamGenerating />)}
+      {isMultiCollabRegenerating(state) && (shouldShowWorkflowCard(state) ? <ProcessingCard /> : <TeamProgress />)}
       {shouldShowMySubmit(state) && !endedInVain(state) && <SubmitBar />}
       {teamText && <StreamedResult title={t('summary.detail.teamSummary')} content={teamText} />}
       {ownText && <StreamedResult content={ownText} />}

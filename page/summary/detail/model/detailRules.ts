@@ -257,6 +257,12 @@ export function personalShowsMetadata(state: DetailState): boolean {
 
 // The team
 
+/** Whether its text waits for somebody's report. Until its people are known, nobody can say that it doesn't. */
+export function awaitsReports({ members, teamStreamingContent }: DetailState): boolean {
+  if (hasText(teamStreamingContent)) return false;
+  return members.length === 0 || members.some(({ status, submitted_at }) => status !== 'declined' && !submitted_at);
+}
+
 /**
  * Whether there is a team's text to show. A run that has ended in vain leaves the earlier one, though it has taken the
  * reports back, and so does the last of the others who leaves.

@@ -7,10 +7,10 @@ import { Spinner } from '@/framework/controls/Spinner';
 import { VZButton } from '@/framework/controls/VZButton';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { CitationText } from '../../citations/CitationText';
-import { WorkerStatus } from '../../service/records';
 import { SUMMARY_WORKFLOW_STAGES } from '../../service/stages';
 import { useDetail } from '../detailContext';
 import {
+  awaitsReports,
   isByPerson,
   isDocumentSummaryDetail,
   isMultiCollab,
@@ -28,18 +28,12 @@ export function InvitationBanner() {
   return <Notice action={<InvitationAnswers />}>{t('summary.detail.inviteQuestion')}</Notice>;
 }
 
-function progressTexts({ isTeam, isOwnDone }: { isTeam: boolean; isOwnDone: boolean }) {
-  if (!isTeam) return ['summary.detail.processingTitle', 'summary.detail.processingDesc'] as const;
-  return isOwnDone
-    ? (['summary.detail.teamRegeneratingWaitingTitle', 'summary.detail.teamRegeneratingWaitingDesc'] as const)
-    : (['summary.detail.teamRegeneratingWorkflowTitle', 'summary.detail.teamRegeneratingWorkflowDesc'] as const);
-}
-
 export function ProcessingCard() {
   const { t } = useI18n();
   const { state } = useDetail();
-  const isOwnDone = state.personalResult?.worker_status === WorkerStatus.FINISHED && state.workflow.isRevealed;
-  const [title, description] = progressTexts({ isTeam: isMultiCollabRegenerating(state), isOwnDone });
+  const [title, description] = isMultiCollabRegenerating(state)
+    ? (['summary.detail.teamRegeneratingWorkflowTitle', 'summary.detail.teamRegeneratingWorkflowDesc'] as const)
+    : (['summary.detail.processingTitle', 'summary.detail.processingDesc'] as const);
   // A task by chat has no stages to show.
   if (!isByPerson(state)) return <Busy title={t(title)}>{t(description)}</Busy>;
   return (
@@ -85,9 +79,21 @@ export function RefineStatus({ target }: { target: RefineTarget }) {
   return <Busy title={t(title)}>{t(text)}</Busy>;
 }
 
-export function TeamGenerating() {
+/** Once nothing of the user's own is being written. */
+export function TeamProgress() {
   const { t } = useI18n();
-  return <Busy title={t('summary.detail.teamSummary')}>{t('summary.detail.teamGenerating')}</Busy>;
+  const { state } = useDetail();
+  if (!awaitsReports(state)) {
+    return <Busy title={t('summary.detail.teamSummary')}>{t('summary.detail.teamGenerating')}</Busy>;
+  }
+  // A bar tells whoever has still to submit, and the list of people whoever writes nothing.
+  if (!state.personalResult?.submitted_at) return null;
+  return (
+    <section className="vz-summary-detail__progress" role="status">
+      <h3>{t('summary.detail.teamRegeneratingWaitingTitle')}</h3>
+      <p>{t('summary.detail.teamRegeneratingWaitingDesc')}</p>
+    </section>
+  );
 }
 
 function Busy({ title, children }: { title: string; children: string }) {
