@@ -2,9 +2,9 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { log, open, start } from '../chat/steps';
 import { test } from '../support/journey';
-import { button, menu, press, shows } from '../support/steps';
+import { button, heading, isLostWithPage, menu, press, shows } from '../support/steps';
 import { chooseChats } from './createSteps';
-import { asUser } from './detailSteps';
+import { asUser, openTask } from './detailSteps';
 import { cards, composer, openWorkbench, openWorkbenchBeside, say, talk, turns } from './workbenchSteps';
 
 test('a summary is drafted beside a chat, revised, found again after a reload and saved', async ({
@@ -153,12 +153,43 @@ test('each window goes on with its own draft, and the next one with what was lef
   await goesOnWith(third, 'Launch');
 
   await press(second, 'New session');
+  await press(second, 'Leave anyway');
+  await expect.poll(() => composer(second).evaluate((field) => field === document.activeElement)).toBe(true);
   await menu(second, 'Chats').click();
   await menu(second, 'AI Summary').click();
   await say(second, 'Something new');
   const sessions = async () => (await turns(service)).streamed.map(({ session_id }) => session_id);
   await expect.poll(sessions).toHaveLength(3);
   expect(new Set(await sessions()).size).toBe(3);
+});
+
+test('a summary is refined in a new conversation each time, so nobody loses its draft unasked', async ({
+  newProfile,
+}) => {
+  const page = await newProfile({ user: 'ann' });
+  await openTask(page, 'Route card decisions');
+  await press(page, 'Continue refining');
+  await say(page, 'shorter');
+  await cards(page, 'Summary preview · Version 1').waitFor();
+  await menu(page, 'Chats').click();
+  await press(page, 'Stay');
+  expect(await isLostWithPage(page)).toBe(true);
+  await page.setViewportSize({ width: 500, height: 700 });
+  await press(page, 'Back');
+  await press(page, 'Stay');
+
+  // Whoever begins anew is asked about the next draft, too.
+  await press(page, 'New session');
+  await press(page, 'Leave anyway');
+  await cards(page, 'Summary preview · Version 1').waitFor({ state: 'detached' });
+  await say(page, 'longer');
+  await cards(page, 'Summary preview · Version 1').waitFor();
+  await press(page, 'Back');
+  await press(page, 'Stay');
+  await press(page, 'Save as summary');
+  await press(page, 'OK');
+  await heading(page, 'Route card decisions').waitFor();
+  expect(await isLostWithPage(page)).toBe(false);
 });
 
 test('a team summary starts once, and its end shows by itself', async ({ newProfile, service }) => {

@@ -2,6 +2,7 @@ import { ArrowLeft } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { classNames } from '@/framework/controls/classNames';
 import { IconButton } from '@/framework/controls/IconButton';
+import { PlaceContext, useInnerPlace } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import './BackPage.css';
 
@@ -15,6 +16,7 @@ interface BackPageProps {
 /** A page of the feature in a place where nothing else leads back. */
 export function BackPage({ onBack, fromList, children }: BackPageProps) {
   const { t } = useI18n();
+  const place = useInnerPlace();
   return (
     <div className={classNames('vz-back-page', fromList && 'vz-back-page--from-list')}>
       <IconButton
@@ -22,9 +24,11 @@ export function BackPage({ onBack, fromList, children }: BackPageProps) {
         icon={<ArrowLeft />}
         label={t('summary.chatSummary.back')}
         keepFocus
-        onClick={onBack}
+        onClick={() => place.leave(onBack)}
       />
-      <div className="vz-back-page__content">{children}</div>
+      <div className="vz-back-page__content">
+        <PlaceContext value={place}>{children}</PlaceContext>
+      </div>
     </div>
   );
 }

@@ -191,6 +191,7 @@ export default {
   'workbench.actions.viewProgress': 'View progress',
   'workbench.actions.continueChat': 'Continue chat',
   'workbench.actions.newSession': 'New session',
+  'workbench.unsavedDraft': 'A summary draft that is not saved',
   'workbench.loadingHistory': 'Restoring your previous summary session…',
   'workbench.intent.personal': 'Generate a summary from the current selection',
   'workbench.intent.team': 'Prepare a team summary task from the current selection',

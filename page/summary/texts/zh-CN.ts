@@ -186,6 +186,7 @@ export default {
   'workbench.actions.viewProgress': '查看进度',
   'workbench.actions.continueChat': '继续对话',
   'workbench.actions.newSession': '新会话',
+  'workbench.unsavedDraft': '未保存的总结草稿',
   'workbench.loadingHistory': '正在恢复上次的总结会话…',
   'workbench.intent.personal': '请根据当前选择生成总结',
   'workbench.intent.team': '请根据当前选择准备多人总结任务',

@@ -1,10 +1,12 @@
 import { type RefObject, useEffect, useId, useRef } from 'react';
+import { afterDialogs } from '@/framework/controls/afterDialogs';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Notice } from '@/framework/controls/Notice';
 import { useFocusRescue } from '@/framework/controls/useFocusRescue';
 import { VZButton } from '@/framework/controls/VZButton';
 import { beginWriting } from '@/framework/focus/writing';
 import { lateView } from '@/framework/late/lateView';
+import { useUnfinishedWork } from '@/framework/leaving/useUnfinishedWork';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useLatest } from '@/framework/viewModel/useLatest';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
@@ -42,7 +44,7 @@ export function SummaryWorkbenchFeature(props: SummaryWorkbenchFeatureProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   const area = useFocusRescue(field);
   useEffect(() => {
-    if (vm.focusRequests > 0) field.current?.focus();
+    if (vm.focusRequests > 0) afterDialogs(() => field.current?.focus());
   }, [vm.focusRequests]);
   // The menu's own page is there without being asked for.
   const isAskedFor = props.source !== 'summary_home';
@@ -64,6 +66,7 @@ export function SummaryWorkbenchFeature(props: SummaryWorkbenchFeatureProps) {
           </div>
         )}
       </div>
+      {vm.isUnfinished() && <UnsavedDraft vm={vm} />}
       <ScopePickers vm={vm} maxTimeRangeDays={props.maxTimeRangeDays} />
       <SaveTitleDialog
         title={vm.saveTitle}
@@ -75,6 +78,12 @@ export function SummaryWorkbenchFeature(props: SummaryWorkbenchFeatureProps) {
       />
     </section>
   );
+}
+
+/** Whoever gives a draft up for a new session stays on the page, and is asked about the next one, too. */
+function UnsavedDraft({ vm }: { vm: WorkbenchVM }) {
+  useUnfinishedWork(vm);
+  return null;
 }
 
 function AwaitedHistory({ vm }: { vm: WorkbenchVM }) {

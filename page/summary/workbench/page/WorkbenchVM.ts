@@ -4,6 +4,7 @@ import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { toast } from '@/framework/controls/toast';
 import { cutText } from '@/framework/format/cutText';
+import { closeWork, type UnfinishedWork } from '@/framework/leaving/places';
 import { t } from '@/framework/text/i18n';
 import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { type CreationSetting, originProperties } from '../../create/announceTask';
@@ -14,6 +15,7 @@ import type { SummaryMessagingPort } from '../../service/messaging';
 import { deriveSummaryTitle, SUMMARY_TITLE_MAX_LENGTH } from '../../service/requestTexts';
 import { createTopicTracker } from '../../service/typedTopic';
 import { trackAgentSummaryQuality } from '../agentSummaryQuality';
+import { canSaveCurrentPreview } from '../model/artifacts';
 import { hasAcceptedTurn, hasUnsentScope } from '../model/model';
 import { SummaryWorkbenchController } from '../model/SummaryWorkbenchController';
 import {
@@ -46,7 +48,10 @@ export interface WorkbenchSetting
 }
 
 /** The page around one conversation: what is typed, what may be sent, and what becomes of a finished summary. */
-export class WorkbenchVM extends ProviderListener {
+export class WorkbenchVM extends ProviderListener implements UnfinishedWork {
+  readonly name = 'summary.workbench.unsavedDraft';
+  /** Unless a summary is refined, the conversation comes back with the page, and ends only with a new one. */
+  readonly outlives: 'page' | undefined;
   readonly controller: SummaryWorkbenchController;
   readonly scopeEditor: ScopeEditor;
   readonly reference: ReferencedSummary;
@@ -72,6 +77,7 @@ export class WorkbenchVM extends ProviderListener {
     super();
     const { spaceId, channel, derivedFromTask } = setting;
     this.#setting = setting;
+    this.outlives = derivedFromTask ? undefined : 'page';
     const { uid } = messaging.getCurrentUser();
     this.#memory = new ConversationMemory({ uid, spaceId, channel, refinedTaskId: derivedFromTask?.task_id });
     this.text = this.#memory.text;
@@ -272,7 +278,15 @@ export class WorkbenchVM extends ProviderListener {
     return isAccepted ? response : undefined;
   }
 
-  readonly startNewSession = (): void => {
+  /** A draft that can be saved, or is being written. What a team is asked for goes on without the page. */
+  isUnfinished(): boolean {
+    const { activity, model } = this.controller;
+    return canSaveCurrentPreview(model) || (activity === 'sending' && model.scope.participants.length === 0);
+  }
+
+  readonly startNewSession = (): void => closeWork(this, this.#startAnew);
+
+  readonly #startAnew = (): void => {
     this.#trackTyping.cancel();
     // The scope of a conversation that hasn't arrived is unknown, but not what was chosen for the text.
     if (this.controller.awaitsHistory) this.#chooseAgain();
