@@ -33,7 +33,7 @@ test('a word is found, marked and shown in its conversation', async ({ newProfil
   expect(await hits(page).filter({ hasText: 'Bo Berg' }).locator('mark').allTextContents()).toHaveLength(3);
 
   const oldest = message(page, 'And with gloves, if the support mails are to be believed.');
-  await buttonIn(hits(page).last(), 'Locate in chat').click();
+  await hits(page).last().click();
   await oldest.waitFor();
   await press(page, 'Close search');
   await expect.poll(() => hasFocus(button(page, 'Search chat history'))).toBe(true);

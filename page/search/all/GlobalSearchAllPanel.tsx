@@ -18,7 +18,7 @@ import { ChannelSearchSnippetContent as Snippet } from '../results/ChannelSearch
 import { FileResultItem } from '../results/FileResultItem';
 import { searchItemKey } from '../service/searchRecords';
 import { HeldResults } from '../workspace/HeldResults';
-import { SearchEmpty, SearchLoading } from '../workspace/SearchStates';
+import { ListFooter, SearchEmpty, SearchLoading } from '../workspace/SearchStates';
 import { useSegments } from './useSegments';
 import type { TopResults } from './useTopResults';
 import './GlobalSearchAllPanel.css';
@@ -144,6 +144,7 @@ function Segment({ title, results, onMore, children }: SegmentProps) {
         </VZButton>
       </div>
       {children}
+      <ListFooter loading={results.loading && t('base.channelSearch.loading')} />
       {results.failed && (
         <Notice tone="error" action={retry}>
           {t('base.globalSearch.searchFailedRetry')}

@@ -1,11 +1,14 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import type { ComponentProps } from 'react';
+import { createPortal } from 'react-dom';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { resetApp } from '@/framework/testing/testApp';
 import { t } from '@/framework/text/i18n';
 import { GlobalContentSearchPanel } from '../files/GlobalContentSearchPanel';
+import { HitRow } from '../results/HitRow';
+import { mapFileHit } from '../service/mapHits';
 import { defaultGlobalSearchFilters } from '../service/searchRecords';
 import { createGlobalSearchApiDataSource } from './dataSource';
 import { GlobalSearch } from './GlobalSearch';
@@ -64,6 +67,7 @@ test('the first hits wait for each other, but not for long', async () => {
   expect(screen.queryByRole('button', { name: 'Bo Berg' })).toBeNull();
   await settle();
   expect(screen.queryByRole('button', { name: 'Bo Berg' })).not.toBeNull();
+  expect(screen.queryAllByText(t('base.channelSearch.loading'))).not.toEqual([]);
 });
 
 test('the shell has no tabs for documents and the drive', async () => {
@@ -129,14 +133,43 @@ test('the field gets the focus of a button that goes with its tab, and a new key
   expect(scroller().scrollTop).toBe(0);
 });
 
-test('the list of all messages offers the way only to those that have a place in their chat', async () => {
-  const hit = (message_seq: number) => ({ result_type: 'message', message: { message_seq, snippet: 'Hello' } });
+test.each([
+  ['messages', (message_seq: number) => ({ result_type: 'message', message: { message_seq, snippet: 'Hello' } })],
+  ['files', (message_seq: number) => ({ message_seq, file_name: 'Hello' })],
+] as const)('a press on one of all %s leads to its chat, if it has a place there', async (tab, hit) => {
   vi.spyOn(ZERuv.apiClient, 'post').mockResolvedValue([hit(0), hit(7)]);
   const props = { filters: defaultGlobalSearchFilters(), dataSource: createGlobalSearchApiDataSource() };
   const locate = vi.fn();
-  render(<GlobalContentSearchPanel {...props} isActive tab="messages" keyword="" onLocateMessage={locate} />);
+  render(<GlobalContentSearchPanel {...props} isActive tab={tab} keyword="" onLocateMessage={locate} />);
   await settle();
-  expect(screen.getAllByText('Hello')).toHaveLength(2);
-  fireEvent.click(screen.getByRole('button', { name: t('base.channelSearch.locateToChat') }));
-  expect(locate.mock.calls).toMatchObject([[{ messageSeq: 7 }]]);
+  const rows = screen.getAllByText('Hello');
+  expect(rows).toHaveLength(2);
+  for (const row of rows) fireEvent.click(row);
+  // By keyboard.
+  const way = tab === 'files' ? /Hello/ : t('base.channelSearch.locateToChat');
+  fireEvent.click(screen.getByRole('button', { name: way }));
+  expect(locate.mock.calls).toMatchObject([[{ messageSeq: 7 }], [{ messageSeq: 7 }]]);
+});
+
+test('a press on a hit leads to its message, unless it was meant for something else', () => {
+  const hit = { message_seq: 7, message_id: '1', sender_id: 'bo', channel_id: 'bo', channel_type: 1 };
+  const item = mapFileHit(hit, { channelId: 'bo', channelType: 1 });
+  const locate = vi.fn();
+  render(
+    <HitRow item={item} keyword="" getSender={(uid) => ({ uid, name: 'Bo' })} onLocate={locate}>
+      <p>Words</p>
+      <a href="/">Address</a>
+      <button type="button">Picture</button>
+      {createPortal(<p>Its viewer</p>, document.body)}
+    </HitRow>,
+  );
+  const press = (text: string) => fireEvent.click(screen.getByText(text));
+  for (const text of ['Address', 'Picture', 'Its viewer']) press(text);
+  getSelection()?.selectAllChildren(screen.getByText('Words'));
+  press('Words');
+  expect(locate).not.toHaveBeenCalled();
+
+  getSelection()?.removeAllRanges();
+  press('Words');
+  expect(locate).toHaveBeenCalledExactlyOnceWith(item);
 });

@@ -14,7 +14,7 @@ import { dayOptions, LocateIcon, type ResultRowProps, useHitSender } from './Hit
 import './rows.css';
 
 interface FileResultProps extends ResultRowProps {
-  /** Without it a press on the row does nothing. */
+  /** Without it a press on the row leads to the file's message. */
   onPreviewFile?(item: SearchItem): void;
 }
 
@@ -24,6 +24,7 @@ export const FileResultItem = memo(function FileResultItem(props: FileResultProp
   const { format } = useI18n();
   const { name: sender } = useHitSender(item, getSender);
   const { file } = item;
+  const open = onPreviewFile ?? (canLocateChannelSearchItem(item) ? onLocate : undefined);
   const sentAt = item.timestamp * 1000;
   const facts = [sender, compactFileSize(file?.size), format.date(sentAt, dayOptions(sentAt))];
   const content = (
@@ -44,8 +45,8 @@ export const FileResultItem = memo(function FileResultItem(props: FileResultProp
   );
   return (
     <div className="vz-search-file">
-      {onPreviewFile ? (
-        <button type="button" className="vz-search-file__main" onClick={() => onPreviewFile(item)}>
+      {open ? (
+        <button type="button" className="vz-search-file__main" onClick={() => open(item)}>
           {content}
         </button>
       ) : (

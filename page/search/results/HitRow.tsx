@@ -1,7 +1,9 @@
 import { LogIn } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
+import { classNames } from '@/framework/controls/classNames';
 import { IconButton } from '@/framework/controls/IconButton';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
+import { BUTTON } from '@/framework/focus/continuedClicks';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { personName } from '@/im/channels/channelName';
 import { useChannelInfo } from '@/im/channels/useChannelInfo';
@@ -36,13 +38,23 @@ export function dayOptions(milliseconds: number): Intl.DateTimeFormatOptions {
   return { year: isThisYear ? undefined : 'numeric', month: '2-digit', day: '2-digit' };
 }
 
-/** Who has sent a hit and when, and the way to it, around what was found. */
+/** Who has sent a hit and when, around what was found. A press anywhere leads to the message. */
 export function HitRow({ item, getSender, onLocate, children }: ResultRowProps & { children: ReactNode }) {
   const { t, format } = useI18n();
   const sender = useHitSender(item, getSender);
   const sentAt = item.timestamp * 1000;
+  const canLocate = canLocateChannelSearchItem(item);
+
+  function press({ currentTarget, target }: MouseEvent) {
+    // What a picture has opened over the page tells of its clicks here too.
+    const isOnRow = target instanceof Element && currentTarget.contains(target) && !target.closest(BUTTON);
+    // Whoever selects a text wants to copy it.
+    if (isOnRow && getSelection()?.isCollapsed !== false) onLocate(item);
+  }
+
   return (
-    <div className="vz-search-hit">
+    // biome-ignore lint/a11y: the button inside is the keyboard's way; a button around it all couldn't hold the links
+    <div className={classNames('vz-search-hit', canLocate && 'vz-press-row')} onClick={canLocate ? press : undefined}>
       <VZAvatar
         size={24}
         src={sender.avatarUrl}
@@ -53,7 +65,7 @@ export function HitRow({ item, getSender, onLocate, children }: ResultRowProps &
         <span className="vz-search-hit__time">
           {format.dateTime(sentAt, { ...dayOptions(sentAt), hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })}
         </span>
-        {canLocateChannelSearchItem(item) && (
+        {canLocate && (
           <IconButton
             size="sm"
             className="vz-search-hit__locate"
