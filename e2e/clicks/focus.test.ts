@@ -268,9 +268,11 @@ test('whoever ticks one of those found goes on to the next name', async ({ newPr
   const page = await start(await newProfile({ user: 'ann' }));
   await press(page, 'New');
   await page.getByRole('menuitem', { name: 'Start group chat' }).click();
-  const search = page.getByRole('dialog').getByRole('searchbox');
+  const box = page.getByRole('dialog').locator('.vz-search-box');
+  const search = box.getByRole('searchbox');
   const bo = page.getByRole('checkbox', { name: 'Bo Berg' });
-  await search.click();
+  // The magnifier belongs to the field.
+  await box.click({ position: { x: 16, y: 16 } });
   await page.keyboard.type('bo');
   await bo.click();
   await page.keyboard.type('Ann Lee');
