@@ -9,6 +9,7 @@ import {
   useState,
 } from 'react';
 import { createPortal } from 'react-dom';
+import { VZButton } from './VZButton';
 import './Tooltip.css';
 
 const HOVER_DELAY_MS = 400;
@@ -21,7 +22,7 @@ interface TooltipProps {
   placement?: Placement;
   /** Milliseconds that the pointer has to rest. The keyboard focus shows the tooltip at once. */
   delay?: number;
-  children: ReactElement;
+  children: ReactElement<{ onClick?: unknown }>;
 }
 
 /** A hint for its one child. The browser places it (popover and anchor positioning), so it needs no library. */
@@ -34,6 +35,11 @@ export function Tooltip({ content, placement = 'top', delay = HOVER_DELAY_MS, ch
     if (anchor instanceof HTMLElement) setRequest({ anchor, delay: after });
   }
 
+  const showAtOnce = (event: SyntheticEvent) => show(event, 0);
+  // A button that does nothing else, such as a question mark, answers each click. The page holds back the second of two.
+  const isSign = children.type === VZButton && !children.props.onClick;
+  const pressed = isSign ? { onClick: showAtOnce, onDoubleClick: showAtOnce } : { onPointerDown: hide };
+
   return (
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it draws no box and only overhears its child's events */}
@@ -41,8 +47,8 @@ export function Tooltip({ content, placement = 'top', delay = HOVER_DELAY_MS, ch
         className="vz-tooltip-trigger"
         onPointerEnter={(event) => show(event, delay)}
         onPointerLeave={hide}
-        onPointerDown={hide}
-        onFocus={(event) => event.target.matches(':focus-visible') && show(event, 0)}
+        {...pressed}
+        onFocus={(event) => event.target.matches(':focus-visible') && showAtOnce(event)}
         onBlur={hide}
         onKeyDown={hide}
       >

@@ -11,6 +11,7 @@ import { Badge } from './Badge';
 import { Checkbox } from './Checkbox';
 import { ErrorBoundary } from './ErrorBoundary';
 import { Field } from './Field';
+import { IconButton } from './IconButton';
 import { InputEdit } from './InputEdit';
 import { ListItem, ListItemMuliteLine, ListItemSwitch, type ListItemSwitchContext } from './ListItem';
 import { RelativeTime } from './RelativeTime';
@@ -190,6 +191,19 @@ describe('inputs', () => {
     await userEvent.click(screen.getByText('Locked'));
     expect(onChange.mock.calls).toEqual([[false], [false], [false]]);
   });
+});
+
+it.each([
+  ['shows', 'a question mark', undefined],
+  ['hides', 'any other button', () => {}],
+] as const)('each click %s the tooltip of %s', async (deed, _, onClick) => {
+  render(<IconButton icon="?" label="Why" onClick={onClick} />);
+  const button = screen.getByRole('button');
+  act(() => button.focus());
+  for (const click of [userEvent.click, userEvent.dblClick]) {
+    await click(button);
+    expect(screen.queryAllByRole('tooltip', { hidden: true })).toHaveLength(deed === 'shows' ? 1 : 0);
+  }
 });
 
 describe('settings sections', () => {
