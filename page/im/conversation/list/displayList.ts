@@ -32,8 +32,8 @@ export function isShown(message: MessageWrap): boolean {
 export class DisplayList {
   readonly rows: MessageWrap[] = [];
   readonly #rules: DisplayRules;
-  /** The shown notices by their text, in order. */
-  readonly #notices = new Map<string, MessageWrap[]>();
+  /** Those of the shown ones that could be repeated, in order. */
+  readonly #notices: MessageWrap[] = [];
 
   constructor(rules: DisplayRules) {
     this.#rules = rules;
@@ -57,7 +57,7 @@ export class DisplayList {
   pop(message: MessageWrap): number {
     if (!isShown(message)) return 0;
     const { length } = this.rows;
-    this.#notices.get(noticeTextOf(message))?.pop();
+    if (this.#notices.at(-1) === message) this.#notices.pop();
     this.popRow();
     if (isTimeMarker(this.rows.at(-1))) this.popRow();
     if (isHistorySplit(this.rows.at(-1))) this.popRow();
@@ -66,14 +66,13 @@ export class DisplayList {
 
   /**
    * Puts older messages in front and answers the rows that now precede the message that was first. No answer, with
-   * the list as it was, means that one of them makes a shown notice a repeat: everything after it may then change.
+   * the list as it was, means that they make the first shown notice a repeat: everything after it may then change.
    */
   prepend(older: readonly MessageWrap[]): MessageWrap[] | undefined {
     const head = new DisplayList(this.#rules);
     for (const message of older) head.push(message);
-    const notices = [...head.#notices].map(([text, early]) => ({ text, early, late: this.#notices.get(text) ?? [] }));
-    if (notices.some(({ early, late }) => isRepeatOf(late[0], early.at(-1)))) return undefined;
-    for (const { text, early, late } of notices) this.#notices.set(text, [...early, ...late]);
+    if (isRepeatOf(this.#notices[0], head.#notices.at(-1))) return undefined;
+    this.#notices.unshift(...head.#notices);
 
     const [, first] = this.rows;
     for (const marker of first ? head.#markersBefore(first) : []) head.pushRow(marker);
@@ -106,12 +105,9 @@ export class DisplayList {
 
   /** False for a repeat. */
   #keepNotice(message: MessageWrap): boolean {
-    const text = noticeTextOf(message);
-    if (!text) return true;
-    const kept = this.#notices.get(text) ?? [];
-    if (isRepeatOf(message, kept.at(-1))) return false;
-    this.#notices.set(text, kept);
-    kept.push(message);
+    if (!noticeTextOf(message)) return true;
+    if (isRepeatOf(message, this.#notices.at(-1))) return false;
+    this.#notices.push(message);
     return true;
   }
 }

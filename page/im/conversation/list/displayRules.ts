@@ -18,9 +18,10 @@ export function noticeTextOf({ contentType, content }: MessageWrap): string {
   return text && `${text}\n${content.contentObj?.invite_no ?? ''}`;
 }
 
-/** For two notices of the same text. */
-export function isRepeatOf(notice: MessageWrap | undefined, kept: MessageWrap | undefined): boolean {
-  return !!notice && !!kept && Math.abs(notice.timestamp - kept.timestamp) < REPEATED_NOTICE_WITHIN_SEC;
+/** For two notices that follow each other. After another one the same words are news again. */
+export function isRepeatOf(notice: MessageWrap | undefined, last: MessageWrap | undefined): boolean {
+  if (!notice || !last || noticeTextOf(notice) !== noticeTextOf(last)) return false;
+  return Math.abs(notice.timestamp - last.timestamp) < REPEATED_NOTICE_WITHIN_SEC;
 }
 
 export function isSameDay(a: MessageWrap, b: MessageWrap): boolean {

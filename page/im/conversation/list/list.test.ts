@@ -25,7 +25,10 @@ const sketch = (items: readonly RenderItem[]) =>
 const drawn = (vm: ConversationVM) => sketch(vm.renderItems).join(' ');
 
 const bot = (second: number, payload = { type: 1 }) => ({ from_uid: 'bot', timestamp: MIDNIGHT + second, payload });
-const notice = (second: number) => ({ timestamp: MIDNIGHT + second, payload: { type: 1002, content: 'Bo joined' } });
+const notice = (second: number, content = 'Bo joined') => ({
+  timestamp: MIDNIGHT + second,
+  payload: { type: 1002, content },
+});
 const request = (invite_no: string) => ({ payload: { type: 1009, content: 'Bo asks to join', invite_no } });
 const tip = { payload: { type: 2000, ...createSummaryTipPayload('bo', 'Bo') } };
 const inSpace = (space_id?: string) => ({ timestamp: MIDNIGHT, payload: { type: 1, space_id } });
@@ -41,6 +44,7 @@ it.each<[string, Partial<WireMessage>[], string, Channel?]>([
   ['a message found revoked ends a run', [bot(0), { ...bot(1), revoke: 1 }, bot(2)], 'day 1 2 3'],
   ['a person chat never folds', [bot(0), bot(1)], 'day 1 2', BOT],
   ['a notice repeated within five minutes shows once', [notice(0), notice(299), notice(300)], 'day 1 3'],
+  ['a notice is no repeat once another has come', [notice(0), notice(1, 'Bo left'), notice(2), notice(3)], 'day 1 2 3'],
   ['summary tips all show', [tip, tip], 'day 1 2'],
   ['each request to join shows once', [request('a'), request('b'), request('b')], 'day 1 2'],
   ['one client message number shows once', [{ client_msg_no: 'x' }, { client_msg_no: 'x' }], 'day 1'],
@@ -298,7 +302,8 @@ it(`draws after any sequence of changes what a full rebuild would (seed ${SEED})
     let timestamp = NOW - 900_000;
     const someMessage = (): Partial<WireMessage> => {
       timestamp += random.pick([1, 1, 1, 1, 100, 100, 150, -50, 30_000]) ?? 0;
-      const payloads = [...Array(5).fill({ type: 1 }), { type: 2 }, inSpace('there').payload, notice(0).payload];
+      const notices = [notice(0).payload, notice(0, 'Bo left').payload];
+      const payloads = [...Array(5).fill({ type: 1 }), { type: 2 }, inSpace('there').payload, ...notices];
       return { timestamp, from_uid: random.pick(['bot', 'bot', 'bot', 'bo']), payload: random.pick(payloads) };
     };
     for (let count = 0; count < 150; count++) window.store(someMessage());
