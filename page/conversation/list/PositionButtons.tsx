@@ -1,5 +1,5 @@
 import { ArrowDown, AtSign, Bell, UserPlus } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import { Badge } from '@/framework/controls/Badge';
 import { IconButton } from '@/framework/controls/IconButton';
 import { focusNeither, isWritingElsewhere } from '@/framework/focus/writing';
@@ -85,6 +85,8 @@ interface JumpButtonProps {
 function JumpButton({ icon, label, count, onJump }: JumpButtonProps) {
   const { t } = useI18n();
   const [loading, setLoading] = useState(false);
+  const badgeId = useId();
+  const badge = <Badge id={badgeId} count={count} />;
 
   async function jump(): Promise<void> {
     setLoading(true);
@@ -94,8 +96,20 @@ function JumpButton({ icon, label, count, onJump }: JumpButtonProps) {
 
   return (
     <div className="vz-flow__jump">
-      <IconButton icon={icon} label={t(label)} loading={loading} onClick={jump} />
-      <Badge count={count} />
+      <IconButton
+        // The number hangs over the edge, and only within the button a click on it counts.
+        icon={
+          <>
+            {icon}
+            {badge}
+          </>
+        }
+        label={t(label)}
+        aria-describedby={count > 0 ? badgeId : undefined}
+        loading={loading}
+        onClick={jump}
+      />
+      {loading && badge}
     </div>
   );
 }
