@@ -16,6 +16,7 @@ import {
   unreadOf,
   writeToAnn,
 } from '../chat/steps';
+import { PNG, paste } from '../composer/steps';
 import { choose } from '../sidebar/steps';
 import { test } from '../support/journey';
 import type { Service } from '../support/profile';
@@ -91,6 +92,45 @@ test('a quote leads far back, and paging from there to the end moves no row', as
   await expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
   await expect.poll(async () => (await texts(tess)).slice(-2)).toEqual(['as I said', 'may I']);
   await button(tess, TO_LATEST).waitFor({ state: 'detached' });
+});
+
+test('a photo that takes long to send takes nobody along who has gone on reading', async ({ newProfile, service }) => {
+  const tenth = await sayInShowcase(service, 'sam', 'Message 10');
+  seedUneven(service, 11, 100);
+  await sayInShowcase(service, 'sam', 'as I said', quoting(tenth, 'Message 10'));
+  await readAllOfShowcase(service, 'tess');
+  const tess = await start(await newProfile({ user: 'tess' }));
+  await open(tess, 'Showcase');
+  /** Within a text, it has to be stored before the message shows. */
+  async function sendPhoto(text: string, meanwhile?: () => Promise<unknown>): Promise<void> {
+    const release = await holdRequests(tess, '**/file/store/**');
+    await field(tess).fill(text);
+    await paste(tess, { file: PNG });
+    await field(tess).getByRole('img').waitFor();
+    await field(tess).press('Enter');
+    await meanwhile?.();
+    release();
+    await row(tess, 'Showcase').getByText(text).waitFor();
+    await sayInShowcase(service, 'sam', `${text}, nice`);
+    await row(tess, 'Showcase').getByText('nice').waitFor();
+  }
+
+  await sendPhoto('The view', async () => {
+    await quote(tess, 'Message 10').click();
+    await highlighted(tess).getByText('Message 10', { exact: true }).waitFor();
+  });
+  expect(await isWhollyInView(message(tess, 'Message 10'))).toBe(true);
+
+  await sendPhoto('The hut');
+  await message(tess, 'The hut, nice').waitFor();
+  await expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
+
+  await sendPhoto('The lake', async () => {
+    await log(tess).hover();
+    await tess.mouse.wheel(0, -900);
+    await expect.poll(() => distanceToEnd(tess)).toBeGreaterThan(600);
+  });
+  expect(await distanceToEnd(tess)).toBeGreaterThan(600);
 });
 
 test('scrolling up through pages that were never measured moves no row, and the chat reopens there in the next frame', async ({
@@ -375,7 +415,8 @@ test('a mention far below has a button, and is done once it was seen', async ({ 
   await connected(tess);
   await open(tess, 'Showcase');
   await message(tess, 'the last one').waitFor();
-  await toMention.click();
+  // On its number, which hangs over the edge.
+  await toMention.click({ position: { x: 36, y: -2 } });
   await highlighted(tess).getByText('and here').waitFor();
   const openMentions = () => tess.locator('.vz-flow__jump').filter({ has: toMention }).innerText();
   await expect.poll(openMentions).toBe('2');

@@ -20,6 +20,7 @@ import { keepReply, messageOfReference, parkReply, reply, replyAgain, resumeRepl
 import { beginSelection, endSelection } from './actions/selection';
 import { ComposerLink } from './ComposerLink';
 import type { ConversationHandle, FileMessageReference } from './ConversationHandle';
+import { ledgerOf } from './composer/attempts/attemptLedger';
 import { isThere } from './composer/parts/standIn';
 import { type AttachmentSource, type ChatComposerContext, HandlerType } from './contracts';
 import type { ConversationProps } from './conversationProps';
@@ -86,6 +87,7 @@ export class ConversationView implements ConversationHandle {
     const stopKeepingReply = keepReply(this.key, vm);
     const stopWatchingDraft = this.draft.watch();
     const releaseFiles = place.hold(this.#attachments);
+    const stopFollowingSends = this.#followSends();
     const leaveMainRole = this.props.isAuxiliary ? undefined : takeMainRole(vm.channel);
     this.#isMounted = true;
     return () => {
@@ -95,6 +97,7 @@ export class ConversationView implements ConversationHandle {
       stopKeepingReply();
       stopWatchingDraft();
       releaseFiles();
+      stopFollowingSends();
       this.highlights.stop();
       parkReply(this.key, vm, Boolean(this.composer.last?.text().trim()));
       this.#tellService();
@@ -147,8 +150,14 @@ export class ConversationView implements ConversationHandle {
 
   // The list
 
+  readonly onUserScroll = (): void => {
+    this.menus.hide();
+    this.#noteReadingOn();
+  };
+
   locateMessage(messageSeq: number, onMissing?: () => void): Promise<void> {
     this.composer.collapse();
+    this.#noteReadingOn();
     return this.load(locateMessage(this.vm, this.geometry, messageSeq, onMissing));
   }
 
@@ -217,6 +226,7 @@ export class ConversationView implements ConversationHandle {
   // Acting on messages
 
   async sendMessage(content: MessageContent, channel?: Channel): Promise<Message> {
+    this.vm.hasReadOn = false;
     const message = await sendMessage(this.vm, content, channel);
     if (this.vm.channel.isEqual(message.channel)) this.#onSent();
     return message;
@@ -225,6 +235,7 @@ export class ConversationView implements ConversationHandle {
   async resendMessage(message: Message): Promise<Message> {
     // The button that was pressed goes with its row.
     this.composer.focus();
+    this.vm.hasReadOn = false;
     const complain = beginDeed('base.conversation.message.sendFailed', message.clientMsgNo);
     const successor = await resendMessage(this.vm, message).catch((failure) => {
       complain(failure instanceof SendRefusal && failure.msg);
@@ -315,10 +326,28 @@ export class ConversationView implements ConversationHandle {
     void this.draft.tellAll(options);
   }
 
+  /** A new send leads to the end, until the user scrolls. Answers how to stop. */
+  #followSends(): () => void {
+    const attempts = ledgerOf(this.key);
+    let before = attempts.pending.length;
+    this.#noteReadingOn();
+    return attempts.addListener(() => {
+      const { length } = attempts.pending;
+      if (length > before) this.vm.hasReadOn = false;
+      before = length;
+    });
+  }
+
+  /** A text is in the list at once, wherever it was written. Files, and what waits for them, can take a while. */
+  #noteReadingOn(): void {
+    this.vm.hasReadOn = ledgerOf(this.key).pending.some(({ attachments }) => attachments.length > 0);
+  }
+
   #onSent(): void {
     if (!this.#isMounted) return;
     // Written while reading far back, it lies beyond the loaded pages, or beyond the one that is still to come.
-    if (this.vm.pullupHasMore || this.vm.loading) void this.load(this.vm.onDownArrow());
+    const liesBeyond = this.vm.pullupHasMore || this.vm.loading;
+    if (liesBeyond && !this.vm.hasReadOn) void this.load(this.vm.onDownArrow());
     this.props.onMessageSent?.();
   }
 }

@@ -70,7 +70,7 @@ export function MessageList({ view }: { view: ConversationView }) {
 /** The drawn rows stand in the normal flow, so one that grows never overlaps the next; margins stand for the others. */
 function Rows({ view }: { view: ConversationView }) {
   const { vm, geometry } = view;
-  const content = useScroller(vm, geometry, view.menus.hide);
+  const content = useScroller(vm, geometry, view.onUserScroll);
   const { rows, height } = geometry.plan();
 
   return (

@@ -296,6 +296,15 @@ export class ConversationVM extends ProviderListener {
     this.#open.setReadingOlder(show);
   }
 
+  /** Whether the user has gone on reading while something that they sent wasn't in the list yet. Then it takes them nowhere. */
+  get hasReadOn(): boolean {
+    return this.#open.hasReadOn;
+  }
+
+  set hasReadOn(hasReadOn: boolean) {
+    this.#open.hasReadOn = hasReadOn;
+  }
+
   scrollToBottom(animated = false): void {
     this.#open.navigator.scrollToEnd(animated);
   }

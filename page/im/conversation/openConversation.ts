@@ -2,6 +2,7 @@ import type { BusEvents } from '@/framework/app/bus';
 import { addImChannelInfoListener, fetchImChannelInfo, getImChannelInfo } from '@/imClient/cache/channelInfo';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_PERSON, type ChannelRef, owningGroupOf } from '@/imClient/channelIds';
 import { ConnectStatus } from '@/imClient/connectManager';
+import { isSystemContentType } from '@/imClient/contentRegistry';
 import type { Unsubscribe } from '@/imClient/listeners';
 import {
   Channel,
@@ -69,6 +70,8 @@ export class OpenConversation {
   lastMessage?: MessageWrap;
   /** The user has scrolled away from the end, so what happens there must not move the list. */
   isReadingOlder = false;
+  /** The user has gone on reading since they sent what comes into the list only now. */
+  hasReadOn = false;
   /** The view's own note, for the next one. */
   readonly rowHeights = new Map<string, number>();
   readonly #host: ConversationHost;
@@ -407,11 +410,13 @@ export class OpenConversation {
     showRead();
     if (!this.#view && !this.#isWorthFollowing) this.end();
     this.#noteLast([message]);
-    this.unread.noteMessage(message);
 
     // What the user writes on another device, or wrote before a reload, is no reason to leave what is being read here.
-    const isWrittenHere = isUnsent && !message.message.isInherited;
-    const follows = this.timeline.isForReading(message) && (isWrittenHere || isAtEnd);
+    // Nor is a notice that this client sends in their name, or a file that has taken its time.
+    const isNotice = isSystemContentType(message.contentType);
+    const isWrittenNow = isUnsent && !message.message.isInherited && !isNotice && !this.hasReadOn;
+    this.unread.noteMessage(message, isWrittenNow);
+    const follows = this.timeline.isForReading(message) && (isWrittenNow || isAtEnd);
     this.#host.notify(follows ? () => this.navigator.scrollToEnd(!this.timeline.hasNewer) : undefined);
   }
 

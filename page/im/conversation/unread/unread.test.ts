@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { PlainTextContent } from '@/imClient/contents';
 import { Channel, ConversationAction } from '@/imClient/records';
 import { MessageWrap } from '../../message/messageWrap';
+import { createSummaryTipPayload } from '../../services/messageClasses';
 import { isHistorySplit } from '../list/displayRules';
 import { sendQueueOf } from '../sending/sendQueue';
 import { createFakeWindow, settle } from '../testing/fakeWindow';
@@ -158,17 +159,24 @@ it.each([
   },
 );
 
-it('reads nothing by a forwarded message that is stored only when the chat is open', async () => {
+it('reads nothing by what is no answer: a message forwarded before, the notice of a summary, a file that took long', async () => {
   const window = createFakeWindow({ stored: 100, unread: 20 });
   const forwarded = await window.im.chatManager.send(new PlainTextContent('forwarded'), window.channel);
   sendQueueOf(window.im).add(new MessageWrap(forwarded, window.env));
-  const { vm, say } = await window.open();
-  window.socket().acknowledge(forwarded, window.store({ from_uid: 'ann' }).message_seq);
-  await settle();
+  const { vm, say, list } = await window.open();
+  const tip = window.im.contents.decode({ type: 2000, ...createSummaryTipPayload('ann', 'Ann') });
+  const notice = await window.im.chatManager.send(tip, window.channel);
+  vm.hasReadOn = true;
+  for (const message of [forwarded, notice, await say('late')]) {
+    window.socket().acknowledge(message, window.store({ from_uid: 'ann' }).message_seq);
+    await settle();
+  }
   expect([vm.browseToMessageSeq, vm.unreadCount, window.storedCounts()]).toEqual([80, 20, []]);
+  expect(list.moves).toEqual(['80+0']);
+  vm.hasReadOn = false;
   window.socket().acknowledge(await say('answer'), window.store({ from_uid: 'ann' }).message_seq);
   await settle();
-  expect([vm.browseToMessageSeq, vm.unreadCount, window.storedCounts()]).toEqual([102, 0, [0]]);
+  expect([vm.browseToMessageSeq, vm.unreadCount, window.storedCounts()]).toEqual([104, 0, [0]]);
 });
 
 it('tells the service what was read after "Mark as read", whose answer comes late', async () => {

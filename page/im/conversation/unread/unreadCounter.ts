@@ -91,11 +91,11 @@ export class UnreadCounter {
     this.#stopped = true;
   }
 
-  /** For a message that was written, acknowledged or received just now. */
-  noteMessage({ message, messageSeq }: MessageWrap): void {
+  /** For a message that was written, acknowledged or received just now. `isAnswer`: the user writes it here and now. */
+  noteMessage({ message, messageSeq }: MessageWrap, isAnswer = false): void {
     if (!message.send && message.header.reddot) this.#isToBeTold = true;
     if (messageSeq <= 0) {
-      if (this.#hasPage) this.#written.add(message);
+      if (this.#hasPage && isAnswer) this.#written.add(message);
       return;
     }
     this.position.countFrom(this.count, messageSeq - 1);
