@@ -72,6 +72,8 @@ test('no row moves while somebody aims: who writes keeps their place, and a new 
 
   await page.keyboard.press('Escape');
   await chooseInMenu(page, 'Pass it on', 'Forward');
+  // The lists that it had a moment ago don't know the new group.
+  await candidate(page, 'Hike').waitFor();
   await pickerTab(page, 'All groups').click();
   // Sorted anew, it comes after both and Launch's two threads.
   await expect.poll(async () => (await listed(page)).indexOf('Design')).toBe(4);

@@ -1,14 +1,18 @@
+import { getCurrentImConversationsDirectly } from '@/chat/store/currentImConversations';
 import { ZERuv } from '@/framework/app/ZERuv';
 import type { SidebarItem } from '@/im/sidebar/sidebarRecords';
 import { SidebarService } from '@/im/sidebar/sidebarServices';
 import { listOf } from '@/im/sources/sourceRecords';
 import { isRecent } from '@/imClient/clock';
+import { isPersonTarget } from './forwardItems';
 import { canCacheForwardSources, readForwardScope } from './forwardScope';
 
 const FORWARD_SOURCE_TTL_MS = 30_000;
 
 interface Entry<Row> {
   scope: string;
+  /** Those that there were when it was begun. A list from before a new one would lack it. */
+  groups: string;
   loaded?: { rows: readonly Row[]; at: number };
   pending?: Promise<readonly Row[]>;
 }
@@ -45,9 +49,20 @@ export class ForwardSource<Row> {
 
   #currentEntry(): Entry<Row> {
     const scope = readForwardScope();
-    if (this.#entry?.scope !== scope || !canCacheForwardSources()) this.#entry = { scope };
+    const groups = readGroups();
+    const isCurrent = this.#entry?.scope === scope && this.#entry.groups === groups;
+    if (!this.#entry || !isCurrent || !canCacheForwardSources()) this.#entry = { scope, groups };
     return this.#entry;
   }
+}
+
+/** The groups and threads that have a conversation, whatever their order. */
+function readGroups(): string {
+  const groups = getCurrentImConversationsDirectly().filter(({ channel }) => !isPersonTarget(channel));
+  return groups
+    .map(({ channel }) => channel.getChannelKey())
+    .sort()
+    .join();
 }
 
 async function loadSidebar(tab: 'follow' | 'recent'): Promise<SidebarItem[]> {
