@@ -184,16 +184,19 @@ test('a search that is switched off has no entries, and a file opens in its prev
 test('a thread opened from its message is read once, and Back closes the panel', async ({ newProfile, service }) => {
   const page = await start(await newProfile({ user: 'ann' }));
   await open(page, 'Launch');
-  await expect
-    .poll(() =>
-      chat(page)
-        .getByText(/^\d+ replies$/)
-        .allTextContents(),
-    )
-    .toEqual(['3 replies', '4 replies']);
+  const counts = () =>
+    chat(page)
+      .getByText(/^\d+ replies$/)
+      .allTextContents();
+  await expect.poll(counts).toEqual(['3 replies', '4 replies']);
+  const answer = { type: 1, content: 'One more' };
+  await service.message({ from: 'bo', channel_id: 'launch____press-kit', channel_type: 5, payload: answer });
+  await expect.poll(counts).toEqual(['3 replies', '5 replies']);
+
   await service.fault({ method: 'GET', path: 'groups/launch/threads/press-kit', delayMs: 1500, times: 1 });
-  await chat(page).getByText('Press kit', { exact: true }).click();
-  await page.keyboard.type('At once');
+  await chat(page).getByText('Press kit', { exact: true }).hover();
+  // A busy page gets the keys right behind the click.
+  await Promise.all([page.mouse.down(), page.mouse.up(), page.keyboard.type('At once')]);
   await expect.poll(() => composerIn(panel(page)).innerText()).toBe('At once');
   await panel(page).getByRole('heading', { name: 'Press kit' }).waitFor();
   await buttonIn(panel(page), 'Back').click();

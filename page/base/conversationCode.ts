@@ -1,5 +1,6 @@
 // An open conversation with its cells, menus and editor. It is one piece, so that no chat shows without its field.
 import { cardRenderer } from '@/bots/cards/CardMount';
+import { ThreadPanel } from '@/chat/threads/lateThreadPanel';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
@@ -24,4 +25,6 @@ export function register(): void {
   if (endsWithCard) cardRenderer.fetchAhead();
   // A file that a later release has replaced is gone, and a message can't ask for a reload.
   multipart.fetchAhead();
+  // Whoever opens a thread types on at once.
+  ThreadPanel.code.fetchAhead();
 }

@@ -10,7 +10,6 @@ import { useChannelInfo } from '@/im/channels/useChannelInfo';
 import { parentGroupOf } from '@/im/model/quietChannels';
 import { CHANNEL_TYPE_GROUP, CHANNEL_TYPE_THREAD, type ChannelRef } from '@/imClient/channelIds';
 import { Channel, type ChannelInfo } from '@/imClient/records';
-import { ThreadPanel } from '../threads/lateThreadPanel';
 import { WorkspaceGroupTitle } from '../workspaceGroup/WorkspaceGroupTitle';
 import type { PanelsVM } from './PanelsVM';
 import { SETTING_ENTRY, THREAD_ENTRY } from './panelFocus';
@@ -70,7 +69,6 @@ export function HeaderActions({ panels }: { panels: PanelsVM }) {
           label={t('base.chatPage.threadPanel')}
           data-testid={THREAD_ENTRY}
           aria-expanded={!!(state.previewFile ? state.previewHadThreadShell : state.showThreadPanel)}
-          onPointerEnter={ThreadPanel.code.retry}
           onClick={() => panels.toggleThreads()}
         />
       )}

@@ -18,6 +18,7 @@ import type { CellProps } from '../contracts';
 import { textReader } from '../digest/textReader';
 import { MessageRow } from '../row/MessageRow';
 import { personSending } from '../webhook/webhookSender';
+import { followReplies, replyCountOf } from './replyCount';
 import { whyThreadIsShut } from './threadCheck';
 import type { ThreadCreatedContent } from './threadCreatedContent';
 import './ThreadCreatedCell.css';
@@ -36,6 +37,7 @@ export function ThreadCreatedCell({ message, context }: CellProps) {
   const { info } = useChannelInfo(getCurrentImChannelInfo(channel) && channel);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => watchImChannel(currentImRuntime(), threadChannel(thread.channel_id), redraw), [thread.channel_id]);
+  useEffect(() => followReplies(thread), [thread]);
   const readText = useLateCode(textReader);
   const preview = readText?.(thread.content) ?? thread.content;
   useChannelInfo(personSending(uid), { chat: message.channel });
@@ -69,7 +71,7 @@ export function ThreadCreatedCell({ message, context }: CellProps) {
           <MessageSquareText size={16} />
           <span className="vz-thread-card__name">{getImChannelDisplayName(info) || thread.thread_name}</span>
           <span className="vz-thread-card__count">
-            {t('base.threadCreated.replyCount', { values: { count: thread.message_count } })}
+            {t('base.threadCreated.replyCount', { values: { count: replyCountOf(thread, info) } })}
           </span>
           <span className="vz-thread-card__people">
             {peopleOf(thread).map((uid) => (

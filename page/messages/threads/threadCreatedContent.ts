@@ -1,8 +1,10 @@
+import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { t } from '@/framework/text/i18n';
 import { MessageContentTypeConst } from '@/im/model/contentTypes';
 import { CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
 import { MessageContent, nameOf, textOf } from '@/imClient/contents';
 import { isJsonObject, type JsonObject } from '@/imClient/frames';
+import { lastSeqOf } from '@/imClient/records';
 import { amountOf, recordsOf } from '../payload';
 
 /** Tells a group that a thread was begun in it. */
@@ -17,6 +19,8 @@ export class ThreadCreatedContent extends MessageContent {
   channel_type = CHANNEL_TYPE_THREAD;
   thread_name = '';
   message_count = 0;
+  /** The thread's newest message when they were counted. */
+  countedTo = 0;
   last_message?: { from_uid: string; from_name: string; content: string; timestamp: number };
   participants: { uid: string; name: string }[] = [];
 
@@ -37,6 +41,7 @@ export class ThreadCreatedContent extends MessageContent {
     this.channel_type = amountOf(json.channel_type) || CHANNEL_TYPE_THREAD;
     this.thread_name = nameOf(json.thread_name);
     this.message_count = amountOf(json.message_count);
+    this.countedTo = lastSeqOfThread(this.channel_id);
     this.participants = recordsOf(json.participants).map(({ uid, name }) => ({ uid: nameOf(uid), name: nameOf(name) }));
     const last = json.last_message;
     if (isJsonObject(last)) {
@@ -48,4 +53,10 @@ export class ThreadCreatedContent extends MessageContent {
       };
     }
   }
+}
+
+/** As far as the client has heard. */
+export function lastSeqOfThread(channelID: string): number {
+  const { conversationManager } = currentImRuntime();
+  return lastSeqOf(conversationManager.findConversation({ channelID, channelType: CHANNEL_TYPE_THREAD }));
 }
