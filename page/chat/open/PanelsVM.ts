@@ -224,10 +224,10 @@ export class PanelsVM extends ProviderListener {
     }
   }
 
-  /** What is unfinished in a thread or in the settings goes with them. */
+  /** What is unfinished in a thread, in the settings or in a summary goes with them. */
   #change(step: (state: ChatRightPanelState) => ChatRightPanelState): void {
-    const workplaceOf = ({ activeThread, showChannelSetting }: ChatRightPanelState) =>
-      activeThread?.channel_id ?? showChannelSetting;
+    const workplaceOf = ({ activeThread, showChannelSetting, summaryPanelView }: ChatRightPanelState) =>
+      activeThread?.channel_id ?? showChannelSetting ?? summaryPanelView;
     const apply = () => this.#apply(step(this.state));
     if (workplaceOf(step(this.state)) === workplaceOf(this.state)) apply();
     else this.place.leave(apply);

@@ -41,7 +41,9 @@ export function SidePanels({ panels, view }: PanelProps) {
         <Column kind="summary">
           {page && panels.layout === 'split' && <PanelSplitter page={page} column="summary" />}
           <Pane awaitsWords={state.summaryPanelView === 'new'}>
-            <Supplied draw={() => endpoints.chatSummaryPanel(channel, panels.closeSummary, state.summaryPanelView)} />
+            <PlaceContext value={panels.place}>
+              <Supplied draw={() => endpoints.chatSummaryPanel(channel, panels.closeSummary, state.summaryPanelView)} />
+            </PlaceContext>
           </Pane>
         </Column>
       )}
