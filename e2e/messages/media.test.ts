@@ -161,7 +161,7 @@ test('a voice message plays after a failed download, one at a time, out of view 
   await first.getByLabel('Stop voice message').waitFor();
   await first.getByRole('timer').filter({ hasNotText: '00:02' }).waitFor();
 
-  await second.getByLabel('Play voice message').click();
+  await second.click();
   await second.getByLabel('Stop voice message').waitFor();
   await first.getByLabel('Play voice message').waitFor();
   expect(await sounds()).toBe(1);
@@ -178,6 +178,42 @@ test('a voice message plays after a failed download, one at a time, out of view 
   await second.getByLabel('Stop voice message').waitFor();
   await row(page, 'Packing list').click();
   await expect.poll(sounds).toBe(0);
+});
+
+/** Silence in the WAV format, a byte for each sample. */
+function silence(seconds: number): Buffer {
+  const rate = 8000;
+  const wav = Buffer.alloc(44 + seconds * rate, 0x80);
+  wav.write('RIFF\0\0\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0', 'latin1');
+  wav.writeUInt32LE(wav.length - 8, 4);
+  wav.writeUInt32LE(rate, 24);
+  wav.writeUInt32LE(rate, 28);
+  wav.writeUInt32LE(0x80001, 32);
+  wav.write('data', 36);
+  wav.writeUInt32LE(wav.length - 44, 40);
+  return wav;
+}
+
+test('a voice message that is no AMR plays to its end, and is never unpacked whole', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await newProfile({ user: 'sam' });
+  await page.addInitScript(listenToSounds);
+  // The larger one is more than the page holds.
+  for (const [name, seconds] of Object.entries({ short: 1, long: 700 })) {
+    await page.route(`**/${name}.amr`, (route) => route.fulfill({ contentType: 'audio/amr', body: silence(seconds) }));
+    await postToShowcase(service, 'tess', { type: 4, url: `file/preview/chat/sample/${name}.amr` });
+  }
+  await openShowcase(page);
+  const [short, long] = [card(page, '[Voice]').nth(-2), card(page, '[Voice]').last()];
+  await long.click();
+  await long.getByRole('timer').filter({ hasText: '11:40' }).waitFor();
+  await short.click();
+  await long.getByLabel('Play voice message').waitFor();
+  await short.getByLabel('Play voice message').and(page.locator('[aria-busy=false]')).waitFor();
+  await short.getByRole('timer').filter({ hasText: '00:01' }).waitFor();
+  expect(await page.evaluate('sounding.size')).toBe(0);
 });
 
 test('a document card follows the viewer’s access, and keeps nothing for the next user', async ({
@@ -202,7 +238,8 @@ test('a document card follows the viewer’s access, and keeps nothing for the n
 
   const [opened] = await Promise.all([
     page.context().waitForEvent('page'),
-    secret.getByRole('button', { name: /^Open document/ }).click(),
+    // It lies beneath the reach of the card's own button.
+    secret.getByText('Can view').click({ force: true }),
   ]);
   await opened.waitForURL('**/d/secret');
   await opened.close();

@@ -29,8 +29,10 @@ export function VoiceCell({ message, context }: CellProps) {
   const [owner] = useState<VoiceOwner>(() => ({
     onStatus: setStatus,
     onProgress(position, duration) {
-      played.current?.style.setProperty('--played', `${(100 * position) / (duration || 1)}%`);
-      if (clock.current) clock.current.textContent = formatSecond(duration - position);
+      // Some files tell their length only near their end.
+      const length = duration < Infinity ? duration : Math.max(timeTrad, position);
+      played.current?.style.setProperty('--played', `${(100 * position) / (length || 1)}%`);
+      if (clock.current) clock.current.textContent = formatSecond(length - position);
     },
   }));
   useEffect(() => () => voicePlayerManager.stop(owner), [owner]);

@@ -1,11 +1,11 @@
 import BenzAMRRecorder from 'benz-amr-recorder';
+import type { Bytes } from '@/framework/rest/readBounded';
 import type { Recording } from './voicePlayer';
 
-/** Fails when the bytes are no audio. */
-export async function decodeAmr(bytes: ArrayBuffer): Promise<Recording> {
+export async function decodeAmr(bytes: Bytes): Promise<Recording> {
   const amr = new BenzAMRRecorder();
-  // A copy, since decoding may detach the buffer. The library's declared parameter type is wrong.
-  await amr.initWithArrayBuffer(bytes.slice(0) as never);
+  // The library's declared parameter type is wrong.
+  await amr.initWithArrayBuffer(bytes as never);
   return {
     duration: amr.getDuration(),
     position: () => amr.getCurrentPosition(),

@@ -29,7 +29,7 @@ it('opens the map within the globe’s limits, and only when the build names one
 function voiceStage() {
   vi.useFakeTimers();
   const sounding = new Map<Recording, () => void>();
-  const download = vi.fn(async (_url: string, _signal: AbortSignal) => new ArrayBuffer(1));
+  const download = vi.fn(async (_url: string, _signal: AbortSignal) => new Uint8Array(1));
   const decode = vi.fn(async () => {
     const recording: Recording = {
       duration: 2,

@@ -1,8 +1,12 @@
 import { lateCode } from '@/framework/late/lateCode';
+import { type Bytes, readBounded, TooLargeError } from '@/framework/rest/readBounded';
+import { openAudio } from './audioPlayer';
 
 const TICK_MS = 200;
+/** Almost an hour of speech in the AMR format. */
+const MAX_HELD_BYTES = 5 * 1024 * 1024;
 
-/** Decoded audio. Times are in seconds. */
+/** Audio that can be played. Times are in seconds. */
 export interface Recording {
   duration: number;
   position(): number;
@@ -19,15 +23,17 @@ export interface VoiceOwner {
 }
 
 interface VoiceTools {
-  download(url: string, signal: AbortSignal): Promise<ArrayBuffer>;
-  decode(bytes: ArrayBuffer): Promise<Recording>;
+  /** The bytes, or the address itself where they are too many to be held. */
+  download(url: string, signal: AbortSignal): Promise<Bytes | string>;
+  /** The signal comes when nobody needs the recording any more. */
+  decode(source: Bytes | string, signal: AbortSignal): Promise<Recording>;
 }
 
 /** Plays one voice message at a time: each start ends whatever plays or downloads. */
 export class VoicePlayerManager {
   readonly #tools: VoiceTools;
   /** Audio that has proved playable, for as long as its message lives. */
-  readonly #held = new WeakMap<object, ArrayBuffer>();
+  readonly #held = new WeakMap<object, Bytes | string>();
   #turn?: { owner: VoiceOwner; end: AbortController };
 
   constructor(tools: VoiceTools) {
@@ -42,10 +48,10 @@ export class VoicePlayerManager {
     try {
       const held = this.#held.get(message);
       if (!held) owner.onStatus('downloading');
-      const bytes = held ?? (await this.#tools.download(url, end.signal));
+      const source = held ?? (await this.#tools.download(url, end.signal));
       end.signal.throwIfAborted();
-      const recording = await this.#tools.decode(bytes);
-      this.#held.set(message, bytes);
+      const recording = await this.#tools.decode(source, end.signal);
+      this.#held.set(message, source);
       if (!end.signal.aborted) this.#start(recording, owner, end.signal);
     } catch (error) {
       if (end.signal.aborted) return;
@@ -82,6 +88,10 @@ export class VoicePlayerManager {
   }
 }
 
+function isAmr(source: Bytes | string): source is Bytes {
+  return typeof source !== 'string' && String.fromCharCode(...source.subarray(0, 6)) === '#!AMR\n';
+}
+
 const decoderCode = lateCode(() => import('./amrPlayer'));
 
 export const voicePlayerManager = new VoicePlayerManager({
@@ -89,9 +99,12 @@ export const voicePlayerManager = new VoicePlayerManager({
     if (!url) throw new Error('The message has no address');
     // The decoder's download runs beside that of the audio.
     decoderCode.retry();
-    const answer = await fetch(url, { signal });
-    if (!answer.ok) throw new Error(`The audio was answered with ${answer.status}`);
-    return answer.arrayBuffer();
+    return readBounded(url, MAX_HELD_BYTES, { signal }).catch((failure) => {
+      if (failure instanceof TooLargeError) return url;
+      throw failure;
+    });
   },
-  decode: async (bytes) => (await decoderCode.load()).decodeAmr(bytes),
+  // No browser plays AMR, whose decoder holds a whole recording at once.
+  decode: async (source, signal) =>
+    isAmr(source) ? (await decoderCode.load()).decodeAmr(source) : openAudio(source, signal),
 });
