@@ -210,6 +210,9 @@ describe('a text', () => {
     expect(openWebhookPreview).toHaveBeenCalledOnce();
     await userEvent.click(screen.getByRole('button', { name: /^Li see/ }));
     expect(context.locateMessage).toHaveBeenCalledExactlyOnceWith(7);
+
+    draw(said({ content: 'forwarded', reply: { ...reply, message_seq: 0, from_name: 'Bo' } }));
+    expect(screen.getByRole('button', { name: /^Bo see/ })).toBeDisabled();
   });
 
   it('that would hold up the window is shown as typed, and so are the blocks past the 200th', () => {

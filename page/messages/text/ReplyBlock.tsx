@@ -14,7 +14,8 @@ interface ReplyBlockProps {
   reply: Reply;
   /** Where it was said. */
   chat: ChannelRef;
-  onClick(): void;
+  /** Leads to the message. Without it the quotation only says something: the message lies in another chat. */
+  onClick?: () => void;
 }
 
 /** The one line of the message that is answered, or that it was recalled. A click goes there, unless it is on a link. */
@@ -24,13 +25,19 @@ export function ReplyBlock({ reply, chat, onClick }: ReplyBlockProps) {
   const space = resolveReplySourceSpaceName(reply);
 
   function click({ target }: MouseEvent) {
-    if (!(target instanceof Element && target.closest('a'))) onClick();
+    if (!(target instanceof Element && target.closest('a'))) onClick?.();
   }
 
   return (
     // biome-ignore lint/a11y: the button inside is the keyboard's way; a button around it all couldn't hold the links
     <div className="vz-reply-block" data-leaves-focus onClick={click}>
-      <button id={`${id}name`} type="button" className="vz-reply-block__name" aria-labelledby={`${id}name ${id}digest`}>
+      <button
+        id={`${id}name`}
+        type="button"
+        className="vz-reply-block__name"
+        aria-labelledby={`${id}name ${id}digest`}
+        disabled={!onClick}
+      >
         {personName(reply.fromUID, reply.fromName, chat)}
       </button>
       {space && <span className="vz-reply-block__space" title={`@${space}`}>{`@${space}`}</span>}

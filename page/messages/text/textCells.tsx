@@ -47,7 +47,11 @@ export function TextRow({ children, ...row }: MessageRowProps) {
   return (
     <MessageRow {...row} onBodyClick={convoyPreviewClickHandler(context)}>
       {reply && (
-        <ReplyBlock reply={reply} chat={message.channel} onClick={() => context.locateMessage(reply.messageSeq)} />
+        <ReplyBlock
+          reply={reply}
+          chat={message.channel}
+          onClick={reply.messageSeq ? () => context.locateMessage(reply.messageSeq) : undefined}
+        />
       )}
       {children}
     </MessageRow>
