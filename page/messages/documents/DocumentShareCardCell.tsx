@@ -3,7 +3,7 @@ import { CutText } from '@/framework/controls/CutText';
 import { IconButton } from '@/framework/controls/IconButton';
 import { Tag } from '@/framework/controls/Tag';
 import { useI18n } from '@/framework/text/I18nProvider';
-import { CardHead, CardIcon, MessageCard } from '../cards/MessageCard';
+import { CardHead, CardIcon, CardOpener, MessageCard } from '../cards/MessageCard';
 import type { CellProps } from '../contracts';
 import { MessageBase } from '../frame/MessageBase';
 import { copyDocumentLink, openDocument } from './documentLinks';
@@ -42,20 +42,22 @@ export function DocumentShareCardCell({ message, context }: CellProps) {
       <MessageCard wide aria-label={title}>
         <CardHead
           icon={KIND_ICONS[kind]}
-          title={<CutText>{title}</CutText>}
+          title={
+            // Also without access: the document's own page is where one asks for it.
+            <CardOpener
+              aria-label={`${t('base.docShareCard.open')} ${title}`}
+              disabled={access === 'unavailable'}
+              onClick={() => openDocument(docId)}
+            >
+              <CutText className="vz-document-title">{title}</CutText>
+            </CardOpener>
+          }
           note={ownerName && t('base.docShareCard.createdBy', { values: { name: ownerName } })}
         >
           <Tag tone={tone}>{t(`base.docShareCard.permission.${access}`)}</Tag>
           <IconButton icon={<Copy />} label={t('base.docShareCard.copy')} onClick={() => copyDocumentLink(docId)} />
         </CardHead>
-        {/* Also without access: the document's own page is where one asks for it. */}
-        <button
-          type="button"
-          className="vz-document-preview"
-          disabled={access === 'unavailable'}
-          onClick={() => openDocument(docId)}
-        >
-          <span className="vz-visually-hidden">{t('base.docShareCard.open')}</span>
+        <div className="vz-document-preview">
           {result?.preview ? (
             <PreviewContent preview={result.preview} />
           ) : (
@@ -67,7 +69,7 @@ export function DocumentShareCardCell({ message, context }: CellProps) {
               )}
             </span>
           )}
-        </button>
+        </div>
       </MessageCard>
     </MessageBase>
   );
