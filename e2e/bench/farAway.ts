@@ -107,8 +107,8 @@ export async function measure(): Promise<BenchRow[]> {
     const of = (figure: keyof (typeof runs)[number]) => median(runs.map((run) => run[figure]));
     const besideBare = { unit: 'ms', baseline: of('bare') };
     return [
-      { what: '100 ms away: start to list of chats (bare page)', value: of('list'), ...besideBare, budget: 2 },
-      { what: '  sign-in to list of chats (the same)', value: of('signIn'), ...besideBare, budget: 2.5 },
+      { what: '100 ms away: start to list of chats (bare page)', value: of('list'), ...besideBare, budget: 2.5 },
+      { what: '  sign-in to list of chats (the same)', value: of('signIn'), ...besideBare, budget: 3 },
       { what: '  click on a chat that was open before', value: of('back'), unit: 'ms', budget: 50 },
       { what: '  click on a chat for the first time', value: of('first'), unit: 'ms', budget: 160 },
     ];

@@ -21,7 +21,7 @@ import { measure as skillMarket } from './skillMarket';
 import { measure as skillPackage } from './skillPackage';
 import { measure as streaming } from './streaming';
 import { measure as summary } from './summary';
-import { formatTable, isOverBudget } from './table';
+import { formatTable, isOverBudget, measureSlowness, onMachine } from './table';
 import { measure as workingDay } from './workingDay';
 
 /** `npm run bench` runs them all, one after another; `npm run bench -- <name>` only those named. */
@@ -72,8 +72,9 @@ function measureAll(names: string[]): number {
 async function measureOne(name: string): Promise<number> {
   const measure = new Map(Object.entries(BENCHMARKS)).get(name);
   if (!measure) throw new Error(`No benchmark "${name}". There are: ${Object.keys(BENCHMARKS).join(', ')}`);
-  const rows = await measure();
-  console.log(`\n${formatTable(name, rows)}`);
+  const slowness = await measureSlowness();
+  const rows = onMachine(await measure(), slowness);
+  console.log(`\n${formatTable(`${name} (limits in ms × ${slowness.toFixed(2)})`, rows)}`);
   return rows.some(isOverBudget) ? OVER_BUDGET : 0;
 }
 

@@ -4,7 +4,7 @@ export interface BenchRow {
   unit: string;
   /** The same measurement of the plainest thing that could be compared, taken in the same run. */
   baseline?: number;
-  /** The most that is acceptable: of the ratio where there is a baseline, else of the value. */
+  /** The most that is acceptable: of the ratio where there is a baseline, else of the value. Times grow on slow machines. */
   budget?: number;
 }
 
@@ -18,6 +18,29 @@ export async function medianOf(runs: number, measure: (run: number) => Promise<n
   while (values.length < runs) values.push(await measure(values.length + 1));
   return median(values);
 }
+
+/** What the work below takes on the machine that the limits were set on */
+const WORK_MS = 16;
+
+/** How many times as long as there all takes here. A faster machine counts as that one: networks and screens don't hurry. */
+export async function measureSlowness(): Promise<number> {
+  const records = JSON.stringify(
+    Array.from({ length: 20_000 }, (_, id) => ({ id, name: `Member ${(id * 7919) % 20_000}` })),
+  );
+  const time = await medianOf(21, async () => {
+    const begun = performance.now();
+    const sorted = (JSON.parse(records) as { name: string }[]).sort((a, b) => (a.name < b.name ? -1 : 1));
+    if (new Map(sorted.map((record) => [record.name, record])).size !== sorted.length) throw new Error('Names repeat');
+    return performance.now() - begun;
+  });
+  return Math.max(1, time / WORK_MS);
+}
+
+/** The rows with the limits that count on a machine so slow */
+export const onMachine = (rows: readonly BenchRow[], slowness: number): BenchRow[] =>
+  rows.map((row) =>
+    row.unit === 'ms' && !row.baseline && row.budget !== undefined ? { ...row, budget: row.budget * slowness } : row,
+  );
 
 export function isOverBudget({ value, baseline, budget }: BenchRow): boolean {
   return budget !== undefined && (baseline ? value / baseline : value) > budget;
