@@ -49,7 +49,7 @@ export class PanelsVM extends ProviderListener {
   layout: PanelLayout = 'overlay';
   /** The page's element, while it stands. */
   page: HTMLElement | undefined;
-  /** Holds what is unfinished in the open thread or in the settings. */
+  /** Holds what is unfinished in the open thread, in the settings or in a summary. */
   readonly place = new Place(rightPane);
   /** The conversation in the thread panel, while one is shown. */
   threadView: ConversationHandle | undefined;

@@ -40,8 +40,7 @@ export function serializeDocument(document: JSONContent): string {
 }
 
 export function draftTextOf(document: JSONContent): string {
-  const tokens = tokensOf(document).map((token) => (typeof token === 'string' ? markTypedLinks(token) : token));
-  return toDraftText(joinRun(tokens, writeMarkdownLink));
+  return toDraftText(textToRestore(tokensOf(document)));
 }
 
 export function previewTextOf(document: JSONContent): string {
@@ -61,7 +60,7 @@ export function extractOrderedBlocks(
   const blocks: EditorContentBlock[] = [];
   let run: Token[] = [];
   const endRun = () => {
-    const restoreText = joinRun(run, writeMarkdownLink);
+    const restoreText = textToRestore(run);
     const plain = resolveMentions(joinRun(run, writePlainLink), members);
     const sent = resolveMentions(textToSend(run), members);
     if (restoreText.trim()) blocks.push({ type: 'text', ...sent, restoreText, plain });
@@ -101,6 +100,12 @@ function joinRun(run: readonly Token[], writeLink: (text: string, link: WrittenL
     else if ('url' in token) text = writeLink(text, token, run[index + 1]);
   }
   return stripInvisibleChars(text);
+}
+
+/** A link that was typed comes back as it was typed. */
+function textToRestore(run: readonly Token[]): string {
+  const tokens = run.map((token) => (typeof token === 'string' ? markTypedLinks(token) : token));
+  return joinRun(tokens, writeMarkdownLink);
 }
 
 /** Stand for a link, and for one in code. No text has them. */

@@ -50,6 +50,7 @@ describe('what is sent', () => {
     ...[
       ['in code, as its words', 'use `!', '()`', 'use `!Buffer()`'],
       ['in a block of code, as its words', 'So: ```js\nconst a = ', ';\n```', 'So: ```js\nconst a = Buffer;\n```'],
+      ['in a block that nobody has closed, as its words', '```\nconst a = ', ';', '```\nconst a = Buffer;'],
       ['between faces', '(´∀`) ', ' (´∀`)', '(´∀`) [Buffer](https://a.test/b) (´∀`)'],
       ['between lines with a backtick', 'a ` b\n', '\nc ` d', 'a ` b\n[Buffer](https://a.test/b)\nc ` d'],
     ].map(([where, before = '', after = '', expected = '']): [string, JSONContent[], string] => [
@@ -108,9 +109,12 @@ describe('the way back', () => {
     expect(draftTextOf(doc(parseDraftToContent(draftTextOf(line(...written)))))).toBe(draftTextOf(line(...written)));
   });
 
-  it('brings a typed link back from code that was sent, and keeps a pasted one there in a draft', () => {
+  it('brings a typed link back from code that was sent or couldn’t be, and keeps a pasted one there in a draft', () => {
     const typed = '`[a](https://a.test/a)`\n```\n[b](https://a.test/b)\n```';
     expect(sent(line(...textToInlineContent(typed))).text).toBe(typed);
+    const [unsent] = extractOrderedBlocks(line(text(typed)), members, () => undefined);
+    const back = unsent?.type === 'text' ? parseConsumedTextToContent(unsent.restoreText) : [];
+    expect(sent(doc(back)).text).toBe(typed);
     const written = line(text('`'), link('a', 'https://a.test/a'), text('`'));
     expect(doc(parseDraftToContent(draftTextOf(written)))).toEqual(written);
   });
