@@ -10,6 +10,7 @@ import { ProviderListener } from '@/framework/viewModel/providerListener';
 import { refreshSummaryAttentionBadge } from '../attention/attentionCount';
 import { isInvited } from '../detail/model/detailRules';
 import { failureText, isGone } from '../detail/model/failures';
+import { listenToSummaryEvent } from '../events';
 import { confirmParticipation, declineParticipation, getParticipants } from '../service/calls/members';
 import { getSummaryDetail } from '../service/calls/tasks';
 import type { SummaryParticipant, SummarySource, SummaryTask, SummaryTaskId } from '../service/records';
@@ -26,6 +27,7 @@ export class ConfirmVM extends ProviderListener {
   readonly #taskId: SummaryTaskId;
   /** What the user has taken away doesn't come back by itself. */
   readonly #kept: KeptInput<readonly SummarySource[]>;
+  #stop?: () => void;
   readonly #latest = new LatestAnswer();
   #isMounted = false;
 
@@ -44,11 +46,14 @@ export class ConfirmVM extends ProviderListener {
 
   override didMount(): void {
     this.#isMounted = true;
+    // The task's own page, which stands beside this one, has the same two answers.
+    this.#stop = listenToSummaryEvent('summary-task-regenerated', () => this.renew());
     this.load();
   }
 
   override didUnMount(): void {
     this.#isMounted = false;
+    this.#stop?.();
     this.#latest.drop();
   }
 

@@ -66,7 +66,7 @@ export function SummaryWorkbenchFeature(props: SummaryWorkbenchFeatureProps) {
           </div>
         )}
       </div>
-      {vm.isUnfinished() && <UnsavedDraft vm={vm} />}
+      <UnsavedDraft key={vm.session} vm={vm} />
       <ScopePickers vm={vm} maxTimeRangeDays={props.maxTimeRangeDays} />
       <SaveTitleDialog
         title={vm.saveTitle}

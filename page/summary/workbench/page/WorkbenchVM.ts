@@ -62,6 +62,8 @@ export class WorkbenchVM extends ProviderListener implements UnfinishedWork {
   focusRequests = 0;
   /** Of the preview that is being saved. */
   saveTitle?: string;
+  /** Grows with each new session. */
+  session = 0;
 
   readonly #setting: WorkbenchSetting;
   readonly #memory: ConversationMemory;
@@ -281,7 +283,12 @@ export class WorkbenchVM extends ProviderListener implements UnfinishedWork {
   /** A draft that can be saved, or is being written. What a team is asked for goes on without the page. */
   isUnfinished(): boolean {
     const { activity, model } = this.controller;
+    if (activity === 'saving') return false;
     return canSaveCurrentPreview(model) || (activity === 'sending' && model.scope.participants.length === 0);
+  }
+
+  get isSaving(): boolean {
+    return this.controller.activity === 'saving';
   }
 
   readonly startNewSession = (): void => closeWork(this, this.#startAnew);
@@ -293,6 +300,7 @@ export class WorkbenchVM extends ProviderListener implements UnfinishedWork {
     const { hasTypedText, controller } = this;
     const { scope } = controller.model;
     controller.reset();
+    this.session++;
     this.scopeEditor.close();
     // A text stays, and so does what was chosen for it.
     if (hasTypedText) {
