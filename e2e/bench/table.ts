@@ -24,8 +24,9 @@ const WORK_MS = 16;
 
 /** How many times as long as there all takes here. A faster machine counts as that one: networks and screens don't hurry. */
 export async function measureSlowness(): Promise<number> {
+  const numbers = Array.from({ length: 20_000 }, (_, id) => id);
   const records = JSON.stringify(
-    Array.from({ length: 20_000 }, (_, id) => ({ id, name: `Member ${(id * 7919) % 20_000}` })),
+    numbers.map((id) => ({ id, name: `Member ${(id * 7919) % 20_000}`, at: id * 1_000_000, text: `Hello ${id}` })),
   );
   const time = await medianOf(21, async () => {
     const begun = performance.now();
