@@ -107,6 +107,10 @@ test('a photo that takes long to send takes nobody along who has gone on reading
     await field(tess).fill(text);
     await paste(tess, { file: PNG });
     await field(tess).getByRole('img').waitFor();
+    // So near the end, the emptied field gives the list more room than lies below, and the browser pushes it back.
+    await log(tess).hover();
+    await tess.mouse.wheel(0, -10);
+    await expect.poll(() => distanceToEnd(tess)).toBeGreaterThan(5);
     await field(tess).press('Enter');
     await meanwhile?.();
     release();
@@ -123,6 +127,10 @@ test('a photo that takes long to send takes nobody along who has gone on reading
 
   await sendPhoto('The hut');
   await message(tess, 'The hut, nice').waitFor();
+  await expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
+
+  await sendPhoto('The pass');
+  await message(tess, 'The pass, nice').waitFor();
   await expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
 
   await sendPhoto('The lake', async () => {

@@ -152,7 +152,7 @@ export class ConversationView implements ConversationHandle {
 
   readonly onUserScroll = (): void => {
     this.menus.hide();
-    this.#noteReadingOn();
+    if (!this.geometry.hasResizedInScroll) this.#noteReadingOn();
   };
 
   locateMessage(messageSeq: number, onMissing?: () => void): Promise<void> {
@@ -348,6 +348,8 @@ export class ConversationView implements ConversationHandle {
     // Written while reading far back, it lies beyond the loaded pages, or beyond the one that is still to come.
     const liesBeyond = this.vm.pullupHasMore || this.vm.loading;
     if (liesBeyond && !this.vm.hasReadOn) void this.load(this.vm.onDownArrow());
+    // What is sent from now on leads to the end, also what is forwarded.
+    if (ledgerOf(this.key).pending.length === 0) this.vm.hasReadOn = false;
     this.props.onMessageSent?.();
   }
 }

@@ -62,6 +62,8 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   #isHeld = false;
   /** Whether the list goes to its end once the mouse is released. */
   #belongsAtEnd = false;
+  /** The last scroll came with a change of size, as when the composer gets shorter, so the reader may not be its cause. */
+  hasResizedInScroll = false;
 
   constructor(vm: ConversationVM) {
     super();
@@ -266,6 +268,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   #followReader(): boolean {
     const scroll = this.#viewport?.takeScroll();
     if (!scroll) return false;
+    this.hasResizedInScroll = scroll.withResize;
     this.#belongsAtEnd = this.#isAtEnd || (this.#belongsAtEnd && scroll.by > 0);
     if (!scroll.withResize) {
       this.#notePlace();
