@@ -6,9 +6,9 @@ import { replaceCode } from '@/messages/markdown/reading/codeSpans';
 /** Changes what the chat draws as code: what stands between two fences, or between backticks in a line. */
 export function changeCode(text: string, change: (code: string) => string): string {
   const parts = text.split(/(?<!`)```(?!`)/);
-  // A single one that begins its line opens a block up to the end. Where else one has no partner, nobody can tell which.
-  const isOpen = parts.length === 2 && /(?:^|\n)[ \t]*$/.test(parts[0] ?? '');
-  const blocks = parts.length % 2 === 0 && !isOpen ? [text] : parts;
+  // Where all blocks begin with their line, the last may be open. Where else a fence has no partner, nobody can tell which.
+  const beginLines = parts.every((part, place) => place % 2 === 1 || /(?:^|\n)[ \t]*$/.test(part));
+  const blocks = parts.length % 2 === 0 && !beginLines ? [text] : parts;
   const changeLine = (line: string) => replaceCode(line, change);
   return blocks.map((part, place) => (place % 2 === 1 ? change(part) : part.replace(/.+/g, changeLine))).join('```');
 }

@@ -51,6 +51,18 @@ describe('what is sent', () => {
       ['in code, as its words', 'use `!', '()`', 'use `!Buffer()`'],
       ['in a block of code, as its words', 'So: ```js\nconst a = ', ';\n```', 'So: ```js\nconst a = Buffer;\n```'],
       ['in a block that nobody has closed, as its words', '```\nconst a = ', ';', '```\nconst a = Buffer;'],
+      [
+        'in a second block that nobody has closed',
+        '```\na\n```\nthen\n```\nb ',
+        '',
+        '```\na\n```\nthen\n```\nb Buffer',
+      ],
+      [
+        'behind a block and a stray fence',
+        'a ``` b\n```\nc\n```\n',
+        '',
+        'a ``` b\n```\nc\n```\n[Buffer](https://a.test/b)',
+      ],
       ['between faces', '(´∀`) ', ' (´∀`)', '(´∀`) [Buffer](https://a.test/b) (´∀`)'],
       ['between lines with a backtick', 'a ` b\n', '\nc ` d', 'a ` b\n[Buffer](https://a.test/b)\nc ` d'],
     ].map(([where, before = '', after = '', expected = '']): [string, JSONContent[], string] => [

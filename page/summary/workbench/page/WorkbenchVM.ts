@@ -280,15 +280,13 @@ export class WorkbenchVM extends ProviderListener implements UnfinishedWork {
     return isAccepted ? response : undefined;
   }
 
-  /** A draft that can be saved, or is being written. What a team is asked for goes on without the page. */
+  /**
+   * A draft that can be saved, or is being written. What a team is asked for goes on without the page. While a draft is
+   * being saved it counts, too: the service may refuse it, and here nothing would bring it back.
+   */
   isUnfinished(): boolean {
     const { activity, model } = this.controller;
-    if (activity === 'saving') return false;
     return canSaveCurrentPreview(model) || (activity === 'sending' && model.scope.participants.length === 0);
-  }
-
-  get isSaving(): boolean {
-    return this.controller.activity === 'saving';
   }
 
   readonly startNewSession = (): void => closeWork(this, this.#startAnew);
