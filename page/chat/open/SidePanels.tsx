@@ -34,37 +34,33 @@ export function SidePanels({ panels, view }: PanelProps) {
   const { channel, state, page } = panels;
   const issue = state.webhookIssuePreviewTarget;
   return (
-    <>
+    <PlaceContext value={panels.place}>
       {state.showThreadPanel && <ThreadColumn panels={panels} view={view} />}
       {state.showChannelSearch && <SearchColumn panels={panels} />}
       {state.showSummaryPanel && (
         <Column kind="summary">
           {page && panels.layout === 'split' && <PanelSplitter page={page} column="summary" />}
           <Pane awaitsWords={state.summaryPanelView === 'new'}>
-            <PlaceContext value={panels.place}>
-              <Supplied draw={() => endpoints.chatSummaryPanel(channel, panels.closeSummary, state.summaryPanelView)} />
-            </PlaceContext>
+            <Supplied draw={() => endpoints.chatSummaryPanel(channel, panels.closeSummary, state.summaryPanelView)} />
           </Pane>
         </Column>
       )}
       {issue && <WebhookIssuePreviewPanel target={issue} onClose={panels.closeWebhookPreview} />}
       {endpoints.isFilled('channelSettingPanel') && (
         <SettingsDrawer open={!!state.showChannelSetting} onClose={panels.closeSettings}>
-          <PlaceContext value={panels.place}>
-            <Supplied
-              draw={() =>
-                endpoints.channelSettingPanel({
-                  channel,
-                  isOpen: !!state.showChannelSetting,
-                  conversationContext: view,
-                  onClose: panels.closeSettings,
-                })
-              }
-            />
-          </PlaceContext>
+          <Supplied
+            draw={() =>
+              endpoints.channelSettingPanel({
+                channel,
+                isOpen: !!state.showChannelSetting,
+                conversationContext: view,
+                onClose: panels.closeSettings,
+              })
+            }
+          />
         </SettingsDrawer>
       )}
-    </>
+    </PlaceContext>
   );
 }
 
@@ -97,18 +93,16 @@ function ThreadColumn({ panels, view }: PanelProps) {
       {page && isResizable && <PanelSplitter page={page} column="preview" />}
       {groupNo && (!file || previewHadThreadShell) && (
         <Pane className="vz-chat-pane--threads" covered={!!file && !(inThread && layout === 'split')}>
-          <PlaceContext value={panels.place}>
-            <ThreadPanel
-              groupNo={groupNo}
-              thread={state.activeThread}
-              activePreviewMessageId={inThread ? file?.messageId : undefined}
-              bindConversationContext={panels.bindThreadView}
-              onThreadSelect={panels.selectThread}
-              onThreadDeleted={panels.dropThread}
-              onBackFromThread={state.threadFromDirectory ? undefined : panels.close}
-              onClose={panels.close}
-            />
-          </PlaceContext>
+          <ThreadPanel
+            groupNo={groupNo}
+            thread={state.activeThread}
+            activePreviewMessageId={inThread ? file?.messageId : undefined}
+            bindConversationContext={panels.bindThreadView}
+            onThreadSelect={panels.selectThread}
+            onThreadDeleted={panels.dropThread}
+            onBackFromThread={state.threadFromDirectory ? undefined : panels.close}
+            onClose={panels.close}
+          />
         </Pane>
       )}
       {file && (

@@ -1,13 +1,13 @@
 import { Minus, Plus } from 'lucide-react';
-import { type ComponentProps, type ReactNode, useEffect, useReducer } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { CutText } from '@/framework/controls/CutText';
 import { Tooltip } from '@/framework/controls/Tooltip';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { VZButton } from '@/framework/controls/VZButton';
-import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { memberName } from '@/im/channels/channelName';
+import { useChannelChanges } from '@/im/channels/useChannelInfo';
 import { textOf } from '@/imClient/contents';
 import type { Channel, Subscriber } from '@/imClient/records';
 import { GuestSpace, RoleLabel, VerifiedMark } from './MemberIdentity';
@@ -66,9 +66,8 @@ export function Subscribers({ channel, subscribers, count, onViewAll, onRemove }
 }
 
 function MemberTile({ member, channel }: { member: Subscriber; channel: Channel }) {
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
-  // For the viewer's remark. Unlike a row of the whole list, a tile doesn't ask for the person's information.
-  useEffect(() => currentImRuntime().channelManager.watchChannelInfo(personOf(member), redraw), [member]);
+  // For the viewer's remark.
+  useChannelChanges(personOf(member));
   const vercode = textOf(member.orgData?.vercode) || undefined;
   const open = () => ZERuv.shared.baseContext?.showUserInfo(member.uid, channel, vercode);
   return (

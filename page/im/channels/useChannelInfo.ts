@@ -60,6 +60,12 @@ export function useChannelInfo(
   return { info, loading: missing && channelID !== triedID };
 }
 
+/** Draws anew when the channel's information comes or changes, and never asks for it. */
+export function useChannelChanges({ channelID, channelType }: ChannelRef): void {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => watchImChannel(currentImRuntime(), { channelID, channelType }, redraw), [channelID, channelType]);
+}
+
 const isOutdated = (channel: Channel) => currentImRuntime().channelManager.isOutdated(channel);
 
 /** Joins a fetch that is under way, and never rejects. */

@@ -13,6 +13,10 @@ export const MENTION_LABEL_AIS = '所有AI';
 /** In the composer's text it stands before the uid of each real mention; nobody can type it. */
 export const MENTION_TRUST_MARK = '\u0000';
 
+export function stripTrustMark(text: string): string {
+  return text.replaceAll(MENTION_TRUST_MARK, '');
+}
+
 export function isBroadcastSentinelUid(uid: string): boolean {
   return [MENTION_UID_LEGACY_ALL, MENTION_UID_HUMANS, MENTION_UID_AIS, MENTION_UID_RENDER_ALL].includes(uid);
 }

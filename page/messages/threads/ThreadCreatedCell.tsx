@@ -1,16 +1,14 @@
 import { MessageSquareText } from 'lucide-react';
-import { useEffect, useReducer, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { beginDeed } from '@/framework/controls/deed';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { fetchCurrentImChannelInfo, getCurrentImChannelInfo } from '@/framework/im/currentImChannels';
-import { currentImRuntime } from '@/framework/im/currentImRuntime';
 import { useLateCode } from '@/framework/late/useLateCode';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { getImChannelDisplayName, personName } from '@/im/channels/channelName';
-import { useChannelInfo } from '@/im/channels/useChannelInfo';
+import { useChannelChanges, useChannelInfo } from '@/im/channels/useChannelInfo';
 import { threadChannel } from '@/im/threads/archiveState';
-import { watchImChannel } from '@/imClient/cache/watch';
 import { CHANNEL_TYPE_PERSON } from '@/imClient/channelIds';
 import { Channel } from '@/imClient/records';
 import { CardOpener, MessageCard } from '../cards/MessageCard';
@@ -35,8 +33,7 @@ export function ThreadCreatedCell({ message, context }: CellProps) {
   // It may have been renamed since. What nobody has asked for yet isn't fetched for the notice alone.
   const channel = threadChannel(thread.channel_id);
   const { info } = useChannelInfo(getCurrentImChannelInfo(channel) && channel);
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
-  useEffect(() => watchImChannel(currentImRuntime(), threadChannel(thread.channel_id), redraw), [thread.channel_id]);
+  useChannelChanges(channel);
   useEffect(() => followReplies(thread), [thread]);
   const readText = useLateCode(textReader);
   const preview = readText?.(thread.content) ?? thread.content;

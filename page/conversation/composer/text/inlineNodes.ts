@@ -1,5 +1,5 @@
 import type { JSONContent } from '@tiptap/core';
-import { MENTION_TRUST_MARK } from '@/im/message/mentions';
+import { MENTION_TRUST_MARK, stripTrustMark } from '@/im/message/mentions';
 import { splitWrittenLinks } from '@/messages/clipboard/writtenLinks';
 import { replaceCode } from '@/messages/markdown/reading/codeSpans';
 
@@ -25,7 +25,7 @@ export function mentionNode(uid: string, label: string): JSONContent {
 /** The words and links of a text. The editor refuses an empty text node, so an empty text gives none. */
 export function textNodes(text: string): JSONContent[] {
   return splitWrittenLinks(text).flatMap((piece) => {
-    if (typeof piece === 'string') return piece ? { type: 'text', text: piece.replaceAll(MENTION_TRUST_MARK, '') } : [];
+    if (typeof piece === 'string') return piece ? { type: 'text', text: stripTrustMark(piece) } : [];
     const { label, url } = piece;
     return { type: 'text', text: label, marks: [{ type: 'link', attrs: { href: url } }] };
   });

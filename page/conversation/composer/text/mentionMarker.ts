@@ -2,7 +2,7 @@
 // trusted one, which never leaves the page, a real mention carries a mark that nobody can type. A draft has no such
 // mark, so there an invisible joiner breaks a typed "@[", and a typed link, which comes back as it was typed.
 import type { JSONContent } from '@tiptap/core';
-import { isBroadcastSentinelUid, MENTION_TRUST_MARK } from '@/im/message/mentions';
+import { isBroadcastSentinelUid, MENTION_TRUST_MARK, stripTrustMark } from '@/im/message/mentions';
 import { mentionNode, paragraphOf, textNodes } from './inlineNodes';
 
 const TRUSTED_MARKER = new RegExp(`@\\[${MENTION_TRUST_MARK}([^\\]:]+):([^\\]]*)\\]`);
@@ -12,10 +12,6 @@ const TYPED_OPENING = new RegExp(`@\\[(?!${MENTION_TRUST_MARK})`, 'g');
 const BREAK = '\u2060';
 
 type Piece = string | { uid: string; label: string };
-
-export function stripTrustMark(text: string): string {
-  return text.replaceAll(MENTION_TRUST_MARK, '');
-}
 
 export function serializeMentionMarker(uid: string, label: string): string {
   const safeLabel = stripTrustMark(label).replaceAll(']', '］').replaceAll('\n', ' ');

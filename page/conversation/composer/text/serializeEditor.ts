@@ -1,11 +1,12 @@
 import type { JSONContent } from '@tiptap/core';
 import { isSafeUrl } from '@/framework/format/security';
+import { stripTrustMark } from '@/im/message/mentions';
 import { textOf } from '@/imClient/contents';
 import type { Subscriber } from '@/imClient/records';
 import { normalizeUrl, spellLink, type WrittenLink, writeLink } from '@/messages/clipboard/writtenLinks';
 import type { EditorContentBlock } from '../../contracts';
 import { changeCode, markTypedLinks } from './inlineNodes';
-import { serializeMentionMarker, splitTrustedText, stripTrustMark, toDraftText } from './mentionMarker';
+import { serializeMentionMarker, splitTrustedText, toDraftText } from './mentionMarker';
 import { resolveMentions } from './resolveMentions';
 
 export const MAX_MESSAGE_LENGTH = 5000;
