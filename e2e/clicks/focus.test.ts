@@ -1,11 +1,12 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { openMenu } from '../base/steps';
 import { drawer, setting, startInSettings } from '../channelSettings/steps';
-import { field, log, message, open, start } from '../chat/steps';
+import { field, log, message, open, row, start, writeToAnn } from '../chat/steps';
 import { quoting, SHOWCASE, sayInShowcase } from '../conversation/viewSteps';
 import { control, frameOf, openFile, openReference, postFile, preview } from '../preview/steps';
 import { test } from '../support/journey';
-import { press } from '../support/steps';
+import { button, press } from '../support/steps';
 import { buttonIn, chat, composerIn, panel } from '../threads/steps';
 
 const assistant = (page: Page) => page.locator('.vz-workbench textarea');
@@ -162,6 +163,43 @@ test('what is meant for something else never gets into a message', async ({ newP
     await page.keyboard.type('words');
     expect(await field(page).first().innerText(), deed).toBe('half');
   }
+});
+
+/** Each lies over the page, so that a click beside it only closes it. */
+const COVERS: Record<string, (page: Page) => Promise<unknown>> = {
+  'the menu of a message': (page) => openMenu(page, 'Hello'),
+  'the menu of a chat': (page) => row(page, 'Design').click({ button: 'right' }),
+  'the emoji': (page) => press(page, 'Emoji'),
+  'a profile': (page) => log(page).getByRole('button', { name: 'Bo Berg' }).last().click(),
+  'the search': (page) => press(page, 'Search'),
+  'the settings': (page) => press(page, 'Settings'),
+};
+const BUTTONS = ['Chat info', 'New', 'Notifications on'];
+
+test('words that follow a click beside something open never reach anybody else', async ({ newProfile, service }) => {
+  await writeToAnn(service, 'bo', 'Hello');
+  const page = await start(await newProfile({ user: 'ann', viewport: { width: 1800, height: 800 } }));
+  await open(page, 'Bo Berg');
+  const chen = row(page, '陈晨');
+  const title = page.getByRole('heading', { name: 'Bo Berg' });
+
+  async function type(show: () => Promise<unknown>, target: Locator): Promise<string> {
+    await field(page).fill('half');
+    const { x = 0, y = 0, width = 0, height = 0 } = (await target.boundingBox()) ?? {};
+    await show();
+    await page.mouse.click(x + width / 2, y + height / 2);
+    await expect.poll(() => page.getByRole('dialog').or(page.getByRole('menu')).count()).toBe(0);
+    await page.keyboard.type(' words');
+    return field(page).innerText();
+  }
+
+  for (const [cover, show] of Object.entries(COVERS)) {
+    expect(await type(() => show(page), chen), cover).toBe('half');
+    expect(await type(() => show(page), title), cover).toBe('half words');
+  }
+  expect(await type(() => press(page, 'Emoji'), row(page, 'Bo Berg'))).toBe('half words');
+  expect(await type(() => press(page, 'Emoji'), button(page, 'Attach files'))).toBe('half words');
+  for (const name of BUTTONS) expect(await type(() => press(page, name), field(page)), name).toBe('half words');
 });
 
 const reaction = (group: Locator) => group.getByRole('button', { name: /^👍 Sam/ });

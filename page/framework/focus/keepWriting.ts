@@ -17,6 +17,10 @@ const LISTED = 'li, [role=listbox]';
 /** What a message holds can have the focus as a whole. The sender's picture and name stand beside it. */
 const MESSAGE = '[role=group][tabindex]';
 
+/** Covers the page beside a menu, a panel or a dialog. A click there only closes that. */
+const COVER = '[aria-hidden][class*=mask]';
+const MESSAGE_FIELD = `${PLACE} :is(${COMPOSER})`;
+
 /** Keeps the focus in the field that the user is writing in, or what they type next would go nowhere. */
 export function keepWriting(): void {
   // A menu gives the focus back to whatever had it, so a right click must not take it first.
@@ -34,6 +38,24 @@ export function keepWriting(): void {
     else if (field.matches(COMPOSER)) leaveButton(field, target);
   };
   window.addEventListener('click', goOnWriting, true);
+  const followClick = ({ target, clientX, clientY }: PointerEvent) => {
+    if (!(target instanceof Element) || !target.matches(COVER)) return;
+    // By then it has gone and given the focus back, unless there is something to ask first.
+    setTimeout(() => {
+      const hasClosed = !target.isConnected || target.closest('[inert]');
+      if (hasClosed) writeWhere(document.elementFromPoint(clientX, clientY));
+    });
+  };
+  window.addEventListener('click', followClick, true);
+}
+
+/** The next words may be meant for what was clicked. They had better go nowhere than to somebody else. */
+function writeWhere(hit: Element | null): void {
+  hit?.closest<HTMLElement>(MESSAGE_FIELD)?.focus({ preventScroll: true });
+  const field = document.activeElement?.closest<HTMLElement>(MESSAGE_FIELD);
+  const aim = hit?.closest(`${CLICKED}, ${FIELD}, ${PLACE}`);
+  // A click on the row of the chat that is open means that chat.
+  if (aim && !aim.matches('[aria-current]') && !field?.closest(PLACE)?.contains(aim)) field?.blur();
 }
 
 /** Whoever ticks one of those found goes on to the next name. */
