@@ -32,15 +32,15 @@ export function downloadBlob(blob: Blob, name: string): void {
   setTimeout(() => URL.revokeObjectURL(address), 0);
 }
 
-/** Chinese keyboards have their own commas. */
-const BETWEEN_ADDRESSES = /[;,；，\n]/;
+/** Chinese keyboards have their own commas. In a quoted name none separates; between two stray quotes lies an address. */
+const BETWEEN_SEPARATORS = /(?:"(?:\\.|[^"\\<>])*"(?=\s*<)|\\?[^;,；，\n])+/g;
 
 export function splitAddresses(text: string): string[] {
-  return text.split(BETWEEN_ADDRESSES).flatMap(splitColumn).filter(Boolean);
+  return (text.match(BETWEEN_SEPARATORS) ?? []).flatMap(splitColumn);
 }
 
 /** A quoted name is one, even with an address in it. */
-const WORD = /"[^"]*"|\S+/g;
+const WORD = /"(?:\\.|[^"\\])*"|\S+/g;
 
 /** A field of one line makes blanks of the line breaks in a pasted column. Those in a name stay. */
 function splitColumn(text: string): string[] {

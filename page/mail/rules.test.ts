@@ -73,6 +73,17 @@ it('splits addresses at commas, semicolons and line breaks', () => {
   expect(splitAddresses('a@b.test,'.repeat(50_000))).toHaveLength(50_000);
 });
 
+it('keeps a quoted name whole, and takes no other quote for one', () => {
+  for (const addresses of [
+    ['"Lee, Ann" <ann@b.test>', 'c@d.test', '"Li; \\"Bo, Jr.\\"" <bo@b.test>'],
+    ['"Lee', 'Ann <ann@b.test>', '"Li, Bo" <bo@b.test>'],
+    ['Ann 5" <ann@b.test>', 'Bo 6" <bo@b.test>'],
+  ]) {
+    expect(splitAddresses(addresses.join(', '))).toEqual(addresses);
+  }
+  expect(splitAddresses('\\"'.repeat(50_000))).toHaveLength(1);
+});
+
 it('knows drafts by their folder or by what holds them', () => {
   const draft = { draftId: 'd', draftVersion: 3 };
   const mail = testMessage('m');
