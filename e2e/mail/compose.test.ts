@@ -111,17 +111,29 @@ test('an answer that may have gone out says so at once and after a reload, howev
   await shows(ann, 'This email may have been sent already. Look in Sent first.');
 });
 
-test('a draft that was saved again shows its new text, and can be edited once more', async ({ newProfile }) => {
+test('a draft that was saved again can be edited once more, and shows its new text and all who will get it', async ({
+  newProfile,
+}) => {
   const ann = await openMail(await newProfile({ user: 'ann' }));
   await folder(ann, 'Drafts').click();
+  const draft = reader(ann, 'Re: Is there a dark theme?');
   for (const text of ['First', 'Second']) {
     await mails(ann).filter({ hasText: 'dark theme' }).click();
     await press(ann, 'Edit draft');
     await writing(ann, 'Message').fill(text);
     await press(ann, 'Save');
     await composer(ann, 'Edit draft').waitFor({ state: 'detached' });
-    await reader(ann, 'Re: Is there a dark theme?').locator('.vz-mail-card').getByText(text, { exact: true }).waitFor();
+    await draft.locator('.vz-mail-card').getByText(text, { exact: true }).waitFor();
   }
+  await press(ann, 'Edit draft');
+  await writing(ann, 'To').fill('"Lee, Pat" <pat@example.test>');
+  await press(ann, 'Add Cc/Bcc');
+  await writing(ann, 'Bcc').fill('ida@example.test');
+  await press(ann, 'Save');
+  await draft.getByText('Bcc: ida@example.test').waitFor();
+  await press(ann, 'Send draft');
+  await draft.getByText('Accepted by the mail servers for all 2 recipients').waitFor();
+  expect(await draft.getByText(/^Bcc/).count()).toBe(0);
 });
 
 test('a draft loads a file again that has failed, and tells before it replaces what another window has saved', async ({

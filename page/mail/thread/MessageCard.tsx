@@ -21,7 +21,7 @@ interface MessageCardProps {
 
 export function MessageCard({ vm, message, isDraft }: MessageCardProps) {
   const { t, locale } = useI18n();
-  const { originalFrom, from, sentBy, to, cc = [], receivedAt } = message;
+  const { originalFrom, from, sentBy, to, cc = [], bcc = [], receivedAt } = message;
   const sender = originalFrom || from;
   return (
     <article className="vz-mail-card">
@@ -35,6 +35,7 @@ export function MessageCard({ vm, message, isDraft }: MessageCardProps) {
           {!sentBy && from !== sender && <span>{from}</span>}
           <span>{`${t('mail.reader.to')}: ${to.join(', ')}`}</span>
           {cc.length > 0 && <span>{`${t('mail.reader.cc')}: ${cc.join(', ')}`}</span>}
+          {isDraft && bcc.length > 0 && <span>{`${t('mail.compose.bcc')}: ${bcc.join(', ')}`}</span>}
         </div>
         <time className="vz-mail-card__time">{formatMessageDate(receivedAt, locale)}</time>
       </header>
