@@ -159,7 +159,15 @@ test('a mail leaves the junk or the mailbox only when that succeeds, and the nex
   await reader(ann, 'Is there a dark theme?').waitFor();
   expect(await mail(ann, 'You have won a mountain').count()).toBe(0);
 
-  await ann.getByRole('button', { name: 'Switch active mailbox' }).click();
+  const chooser = ann.getByRole('button', { name: 'Switch active mailbox' });
+  // Its own button only closes the list. A mail beside it opens, too.
+  for (const pressed of [chooser, mail(ann, 'Map tiles stay grey in the valley')]) {
+    await chooser.click();
+    await pressed.click();
+    expect(await chooser.getAttribute('aria-expanded')).toBe('false');
+  }
+  await reader(ann, 'Map tiles stay grey in the valley').waitFor();
+  await chooser.click();
   await ann.getByRole('option', { name: /alerts@/ }).click();
   await list(ann, 'Inbox').getByText('31 messages').waitFor();
   await ann.getByRole('button', { name: 'Next' }).click();

@@ -27,6 +27,8 @@ interface NavFlyoutProps {
   onOpenChange: (open: boolean) => void;
   size?: 'sm' | 'md' | 'lg';
   placement?: Placement;
+  /** A press beside the panel only closes it. Without a cover over the page, it also does what it always does there. */
+  coversPage?: boolean;
   role?: AriaRole;
   ariaLabel?: string;
   ariaLabelledby?: string;
@@ -45,6 +47,7 @@ function OpenFlyout({
   onOpenChange,
   size = 'md',
   placement = 'right-end',
+  coversPage = true,
   role,
   ariaLabel,
   ariaLabelledby,
@@ -84,6 +87,17 @@ function OpenFlyout({
     return () => document.removeEventListener('keydown', closeOnEscape, true);
   }, []);
 
+  const closeOnPress = useEffectEvent(({ target }: globalThis.MouseEvent) => {
+    // The trigger closes it by its own click, and would open it again.
+    const isOwn = [refs.floating, triggerRef].some(({ current }) => current?.contains(target as Node));
+    if (!isOwn) onOpenChange(false);
+  });
+  useEffect(() => {
+    if (coversPage) return;
+    document.addEventListener('mousedown', closeOnPress, true);
+    return () => document.removeEventListener('mousedown', closeOnPress, true);
+  }, [coversPage]);
+
   function moveFocus(event: KeyboardEvent<HTMLElement>) {
     const next = focusAfterKey(event.currentTarget, event);
     if (!next) return;
@@ -97,6 +111,7 @@ function OpenFlyout({
       <div
         className="vz-navrail__flyout-mask"
         aria-hidden
+        hidden={!coversPage}
         onClick={() => onOpenChange(false)}
         onContextMenu={(event) => {
           event.preventDefault();

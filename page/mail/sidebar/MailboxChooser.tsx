@@ -46,6 +46,7 @@ export function MailboxChooser({ mailboxes, selected, loading, onSelect }: Mailb
         onOpenChange={setOpen}
         triggerRef={trigger}
         placement="bottom-start"
+        coversPage={false}
         className="vz-mailbox-chooser__list"
         role="listbox"
         ariaLabel={label}
