@@ -137,8 +137,14 @@ it('turns mentions into reminders, which only their owner can finish', async () 
 });
 
 it('lists the files of a channel by category and page', async () => {
+  const content = [{ type: 'text', text: 'Boats' }, ...['a', 'b'].map((name) => ({ type: 'image', url: name, name }))];
+  await say('bo', { type: 14, content });
   const files = await (await as('ann')).post('message/channel/files', { ...design, category: 'image', limit: 2 });
-  expect(files).toMatchObject({ total: 3, has_more: true, files: [{ name: 'cover-dusk.png', from_name: '陈晨' }, {}] });
+  const listed = [
+    { name: 'a', url: 'a' },
+    { name: 'cover-dusk.png', from_name: '陈晨' },
+  ];
+  expect(files).toMatchObject({ total: 4, has_more: true, files: listed });
 });
 
 it('lists no file that burns after reading or was sent in another space', async () => {

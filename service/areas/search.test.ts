@@ -107,6 +107,22 @@ describe('messages', () => {
     expect((await fetch(String(file?.download_url))).ok).toBe(true);
   });
 
+  it('finds a text with pictures among the pictures, too, once and by its first one', async () => {
+    const media = async () => (await search('ann', '_search_media', DESIGN)).data;
+    const before = await media();
+    const words = { type: 'text', text: 'Boats' };
+    const pictures = [70, 90].map((width) => ({ type: 'image', url: before[0]?.preview_url, width }));
+    for (const content of [[words], [words, ...pictures]])
+      await service().message({ from: 'bo', ...DESIGN, payload: { type: 14, content } });
+    expect(await media()).toMatchObject([{ thumb_url: before[0]?.thumb_url, width: 70 }, ...before]);
+
+    const count = async (content_types: number[]) => {
+      const filters = { content_types, channel_ids: [DESIGN] };
+      return (await search('ann', '_search_global_messages', { filters })).data.length - before.length;
+    };
+    expect([await count([2]), await count([2, 14])]).toEqual([1, 2]);
+  });
+
   it.each([
     [{ file_exts: ['json'], channel_ids: [DESIGN, LAUNCH] }, ['tokens.json']],
     [{ file_size_min: 150, file_size_max: 180, channel_ids: [DESIGN, LAUNCH] }, ['launch-checklist.md']],

@@ -5,7 +5,7 @@ import type { StoredMessage } from '../store/MessageLog';
 import { extraRecord, messageRecord, reactionRecord, senderNameOf } from './messageRecords';
 import { changeMarks, lastSeqOf, marksOf, newestFirst, showsInSpace } from './reading';
 import { channelFields, type Room } from './rooms';
-import { burnsAfterReading } from './search/searchedTexts';
+import { asMedia, burnsAfterReading } from './search/searchedTexts';
 
 export interface PageRequest {
   startSeq: number;
@@ -65,10 +65,11 @@ const FILE_CATEGORIES = new Map<unknown, string>([
 /** The images, videos and files of a room, as far as they belong to the space, newest first. */
 export function filesIn(service: Service, room: Room, uid: string, spaceId: string) {
   return [...newestFirst(service, room, uid)]
-    .filter((message) => FILE_CATEGORIES.has(message.payload.type) && !message.extra?.revoker)
+    .filter((message) => FILE_CATEGORIES.has(asMedia(message.payload).type) && !message.extra?.revoker)
     .filter((message) => !burnsAfterReading(message.payload) && showsInSpace(room, message, spaceId))
     .map((message) => {
-      const { id, seq, fromUid, timestamp, payload } = message;
+      const { id, seq, fromUid, timestamp } = message;
+      const payload = asMedia(message.payload);
       return {
         message_id: id,
         message_seq: seq,

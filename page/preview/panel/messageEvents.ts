@@ -15,6 +15,8 @@ const LISTED_AS_FILES: number[] = [
   MessageContentTypeConst.image,
   MessageContentTypeConst.smallVideo,
   MessageContentTypeConst.file,
+  // Pictures that were sent together with a text.
+  MessageContentTypeConst.richText,
 ];
 
 /** Tells of every message that is recalled, or that the user deletes here, in whichever conversation. */

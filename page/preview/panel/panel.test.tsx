@@ -73,10 +73,10 @@ it('hears of its chat while it is open: of new files, deletions, and a recall th
   expect(channelFiles).toHaveBeenCalledTimes(1);
   await act(async () => socket.deliver({ message_seq: 9, payload: { type: 8, name: 'b.zip' } }));
   expect(channelFiles).toHaveBeenCalledTimes(2);
-  // One's own, and the text that went out with it, which is the chat's last message by then.
+  // One's own text with a picture, and the text that went out behind it, which is the chat's last message by then.
   const group = new Channel('g1', 2);
   const picture = new PlainTextContent('a.zip');
-  vi.spyOn(picture, 'contentType', 'get').mockReturnValue(8);
+  vi.spyOn(picture, 'contentType', 'get').mockReturnValue(14);
   const own = await im.chatManager.send(picture, group);
   await im.chatManager.send(new PlainTextContent('Here'), group);
   await act(async () => socket.acknowledge(own, 10));

@@ -7,7 +7,7 @@ import { isoTime } from '../time';
 import { nameOf } from '../users';
 import type { Keyword } from './keyword';
 import type { Match, Searcher } from './matches';
-import { extensionOf, fileText, innerMessages, ownText, recordsIn } from './searchedTexts';
+import { asMedia, extensionOf, fileText, innerMessages, ownText, recordsIn } from './searchedTexts';
 
 // Matches in the forms of the wire.
 
@@ -93,7 +93,7 @@ export const messageHit: ToHit = (searcher, match, keyword) => {
 };
 
 export const mediaHit: ToHit = (searcher, match) => {
-  const { kind, url, ...picture } = mediaFields(searcher, match.payload);
+  const { kind, url, ...picture } = mediaFields(searcher, asMedia(match.payload));
   return { ...commonFields(searcher, match), media_kind: kind, preview_url: url, download_url: url, ...picture };
 };
 

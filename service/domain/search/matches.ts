@@ -6,7 +6,7 @@ import { type Channel, channelFields, peopleIn, type Room, roomsOf, standsInSpac
 import { threadsOf } from '../threads';
 import type { Keyword } from './keyword';
 import type { Place } from './order';
-import { burnsAfterReading, extensionOf, holdsKeyword } from './searchedTexts';
+import { asMedia, burnsAfterReading, extensionOf, holdsKeyword } from './searchedTexts';
 
 const { text, richText, forwardedHistory, image, video, file } = ContentType;
 
@@ -95,8 +95,9 @@ export function* matchesIn({ service, uid, spaceId }: Searcher, rooms: Room[], q
 
 function passes({ fromUid, timestamp }: StoredMessage, payload: Payload, query: MessageQuery): boolean {
   return (
-    query.types.includes(payload.type) &&
-    admits(query.contentTypes, payload.type) &&
+    [payload.type, asMedia(payload).type].some(
+      (type) => query.types.includes(type) && admits(query.contentTypes, type),
+    ) &&
     admits(query.senders, fromUid) &&
     isWithin(timestamp, query.from, query.to) &&
     (payload.type !== file ||

@@ -32,6 +32,13 @@ export function ownText(payload: Payload): string {
   }
 }
 
+/** A text with pictures counts as a picture, too, which is its first one. Any other message is what it is. */
+export function asMedia(payload: Payload): Payload {
+  const blocks = payload.type === ContentType.richText ? recordsIn(payload.content) : [];
+  const picture = blocks.find(({ type, url }) => type === 'image' && textOf(url));
+  return picture ? { ...picture, type: ContentType.image } : payload;
+}
+
 /** The messages of a forwarded history, with those of the histories inside it. */
 export function* innerMessages(history: Payload): Generator<{ entry: Payload; payload: Payload }> {
   for (const entry of recordsIn(history.msgs)) {
