@@ -1,3 +1,4 @@
+import { getUser } from '@service/domain/users';
 import { expect } from 'vitest';
 import { answer } from '../channelSettings/steps';
 import { log, open, start } from '../chat/steps';
@@ -105,15 +106,18 @@ test('a group is made of picked contacts, who stay picked through a search and a
   newProfile,
   service,
 }) => {
+  getUser(service.service, 'omar').realName = { name: 'Rex Reed', verifiedAt: 1 };
+  await service.call(await service.signIn('mia'), 'PUT', 'friend/remark', { uid: 'scout', remark: 'Lookout' });
   const page = await openContacts(await newProfile({ user: 'mia' }));
   const saved = await openContactList(page, 'Saved groups');
   await expect.poll(() => rowsIn(saved)).toEqual(['Crew']);
   await press(page, 'New group');
   const picker = page.getByRole('region', { name: 'Select contacts' });
   expect(await button(page, 'Done').isDisabled()).toBe(true);
+  await picker.getByRole('checkbox', { name: 'Lookout' }).waitFor();
   for (const name of ['Member 001', 'Member 002']) await picker.getByRole('checkbox', { name }).click();
   await picker.getByRole('searchbox').fill('OMAR');
-  await picker.getByRole('checkbox', { name: 'Omar Reed' }).click();
+  await picker.getByRole('checkbox', { name: 'Rex Reed' }).click();
   await press(page, 'Remove Member 002');
 
   await service.fault({ method: 'POST', path: 'group/create', status: 400, body: { msg: 'Not now' }, times: 1 });

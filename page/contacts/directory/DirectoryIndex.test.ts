@@ -45,11 +45,13 @@ it.each([
   expect([...contacts.map(({ uid }) => uid), ...groups.map(({ group_no }) => group_no)]).toEqual(found);
 });
 
-it('in the picker "#" comes first, a letter keeps the given order, and pinyin finds nothing', () => {
+it('in the picker "#" comes first, a letter keeps the given order, and every name finds somebody, but no pinyin', () => {
   const items = ['Zoe', '张三', 'Bo', '7 Seas', 'Zack'].map((name) => ({ id: name, name }));
-  const names = (text?: string) => pickerRows(items, text).map(({ item }) => item.name);
-  expect([names(), names('z ')]).toEqual([
-    ['7 Seas', 'Bo', 'Zoe', '张三', 'Zack'],
+  const known = { id: 'yan', name: 'Yan', orgData: { real_name: 'Ada', realname_verified: 1 } };
+  const names = (text?: string) => pickerRows([...items, known], text).map(({ item }) => item.name);
+  expect([names(), names('z '), names('yan')]).toEqual([
+    ['7 Seas', 'Ada', 'Bo', 'Zoe', '张三', 'Zack'],
     ['Zoe', 'Zack'],
+    ['Ada'],
   ]);
 });

@@ -26,7 +26,7 @@ export function ContactsSelect({ onBack, onDone }: ContactsSelectProps) {
     () =>
       contacts
         .filter(({ status }) => status !== ContactsStatus.Blacklist)
-        .map(({ uid, name, avatar, robot }) => ({ id: uid, name: name || uid, avatar, robot })),
+        .map(({ uid, name, avatar, robot, orgData }) => ({ id: uid, name: name || uid, avatar, robot, orgData })),
     [contacts],
   );
 

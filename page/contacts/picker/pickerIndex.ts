@@ -1,7 +1,8 @@
 import { defaultPinyinConverter } from '@/framework/format/chinese/pinyin';
+import { type NamedRecord, namesOf } from '@/im/channels/channelName';
 import { getLetterFromPinyin, type LetterRow, withLetterMarks } from '../lists/letterIndex';
 
-export interface IndexTableItem {
+export interface IndexTableItem extends Pick<NamedRecord, 'orgData'> {
   /** The person's uid. */
   id: string;
   name: string;
@@ -9,19 +10,17 @@ export interface IndexTableItem {
   robot?: boolean;
 }
 
-const letters = new WeakMap<IndexTableItem, string>();
-
-function letterOf(item: IndexTableItem): string {
-  const letter = letters.get(item) ?? getLetterFromPinyin(defaultPinyinConverter(item.name));
-  letters.set(item, letter);
-  return letter;
-}
-
-/** The items whose name holds the text, under "#" and then A to Z. Within a letter they keep their order. */
+/**
+ * Those whom the text finds by a piece of any name, as the viewer knows them, under "#" and then A to Z. Within a letter
+ * they keep their order.
+ */
 export function pickerRows(items: readonly IndexTableItem[], text = ''): LetterRow<IndexTableItem>[] {
   const wanted = text.trim().toLowerCase();
-  const rows = items
-    .filter(({ name }) => name.toLowerCase().includes(wanted))
-    .map((item) => ({ item, letter: letterOf(item) }));
+  const rows = items.flatMap((item) => {
+    const names = namesOf({ ...item, uid: item.id });
+    if (!names.join('\n').toLowerCase().includes(wanted)) return [];
+    const name = names[0] ?? item.name;
+    return { item: { ...item, name }, letter: getLetterFromPinyin(defaultPinyinConverter(name)) };
+  });
   return withLetterMarks(rows.sort((a, b) => a.letter.charCodeAt(0) - b.letter.charCodeAt(0)));
 }

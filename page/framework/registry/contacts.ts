@@ -1,3 +1,5 @@
+import type { NameFields } from '../people/displayName';
+
 export const ContactsStatus = { Blacklist: 2 } as const;
 
 export interface Contacts {
@@ -11,6 +13,8 @@ export interface Contacts {
   vercode?: string;
   robot?: boolean;
   category?: string;
+  /** What else the service says of a space's member. */
+  orgData?: NameFields;
 }
 
 export class ChannelQrcodeResp {

@@ -111,13 +111,14 @@ export class CommonDataSource {
     if (spaceId !== this.#scope.currentSpaceId) return [];
     return members
       .filter(({ uid }) => uid !== this.#scope.uid)
-      .map(({ uid, name, avatar, robot }) => ({
+      .map(({ uid, name, avatar, robot, ...orgData }) => ({
         uid,
         name,
         avatar: avatar ?? '',
         follow: 1,
         status: 1,
         robot: robot === 1,
+        orgData,
       }));
   }
 
