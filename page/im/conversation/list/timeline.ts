@@ -60,9 +60,9 @@ export class Timeline {
     return message && isShown(message) ? message : undefined;
   }
 
-  /** The place of a message that is deleted or not shown is taken by the next one. */
+  /** The place of a message that is gone or not shown is taken by the next one, unless others may lie between them. */
   shownAtOrAfter(messageSeq: number): MessageWrap | undefined {
-    if (messageSeq <= 0 || messageSeq < this.pagedFrom) return undefined;
+    if (messageSeq <= 0 || messageSeq < this.pagedFrom - 1) return undefined;
     return this.loaded.list.find((message) => message.messageSeq >= messageSeq && isShown(message));
   }
 

@@ -20,7 +20,7 @@ export function isAtEnd(list: Pick<ListGeometry, 'distanceToEnd'> | undefined, h
   return !hasNewer && (list?.distanceToEnd() ?? 0) <= BOTTOM_SCROLL_TOLERANCE;
 }
 
-/** Where a conversation opens: where it was left, but never beyond the last message that was read. */
+/** Where a conversation opens: where it was left, but never beyond the last read message, or the first if none was. */
 export function openingPosition(
   saved: Partial<Pick<ConversationExtra, 'keepMessageSeq' | 'keepOffsetY'>>,
   unread: number,
@@ -29,7 +29,7 @@ export function openingPosition(
   const savedSeq = positiveOrZero(saved.keepMessageSeq);
   const keepsSaved = savedSeq > 0 && (unread <= 0 || savedSeq < browseToMessageSeq);
   if (keepsSaved) return { messageSeq: savedSeq, offsetY: positiveOrZero(saved.keepOffsetY) };
-  return { messageSeq: unread > 0 ? browseToMessageSeq : 0, offsetY: 0 };
+  return { messageSeq: unread > 0 ? Math.max(browseToMessageSeq, 1) : 0, offsetY: 0 };
 }
 
 /** From where to page upwards so that the page holds `locateSeq`; nothing when the newest page will do. */

@@ -47,6 +47,19 @@ it('opens where it was left, or at the next message when that one is gone', asyn
   expect((await window.open()).list.moves).toEqual(['41+12']);
 });
 
+it.each([
+  { stored: 25, unread: 25, gone: 0, place: '1+0' },
+  { stored: 400, unread: 400, gone: 0, place: '1+0' },
+  { stored: 155, unread: 25, gone: 130, place: '131+0' },
+  { stored: 330, unread: 200, gone: 130, place: '131+0' },
+  { stored: 130, unread: 0, gone: 0, place: 'end' },
+])('opens at the first message when nothing that is there was read: %o', async ({ gone, place, ...chat }) => {
+  const window = createFakeWindow(chat);
+  window.history.splice(0, gone);
+  const { vm, list } = await window.open();
+  expect([list.moves, vm.unreadCount]).toEqual([[place], chat.unread]);
+});
+
 it('pages back past a page of deleted messages and a failed message, without moving the list', async () => {
   const window = createFakeWindow({ stored: 10 });
   const { vm, seqs, say, list } = await window.open();
