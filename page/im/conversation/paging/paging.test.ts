@@ -290,8 +290,8 @@ it('empties a cleared channel for good, also after another conversation has clos
   await olderPage;
   expect(vm).toMatchObject({ renderItems: [], lastMessage: undefined, browseToMessageSeq: 40, loading: false });
 
-  for (const _ of range(41, 43)) window.receive();
   const unsent = await say('mine');
+  for (const _ of range(41, 43)) window.receive();
   EndpointManager.shared.invoke('clearChannelMessages', { ...window.channel, upToSeq: 41 });
   expect([seqs(), vm.lastMessage?.messageSeq, window.conversation.unread]).toEqual([[42, 43], 43, 2]);
   window.socket().acknowledge(unsent, 44);

@@ -117,7 +117,7 @@ it('sends one clear in a second, none that a newer message made void, and a fail
   expect(window.storedCounts()).toEqual([0, 0, 0]);
 });
 
-it('takes an own message for having read everything, unless the gate denies', async () => {
+it('takes who writes for having read what is there at that moment, unless the gate denies', async () => {
   const window = createFakeWindow({ stored: 10, unread: 4 });
   const { readGate } = window.env;
   const setGate = (allowed: boolean) => {
@@ -126,15 +126,18 @@ it('takes an own message for having read everything, unless the gate denies', as
   };
   const { vm, say } = await window.open();
   setGate(false);
-  window.socket().acknowledge(await say('mine'), 11);
+  window.socket().acknowledge(await say('mine'), window.store({ from_uid: 'ann' }).message_seq);
   await settle();
   expect([vm.browseToMessageSeq, window.storedCounts()]).toEqual([6, []]);
   expect(window.im.conversationManager.openChannel).toBeUndefined();
 
   setGate(true);
-  window.socket().acknowledge(await say('mine'), 12);
+  const mine = await say('mine');
   await settle();
-  expect([vm.browseToMessageSeq, vm.unreadCount, window.storedCounts()]).toEqual([12, 0, [0]]);
+  expect([vm.browseToMessageSeq, vm.unreadCount, window.storedCounts()]).toEqual([11, 0, [0]]);
+  window.receive();
+  window.socket().acknowledge(mine, window.store({ from_uid: 'ann' }).message_seq);
+  expect([vm.browseToMessageSeq, vm.unreadCount]).toEqual([11, 1]);
   expect(window.im.conversationManager.openChannel).toBe(window.channel);
 });
 
@@ -176,7 +179,7 @@ it('reads nothing by what is no answer: a message forwarded before, the notice o
   vm.hasReadOn = false;
   window.socket().acknowledge(await say('answer'), window.store({ from_uid: 'ann' }).message_seq);
   await settle();
-  expect([vm.browseToMessageSeq, vm.unreadCount, window.storedCounts()]).toEqual([104, 0, [0]]);
+  expect([vm.browseToMessageSeq, vm.unreadCount, window.storedCounts()]).toEqual([103, 0, [0]]);
 });
 
 it('tells the service what was read after "Mark as read", whose answer comes late', async () => {

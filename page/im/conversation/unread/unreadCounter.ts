@@ -1,10 +1,4 @@
-import {
-  ConversationAction,
-  type ImConversation,
-  lastSeqOf,
-  type Message,
-  setConversationUnread,
-} from '@/imClient/records';
+import { ConversationAction, type ImConversation, lastSeqOf, setConversationUnread } from '@/imClient/records';
 import type { MessageWrap } from '../../message/messageWrap';
 import { lastStoredInSpace, unreadInSpace } from '../../model/spaceRules';
 import { isImReadAttentionAllowed } from '../../services/readAttention';
@@ -36,8 +30,6 @@ export class UnreadCounter {
   readonly #atMount: { uid: string; token?: string; spaceId: string };
   /** The record's count when it was last looked at. */
   #recorded = 0;
-  /** What the user has written in this view, with the messages before it in sight. */
-  readonly #written = new WeakSet<Message>();
   #hasPage = false;
   /** Others have written, or the service was told a count that may be outdated by now. */
   #isToBeTold = false;
@@ -94,14 +86,13 @@ export class UnreadCounter {
   /** For a message that was written, acknowledged or received just now. `isAnswer`: the user writes it here and now. */
   noteMessage({ message, messageSeq }: MessageWrap, isAnswer = false): void {
     if (!message.send && message.header.reddot) this.#isToBeTold = true;
-    if (messageSeq <= 0) {
-      if (this.#hasPage && isAnswer) this.#written.add(message);
-      return;
+    if (messageSeq > 0) {
+      this.position.countFrom(this.count, messageSeq - 1);
+      this.position.learn([message], messageSeq, messageSeq);
+    } else if (isAnswer && this.#hasPage && this.#isAllowed) {
+      // Who answers has read what is there by now, and not what comes until a large file is stored.
+      this.position.see(this.position.newestSeq);
     }
-    this.position.countFrom(this.count, messageSeq - 1);
-    this.position.learn([message], messageSeq, messageSeq);
-    // Who answers has read. What was forwarded from elsewhere says nothing.
-    if (this.#written.has(message) && this.#isAllowed) this.position.see(messageSeq);
     void this.recount(false, !message.send);
   }
 
