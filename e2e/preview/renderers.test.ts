@@ -1,4 +1,5 @@
 import { DAWN } from '@service/sample/attachments';
+import { workbook } from '@service/sample/officeFiles';
 import { ROUTES } from '@service/sample/reference';
 import type { Locator, Route } from 'playwright-core';
 import { expect } from 'vitest';
@@ -81,6 +82,9 @@ test('a PDF turns its pages and zooms, and a broken one says so', async ({ newPr
   await openFile(page, 'broken.pdf');
   await reads(page, 'PDF failed to load');
   expect(await preview(page).getByRole('status').count()).toBe(0);
+  await openFile(page, 'handbook.pdf');
+  await isOn(12);
+  await reads(page, 'Leaf 12 of the handbook');
 });
 
 test('a PDF has its masks and corrected tones', async ({ newProfile, service }) => {
@@ -140,6 +144,30 @@ test('workbooks, CSV and JSON show what their files hold', async ({ newProfile, 
   await postFile(service, 'cut.xlsx', ROUTES.bytes().slice(0, 2000));
   await openFile(page, 'cut.xlsx');
   await preview(page).getByRole('alert').getByRole('button', { name: 'Retry' }).waitFor();
+});
+
+test('each sheet is found again where it was left, and a workbook opens at the start of its first', async ({
+  newProfile,
+  service,
+}) => {
+  const peaks = Array.from({ length: 200 }, () => Array.from({ length: 30 }, () => 7));
+  await postFile(service, 'peaks.xlsx', workbook('peaks.xlsx', { Peaks: peaks, Huts: [['Hut'], ['Larch']] }).bytes());
+  const page = await openReference(await newProfile({ user: 'ann' }));
+  const table = preview(page).locator('.vz-data-table');
+  const place = () => table.evaluate(({ scrollLeft, scrollTop }) => [scrollLeft, scrollTop]);
+  await openFile(page, 'peaks.xlsx');
+  await table.evaluate((element) => element.scrollTo(500, 3000));
+  await preview(page).getByRole('tab', { name: 'Huts' }).click();
+  await reads(page, 'Larch');
+  await preview(page).getByRole('tab', { name: 'Peaks' }).click();
+  await expect.poll(place).toEqual([500, 3000]);
+
+  await preview(page).getByRole('tab', { name: 'Huts' }).click();
+  await openFile(page, 'codes.csv');
+  await reads(page, '007');
+  await openFile(page, 'peaks.xlsx');
+  await reads(page, '199 rows');
+  expect(await place()).toEqual([0, 0]);
 });
 
 test('copied code is the file’s text, without the numbers of its lines', async ({ newProfile, service }) => {

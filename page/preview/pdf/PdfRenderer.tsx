@@ -66,7 +66,9 @@ interface OpenPdfProps {
 
 function OpenPdf({ file, sidebar, onSidebarChange, onRetry }: OpenPdfProps) {
   const { t } = useI18n();
-  const vm = useViewModel(() => new PdfVM(new PdfDrawer({ url: file.url, viewer: VIEWER, options: OPTIONS })));
+  const vm = useViewModel(
+    () => new PdfVM(new PdfDrawer({ url: file.url, viewer: VIEWER, options: OPTIONS }), file.url),
+  );
   const [oversize, setOversize] = useState(0);
   const mayRecover = vm.failure !== undefined && !vm.failure.isLocked;
   const retry = useEffectEvent(onRetry);

@@ -2,7 +2,8 @@ import { expect, it } from 'vitest';
 import type { PdfDrawer } from './drawing/PdfDrawer';
 import { PdfVM } from './PdfVM';
 
-const newVM = () => new PdfVM({ ask: () => Promise.reject(new Error()) } as unknown as PdfDrawer);
+const newVM = () =>
+  new PdfVM({ ask: () => Promise.reject(new Error()), close() {} } as unknown as PdfDrawer, 'https://files.test/a.pdf');
 
 /** Ten pages of 400 × 588, which with their gap are 600 pixels apart at the fitted scale of 1. */
 async function openPdf(viewHeight: number, numPages = 10) {
@@ -48,4 +49,15 @@ it('zooms from a fitted scale to the next step, and stops at the last', async ()
   expect(vm.scale).toBe(0.75);
   for (let step = 0; step < 20; step++) vm.zoom('in');
   expect(vm.zoomLevel).toBe(4);
+});
+
+it('opens on the page and at the place where it was left, unless the file has become shorter', async () => {
+  const vm = await openPdf(500);
+  // Most of the view shows the page after the one at its upper edge.
+  vm.followScroll(3 * 600 + 400);
+  vm.didUnMount();
+  newVM().didUnMount();
+  const placeOf = ({ currentPage, scrollWish }: PdfVM) => [currentPage, scrollWish.top];
+  expect(placeOf(await openPdf(500))).toEqual([4, 2200]);
+  expect(placeOf(await openPdf(500, 4))).toEqual([0, 0]);
 });

@@ -8,6 +8,9 @@ const MAX_PAGES = 50_000;
 /** The viewer quotes the file's address, which may be long and signed. */
 const QUOTED_ADDRESS = / while retrieving PDF ".*"/;
 
+/** Where each file was left, by its address. The current page may be a later one than that of the place. */
+const lastSeen = new Map<string, { page: number; place: number }>();
+
 /** One open PDF: how large its pages are, how far it is zoomed and where the reader is. Pages count from 0. */
 export class PdfVM extends ProviderListener {
   readonly drawer: PdfDrawer;
@@ -24,13 +27,15 @@ export class PdfVM extends ProviderListener {
   /** Where the view has to scroll to; a new object for each wish. */
   scrollWish = { top: 0 };
 
+  readonly #address: string;
   #view: Size = { width: 0, height: 0 };
   /** At the view's upper edge. The scroll position follows from it, so that a zoom keeps what is being read. */
   #place = 0;
 
-  constructor(drawer: PdfDrawer) {
+  constructor(drawer: PdfDrawer, address: string) {
     super();
     this.drawer = drawer;
+    this.#address = address;
   }
 
   override didMount(): void {
@@ -38,6 +43,7 @@ export class PdfVM extends ProviderListener {
   }
 
   override didUnMount(): void {
+    if (this.pageCount > 0) lastSeen.set(this.#address, { page: this.currentPage, place: this.#place });
     this.drawer.close();
   }
 
@@ -55,6 +61,8 @@ export class PdfVM extends ProviderListener {
     try {
       const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 });
       this.sizes = Array.from({ length: pdf.numPages }, () => ({ width, height }));
+      const last = lastSeen.get(this.#address);
+      if (last && last.page < pdf.numPages) ({ page: this.currentPage, place: this.#place } = last);
       this.#layOut();
       this.hasOutline = await this.drawer
         .ask<boolean>({ ask: 'outline' }, new AbortController().signal, true)

@@ -1,5 +1,14 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type PointerEvent, type ReactNode, type UIEvent, useEffect, useMemo, useRef, useState } from 'react';
+import {
+  type PointerEvent,
+  type ReactNode,
+  type UIEvent,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { selectedRows, withRows } from '@/framework/controls/LongList';
 import { TooltipBubble } from '@/framework/controls/Tooltip';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -12,15 +21,22 @@ const ROW_HEIGHT = 32;
 /** Drawn beyond each edge, for fast scrolling. */
 const SPARE_ROWS = 10;
 
+/** Where each table was left, for a look at another sheet. */
+const offsets = new WeakMap<Table, ScrollToOptions>();
+
 /** A table under a fixed header, of which only the rows and columns in view are drawn. Key it by its table. */
 export function DataTable({ label, table }: { label: string; table: Table }) {
   const scroller = useRef<HTMLDivElement>(null);
   const [cutCell, setCutCell] = useState<HTMLElement>();
-  const [firstInView, setFirstInView] = useState(0);
+  const [firstInView, setFirstInView] = useState(Math.floor((offsets.get(table)?.top ?? 0) / ROW_HEIGHT));
   /** Pixels by which the rows have moved further than the scroll position, in a table that is too high to scroll through. */
   const [skipped, setSkipped] = useState(0);
   const [viewHeight, setViewHeight] = useState(window.innerHeight);
   const widths = useMemo(() => columnWidths(table, textRuler()), [table]);
+  // Ahead of the columns, which begin where they find the view.
+  useLayoutEffect(() => {
+    scroller.current?.scrollTo(offsets.get(table));
+  }, [table]);
   const columns = useVirtualizer({
     getScrollElement: () => scroller.current,
     useFlushSync: false,
@@ -53,7 +69,8 @@ export function DataTable({ label, table }: { label: string; table: Table }) {
     return () => observer.disconnect();
   }, []);
 
-  function follow({ currentTarget: { scrollTop, scrollHeight, clientHeight } }: UIEvent) {
+  function follow({ currentTarget: { scrollLeft, scrollTop, scrollHeight, clientHeight } }: UIEvent) {
+    offsets.set(table, { left: scrollLeft, top: scrollTop });
     const progress = Math.min(1, scrollTop / Math.max(1, scrollHeight - clientHeight));
     const ahead = Math.round(progress * (rowCount * ROW_HEIGHT - height));
     setSkipped(ahead);
