@@ -6,6 +6,7 @@ import {
   IPC_NOTIFICATION_SHOW,
   IPC_NOTIFICATION_TEST_ICON,
 } from '@shared/channels';
+import { SHELL_DOCUMENT_URL } from '@shared/shellDocument';
 import { expect, test } from 'vitest';
 import { settled, startTestShell } from './testing/testShell';
 
@@ -46,6 +47,26 @@ test('a click brings the window that asked to the front and tells only its page'
     { channel: IPC_NOTIFICATION_ACTION_CLICKED, payload: { tag: 't', actionIndex: 1 } },
     { channel: IPC_NOTIFICATION_CLICKED, payload: alert },
   ]);
+});
+
+test('a notification goes with the page that asked for it, and with no other', async () => {
+  const { page, desktop, openExtraWindow } = await startTestShell();
+  const extra = await openExtraWindow();
+  const show = (title: string, asker = extra.contents) => asker.invoke(IPC_NOTIFICATION_SHOW, { title, body: '' });
+  const onScreen = () => desktop.notifications.filter((each) => each.onScreen).map((each) => each.options.title);
+
+  await show('other window', page);
+  await show('old page');
+  extra.hide();
+  extra.contents.emit('navigated', { address: 'about:blank', isMainFrame: false, status: 200 });
+  expect(onScreen()).toEqual(['other window', 'old page']);
+  await extra.contents.load(SHELL_DOCUMENT_URL);
+  expect(onScreen()).toEqual(['other window']);
+
+  await show('new page');
+  expect(onScreen()).toEqual(['other window', 'new page']);
+  extra.destroy();
+  expect(onScreen()).toEqual(['other window']);
 });
 
 test('the page hears when nothing was shown, so that it can fall back', async () => {

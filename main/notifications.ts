@@ -44,7 +44,7 @@ class DesktopNotificationManager {
     let forget: (() => void) | undefined;
     try {
       const notification = this.#desktop.createNotification(options);
-      forget = this.#keep(tag ?? notification, notification);
+      forget = this.#keep(tag ?? notification, notification, owner);
       notification.on('close', forget);
       notification.on('click', forget);
       notification.on('click', () => {
@@ -76,9 +76,15 @@ class DesktopNotificationManager {
   }
 
   /** The close of a replaced notification can come late, and must not drop the entry of its successor. */
-  #keep(key: unknown, notification: PlatformNotification): () => void {
+  #keep(key: unknown, notification: PlatformNotification, { contents }: PlatformWindow): () => void {
     this.#activeNotifications.set(key, notification);
+    // The window's next page may be another user's, and would know nothing of a click.
+    const stops = [
+      contents.on('navigated', ({ isMainFrame }) => isMainFrame && notification.close()),
+      contents.on('destroyed', () => notification.close()),
+    ];
     return () => {
+      for (const stop of stops) stop();
       if (this.#activeNotifications.get(key) === notification) this.#activeNotifications.delete(key);
     };
   }
