@@ -141,6 +141,9 @@ for (const start of ['signed in', 'signed out']) {
     } else {
       await press(page, 'Log in to join');
       await signIn(page, 'nora');
+      await heading(page, 'Join an Organization first').waitFor();
+      await page.reload();
+      await heading(page, 'Join an Organization first').waitFor();
     }
 
     await joinWithCode(page, 'acme-open');

@@ -145,7 +145,7 @@ describe('a pending invite', () => {
     'waits for a first space',
     async (answer) => {
       const { navigations } = await signInWith(answer);
-      await heading(/^Welcome to/);
+      await heading('Join an Organization first');
       expect([sessionStorage.getItem('pendingInviteCode'), consumeJoinSuccessNotice()]).toEqual(['abc', null]);
       expect([navigations, location.pathname]).toEqual([[], '/']);
     },
@@ -194,11 +194,14 @@ describe('the login page of a tab whose login has ended', () => {
 
 describe('a signed-in user without a space', () => {
   it('gets the join page, from one request', async () => {
+    // A reload has cut off the way into a space, which needs no other first.
+    sessionStorage.setItem('pendingInviteCode', 'abc');
     const requests = answerWith({ 'space/my': { data: [] } });
     openPage('/');
     signInAnn();
     await showGate();
     expect(await screen.findByRole('button', { name: 'Join with invite code' })).toBeVisible();
+    expect(await heading(/^Welcome to/)).toBeVisible();
     expect(requests).toHaveLength(1);
   });
 

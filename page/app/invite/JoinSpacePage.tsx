@@ -6,6 +6,7 @@ import { isSpaceFull } from '@/im/spaces/spaceRecords';
 import { InviteCodeForm } from './InviteCodeForm';
 import { BackButton, JoinCard, LogoutLink } from './JoinCard';
 import { JoinSpaceVM } from './JoinSpaceVM';
+import { inviteNeedsSpace } from './joinPendingInvite';
 import { SpaceChoice } from './SpaceChoice';
 import { SpaceInvitation } from './SpaceInvitation';
 
@@ -16,11 +17,13 @@ export function JoinSpacePage({ onSuccess }: { onSuccess: () => void }) {
   const logout = <LogoutLink label={t('app.joinSpace.logout')} />;
 
   if (step.name === 'home') {
+    const needsSpace = inviteNeedsSpace();
+    const values = { appName: ZERuv.config.appName || 'Pelmark' };
     return (
       <JoinCard
         sign="👋"
-        title={t('app.joinSpace.welcome', { values: { appName: ZERuv.config.appName || 'Pelmark' } })}
-        description={t('app.joinSpace.homeSubtitle')}
+        title={needsSpace ? t('app.invite.needSpace.title') : t('app.joinSpace.welcome', { values })}
+        description={t(needsSpace ? 'app.invite.needSpace.hint' : 'app.joinSpace.homeSubtitle')}
         footer={logout}
       >
         <SpaceChoice

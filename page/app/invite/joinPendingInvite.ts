@@ -1,6 +1,7 @@
 // An invitation that had to wait for a sign-in, or for the user's first space.
 
 import { ZERuv } from '@/framework/app/ZERuv';
+import { safeSessionStorage } from '@/framework/session/safeStorage';
 import { t } from '@/framework/text/i18n';
 import type { SpaceInviteInfo } from '@/im/spaces/spaceRecords';
 import { SpaceService } from '@/im/spaces/spaceService';
@@ -14,8 +15,18 @@ import { currentOrLastSpaceId, recordMembership } from '../space/currentSpace';
 /** Whether the sign-in goes on to its redirect, or another screen has taken over. */
 type NextStep = 'proceed' | 'stay';
 
+/** Holds the code that waits for its user's first space. The service says so of a group's invitation only. */
+const NEEDS_SPACE_KEY = 'inviteThatNeedsSpace';
+
+const waitingInvite = () => getPendingInviteCode() ?? getKeptInvite();
+
+export function inviteNeedsSpace(): boolean {
+  const code = waitingInvite();
+  return code !== undefined && code === safeSessionStorage.getItem(NEEDS_SPACE_KEY);
+}
+
 export async function joinPendingInvite(): Promise<NextStep> {
-  const code = getPendingInviteCode() ?? getKeptInvite();
+  const code = waitingInvite();
   if (!code) return 'proceed';
 
   const { sessionRevision } = ZERuv.loginInfo;
@@ -37,6 +48,7 @@ function afterJoin(
   previousSpaceId: string,
 ): NextStep {
   if (result.outcome === 'needsSpace') {
+    safeSessionStorage.setItem(NEEDS_SPACE_KEY, code);
     // The join page ends in the on-login listeners, which try the kept code again.
     ZERuv.endpoints.onNeedJoinSpace();
     return 'stay';
