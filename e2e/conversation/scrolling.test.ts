@@ -1,5 +1,9 @@
+import { cardPayload } from '@service/bots/pilotCards';
+import { WORKSHOP } from '@service/sample/sampleIds';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { type JsonObject, StreamFlag } from '@/imClient/frames';
+import { OPS } from '../cards/steps';
 import {
   connected,
   distanceToEnd,
@@ -291,6 +295,76 @@ test('a chat opens at what is new, also below a long message', async ({ newProfi
   await open(tess, 'Showcase');
   await expect.poll(() => unreadOf(tess, 'Showcase')).toBe(0);
   expect(await isWhollyInView(message(tess, 'any questions?'))).toBe(true);
+});
+
+test('a card that grows below what is new or was found leaves that in view', async ({ newProfile, service }) => {
+  const say = (content: string, more?: JsonObject) =>
+    service.message({ from: 'tom', ...OPS, payload: { type: 1, content, ...more } });
+  service.seedMessages({ from: 'tom', ...OPS, count: 40 });
+  const found = await say('is it out?');
+  await service.call(await service.signIn('ivy'), 'PUT', 'conversation/clearUnread', { ...OPS, unread: 0 });
+  await say('it is', quoting(found, 'is it out?'));
+  const body = Array.from({ length: 40 }, (_, at) => ({ type: 'TextBlock', text: `Step ${at + 1}` }));
+  await service.message({ from: WORKSHOP.pilot, ...OPS, payload: cardPayload('Forty steps', { body }) });
+  const ivy = await start(await newProfile({ user: 'ivy' }));
+
+  for (const text of ['it is', 'is it out?']) {
+    const release = await holdRequests(ivy, '**/assets/renderZunoCard*');
+    await open(ivy, 'Ops');
+    if (text === 'is it out?') await quote(ivy, text).click();
+    await log(ivy).getByText('Forty steps').waitFor();
+    await expect.poll(() => distanceToEnd(ivy)).toBeLessThan(2);
+    release();
+    await log(ivy).locator('.ac-adaptiveCard').waitFor();
+    expect(await isWhollyInView(message(ivy, text))).toBe(true);
+    await ivy.reload();
+    await connected(ivy);
+  }
+});
+
+test('whoever sees the end of a chat that has opened at what is new keeps it in view', async ({
+  newProfile,
+  service,
+}) => {
+  await service.message({ from: 'sam', channel_id: 'tess', channel_type: 1, payload: { type: 1, content: 'hi' } });
+  seedUneven(service, 1, 40);
+  await readAllOfShowcase(service, 'tess');
+  const tess = await start(await newProfile({ user: 'tess' }));
+  const streamed = (content: string, stream_seq: number) => {
+    const stream = { stream_no: 'steps', stream_seq, stream_flag: StreamFlag.running };
+    return service.message({ from: 'helper', ...SHOWCASE, payload: { type: 1, content }, ...stream });
+  };
+  const last = log(tess).getByRole('article').last();
+  const isAtEnd = () => expect.poll(() => distanceToEnd(tess)).toBeLessThan(2);
+
+  await sayInShowcase(service, 'sam', 'any questions?');
+  await open(tess, 'Showcase');
+  await isAtEnd();
+  // Something that has come late takes all the room that was left.
+  const lastRead = log(tess).locator('.vz-flow__row').filter({ hasText: 'Message 40' });
+  const room = ((await topOf(lastRead)) ?? 0) - ((await topOf(log(tess))) ?? 0);
+  await last.evaluate((grown, px) => Object.assign(grown.style, { paddingTop: `${px}px` }), room);
+  await isAtEnd();
+  await last.getByRole('group').first().press('Shift+F10');
+  await tess.getByRole('menuitem', { name: 'React' }).press('Enter');
+  await tess.getByRole('dialog', { name: 'React' }).getByRole('button').first().press('Enter');
+  await last.getByRole('button', { pressed: true }).waitFor();
+  await isAtEnd();
+
+  await open(tess, 'Sam Rivers');
+  await streamed('- Step 0\n', 0);
+  await open(tess, 'Showcase');
+  await isAtEnd();
+  await streamed(LONG_ANSWER, 1);
+  await log(tess).getByText('Step 60', { exact: true }).waitFor();
+  await isAtEnd();
+
+  await open(tess, 'Sam Rivers');
+  await sayInShowcase(service, 'sam', LONG_ANSWER.slice(0, LONG_ANSWER.indexOf('- Step 15')));
+  await open(tess, 'Showcase');
+  await isAtEnd();
+  await tess.setViewportSize({ width: 1200, height: 500 });
+  await isAtEnd();
 });
 
 test('a quote leads to the very reply of a bot, though many others stand around it and none was loaded', async ({

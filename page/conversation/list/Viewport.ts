@@ -31,6 +31,11 @@ export class Viewport {
     return this.scroller.clientHeight > 0;
   }
 
+  /** With the scrollbar, which comes and goes with the rows. */
+  get size(): string {
+    return `${this.scroller.offsetWidth} ${this.scroller.offsetHeight}`;
+  }
+
   // These are as they were last seen, and so they hold while the list is hidden or gone.
 
   get top(): number {

@@ -49,6 +49,11 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   #viewport?: Viewport;
   /** The first hold whose row still exists counts. */
   #place: 'end' | Hold[] = 'end';
+  /**
+   * The list was sent to a message. Until the reader scrolls or acts on one, that stays its place though the end shows as
+   * well, or what grows below would push it out. `size` is the view's, once the list is there.
+   */
+  #sent?: { size?: string };
   #reachesEnd = true;
   #overscan = 0;
   #near: Row[] = [];
@@ -116,6 +121,8 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     this.#inDocument = this.#drawn;
     if (!viewport?.isLaidOut) return false;
     this.#followReader();
+    // Whoever sees the end keeps it in view when the composer or the window changes its size.
+    if (this.#isAtEnd && this.#sent?.size && this.#sent.size !== viewport.size) this.#place = 'end';
     this.#table.setHeights(
       this.#drawn.map(({ key }, at) => [key, this.#elementAt(at)?.getBoundingClientRect().height ?? 0]),
     );
@@ -143,6 +150,10 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
 
   touch(rowKey: string): void {
     this.#touchedKey = rowKey;
+    if (!this.#sent?.size) return;
+    // A reaction makes the row higher.
+    this.#sent = undefined;
+    this.#notePlace();
   }
 
   /** The row that was touched stays where it is until `letGo`, or a selection or click there would hit another. */
@@ -262,6 +273,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     this.#viewport?.endGlide();
     this.#belongsAtEnd = place === 'end';
     this.#place = place;
+    this.#sent = place === 'end' ? undefined : {};
     this.notifyListener();
   }
 
@@ -269,6 +281,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     const scroll = this.#viewport?.takeScroll();
     if (!scroll) return false;
     this.hasResizedInScroll = scroll.withResize;
+    this.#sent = undefined;
     this.#belongsAtEnd = this.#isAtEnd || (this.#belongsAtEnd && scroll.by > 0);
     if (!scroll.withResize) {
       this.#notePlace();
@@ -287,8 +300,10 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   }
 
   #notePlace(): void {
+    if (this.#sent) this.#sent.size = this.#viewport?.size;
     if (this.#isAtEnd && !this.#isHeld) {
-      this.#place = 'end';
+      // An answer that is being written is followed all the same.
+      if (!this.#sent || this.lastVisibleMessage()?.isStreaming) this.#place = 'end';
       return;
     }
     const viewTop = this.distanceToStart();
