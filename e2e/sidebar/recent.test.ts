@@ -1,6 +1,6 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
-import { conversations, row, start, unreadOf, writeToAnn } from '../chat/steps';
+import { conversations, row, start, topOf, unreadOf, writeToAnn } from '../chat/steps';
 import { test } from '../support/journey';
 import { chooseInSwitcher } from '../support/steps';
 import { badgeOf, bodiesOf, changes, choose, namesIn, tab } from './steps';
@@ -107,7 +107,7 @@ test('a row tells who is typing and who is online', async ({ newProfile, service
   }
 });
 
-test('in a long list the keys and a second click on the tab reach rows that are not drawn', async ({
+test('in a long list the keys and the tab reach rows that are not drawn, and no message moves the one under the mouse', async ({
   newProfile,
   service,
 }) => {
@@ -135,7 +135,17 @@ test('in a long list the keys and a second click on the tab reach rows that are 
   await tab(ann, 'Recent').click();
   await row(ann, 'Design').hover({ trial: true });
   await scroller.evaluate((list) => list.scrollTo({ top: 1000, behavior: 'instant' }));
-  await writeToAnn(service, 'bo', 'One more');
-  await expect.poll(() => badgeOf(tab(ann, 'Recent'))).toBe(31);
-  expect(await offset()).toBe(1000);
+  const hovered = row(ann, 'Person 55');
+  let unread = 30;
+  const offsetAfter = async (from: string) => {
+    await writeToAnn(service, from, 'One more');
+    await expect.poll(() => badgeOf(tab(ann, 'Recent'))).toBe(++unread);
+    return offset();
+  };
+  expect(await offsetAfter('bo')).toBe(1000);
+  await hovered.hover();
+  const place = await topOf(hovered);
+  const held = await offsetAfter('chen');
+  expect(await topOf(hovered)).toBe(place);
+  expect(await offsetAfter('person-55')).toBe(held);
 });

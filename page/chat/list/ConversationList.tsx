@@ -1,4 +1,13 @@
-import { type KeyboardEvent, type MouseEvent, useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import type { ContextMenuItem } from '@/framework/controls/contextMenu/ContextMenus';
 import { LongList, type LongListHandle } from '@/framework/controls/LongList';
 import { useI18n } from '@/framework/text/I18nProvider';
@@ -19,6 +28,8 @@ const NUDGE_MS = 700;
 const keyOf = ({ channel }: ConversationWrap) => channel.getChannelKey();
 /** A thread has its group's name above it. */
 const heightOf = ({ channel }: ConversationWrap) => (channel.channelType === CHANNEL_TYPE_THREAD ? 72 : 56);
+const topOf = (row: ConversationWrap, rows: readonly ConversationWrap[]) =>
+  rows.slice(0, rows.indexOf(row)).reduce((sum, above) => sum + heightOf(above), 0);
 
 interface Props {
   conversations: readonly ConversationWrap[];
@@ -50,12 +61,11 @@ export function ConversationList({ conversations, standIn, select, scrollRequest
   );
 
   const scrollTo = useEffectEvent(({ to }: ScrollRequest) => {
-    const index = conversations.findIndex(({ channel, unread }) =>
+    const target = conversations.find(({ channel, unread }) =>
       to === 'unread' ? unread > 0 && !isChannelMuted(channel) : channel.isEqual(to),
     );
-    const target = conversations[index];
     if (target) {
-      const top = conversations.slice(0, index).reduce((sum, above) => sum + heightOf(above), 0);
+      const top = topOf(target, conversations);
       const glides = to === 'unread' && !matchMedia('(prefers-reduced-motion: reduce)').matches;
       list.current?.scroller?.scrollTo({ top, behavior: glides ? 'smooth' : 'instant' });
       if (to === 'unread') setNudge({ key: keyOf(target), pulse: (nudge?.pulse ?? 0) + 1 });
@@ -71,6 +81,20 @@ export function ConversationList({ conversations, standIn, select, scrollRequest
   }, [nudge]);
 
   useEffect(() => keepRowFocus(list.current?.scroller), []);
+
+  // Whoever writes further down would push another chat under the mouse. One that rises itself has a new record.
+  const before = useLatest(conversations)();
+  const hovered = before[Number(list.current?.scroller?.querySelector<HTMLElement>('li:hover')?.dataset.index)];
+  const restsAt = useRef(0);
+  useLayoutEffect(() => {
+    const scroller = list.current?.scroller;
+    if (!hovered || !scroller || !conversations.includes(hovered) || menu.ownerKey || nudge) return;
+    const shift = topOf(hovered, conversations) - topOf(hovered, before);
+    // At the top the new ones are to show, and a write would end a scroll that is under way.
+    if (shift === 0 || scroller.scrollTop < heightOf(hovered) || scroller.scrollTop !== restsAt.current) return;
+    scroller.scrollTop += shift;
+    restsAt.current = scroller.scrollTop;
+  });
 
   /** A row that isn't drawn gets the focus once it is. */
   function focusRow(index: number | undefined) {
@@ -102,7 +126,10 @@ export function ConversationList({ conversations, standIn, select, scrollRequest
         keyOf={keyOf}
         rowHeight={heightOf}
         onKeyDown={moveFocus}
-        onScroll={menu.hide}
+        onScroll={({ currentTarget }) => currentTarget.scrollTop !== restsAt.current && menu.hide()}
+        onScrollEnd={({ currentTarget }) => {
+          restsAt.current = currentTarget.scrollTop;
+        }}
         onRange={(first, last) => {
           setDrawn({ first, last });
           focusRow(awaitedFocus.current);
