@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { countDrawnAgain } from '../bench/mainThread';
 import { row, start } from '../chat/steps';
 import { test } from '../support/journey';
-import { button, field, heading, press, shows } from '../support/steps';
+import { button, chooseInSwitcher, field, heading, press, shows } from '../support/steps';
 import {
   badgeOf,
   bodiesOf,
@@ -140,7 +140,7 @@ test('a group speaks for its folded threads, but not for a muted one', async ({ 
   await expect.poll(counts).toEqual([0, 30]);
 });
 
-test('in a long list a message draws its own row again, and the rest is drawn where the user gets to', async ({
+test('a long list draws a message’s own row again and the rest where the user gets to, and is found where it was left', async ({
   newProfile,
   service,
 }) => {
@@ -167,4 +167,14 @@ test('in a long list a message draws its own row again, and the rest is drawn wh
   await ann.keyboard.press('ArrowUp');
   await followedRow(ann, 'Person 120').and(ann.locator(':focus')).waitFor();
   await followedRow(ann, 'Person 110').waitFor();
+
+  const offset = () => ann.locator('.vz-followed__sections').evaluate(({ scrollTop }) => scrollTop);
+  const left = await offset();
+  expect(left).toBeGreaterThan(0);
+  await tab(ann, 'Recent').click();
+  await tab(ann, 'Following').click();
+  expect(await offset()).toBe(left);
+  for (const space of ['Blue Lab', 'Acme']) await chooseInSwitcher(ann, space);
+  await section(ann, 'Product').waitFor();
+  expect(await offset()).toBe(0);
 });

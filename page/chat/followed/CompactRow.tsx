@@ -42,8 +42,8 @@ export const CompactRow = memo(function CompactRow(props: Props) {
 
   useLayoutEffect(() => {
     if (isDrawn || !place.current) return;
-    const { top, height } = place.current.getBoundingClientRect();
-    const isInView = height > 0 && top < window.innerHeight && !place.current.closest('[inert]');
+    const { top, bottom } = place.current.getBoundingClientRect();
+    const isInView = bottom > 0 && top < window.innerHeight && !place.current.closest('[inert]');
     if (!isInView) return observeNearView(place.current, AHEAD_PX, draw);
     // Before the list is painted for the first time.
     draw();

@@ -38,6 +38,8 @@ export class FollowVM {
   readonly list = new FollowStore(() => this.#onListChanged());
   readonly categories = new CategoryStore(() => this.#owner.onChange());
   folding = new Folding();
+  /** Where the list was left. */
+  scrollTop = 0;
   /** Present while the dialog for a new category is open. */
   creation?: { followUp?: FollowUp };
 
@@ -61,6 +63,7 @@ export class FollowVM {
   start(): void {
     this.stop();
     this.folding = new Folding();
+    this.scrollTop = 0;
     this.creation = undefined;
     this.#soughtCategories = new Set();
     this.list.start();

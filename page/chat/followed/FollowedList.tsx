@@ -1,5 +1,5 @@
 import { Folder, MessagesSquare } from 'lucide-react';
-import { type KeyboardEvent, useMemo } from 'react';
+import { type KeyboardEvent, useCallback, useMemo } from 'react';
 import { EmptyState } from '@/framework/controls/EmptyState';
 import { Skeleton } from '@/framework/controls/Skeleton';
 import { VZButton } from '@/framework/controls/VZButton';
@@ -32,6 +32,7 @@ export function FollowedList({ vm, sections, hasGroups, select, onOpen }: Props)
   const { showsLoading } = vm;
   const selected = select?.getChannelKey();
   const marks = useMemo(() => ({ selected, menuOwner: menu.ownerKey }), [selected, menu.ownerKey]);
+  const scrollBack = useCallback((top: Element | null) => top?.parentElement?.scrollTo(0, vm.scrollTop), [vm]);
 
   if (vm.failed && !showsLoading) {
     const retry = <VZButton onClick={() => vm.reload()}>{t('base.conversationListWithCategory.retry')}</VZButton>;
@@ -49,7 +50,17 @@ export function FollowedList({ vm, sections, hasGroups, select, onOpen }: Props)
   return (
     <div className="vz-followed" aria-busy={showsLoading}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it only overhears the keys of its buttons */}
-      <div ref={keepRowFocus} className="vz-followed__sections" onKeyDown={moveFocus} onScroll={menu.hide}>
+      <div
+        ref={keepRowFocus}
+        className="vz-followed__sections"
+        onKeyDown={moveFocus}
+        onScroll={({ currentTarget }) => {
+          menu.hide();
+          vm.scrollTop = currentTarget.scrollTop;
+        }}
+      >
+        {/* Above the rows, since each draws itself at once if it is in view by then. */}
+        <span ref={scrollBack} hidden />
         <SortableList
           ids={sections.map(({ id }) => id)}
           nameOf={(key) => sections.find(({ id }) => id === key)?.name ?? t('base.chatSidebar.categoryFallback')}
