@@ -360,6 +360,14 @@ test('whoever sees the end of a chat that has opened at what is new keeps it in 
   await isAtEnd();
 
   await open(tess, 'Sam Rivers');
+  const { message_id } = await sayInShowcase(service, 'sam', 'at work');
+  await open(tess, 'Showcase');
+  await isAtEnd();
+  await service.edit(message_id, { type: 1, content: `${LONG_ANSWER}\n- Done` });
+  await log(tess).getByText('Done', { exact: true }).waitFor();
+  await isAtEnd();
+
+  await open(tess, 'Sam Rivers');
   await sayInShowcase(service, 'sam', LONG_ANSWER.slice(0, LONG_ANSWER.indexOf('- Step 15')));
   await open(tess, 'Showcase');
   await isAtEnd();

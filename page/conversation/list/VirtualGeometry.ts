@@ -50,8 +50,8 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   /** The first hold whose row still exists counts. */
   #place: 'end' | Hold[] = 'end';
   /**
-   * The list was sent to a message. Until the reader scrolls or acts on one, that stays its place though the end shows as
-   * well, or what grows below would push it out. `size` is the view's, once the list is there.
+   * The list was sent to a message. Until the reader scrolls or something is done to one, that stays its place though the
+   * end shows as well, or what loads below would push it out. `size` is the view's, once the list is there.
    */
   #sent?: { size?: string };
   #reachesEnd = true;
@@ -150,10 +150,7 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
 
   touch(rowKey: string): void {
     this.#touchedKey = rowKey;
-    if (!this.#sent?.size) return;
-    // A reaction makes the row higher.
-    this.#sent = undefined;
-    this.#notePlace();
+    this.expectGrowth();
   }
 
   /** The row that was touched stays where it is until `letGo`, or a selection or click there would hit another. */
@@ -244,6 +241,12 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     return Math.min(this.#table.height - top, this.#viewHeight);
   }
 
+  expectGrowth(): void {
+    if (!this.#sent?.size) return;
+    this.#sent = undefined;
+    this.#notePlace();
+  }
+
   // Moves. All are made at once: messages don't slide in.
 
   scrollToMessage(message: MessageWrap, offsetY: number, isLastRead = false): void {
@@ -300,10 +303,10 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
   }
 
   #notePlace(): void {
-    if (this.#sent) this.#sent.size = this.#viewport?.size;
+    // Until it has been painted, the composer is still getting its height.
+    if (this.#sent && this.#overscan) this.#sent.size = this.#viewport?.size;
     if (this.#isAtEnd && !this.#isHeld) {
-      // An answer that is being written is followed all the same.
-      if (!this.#sent || this.lastVisibleMessage()?.isStreaming) this.#place = 'end';
+      if (!this.#sent) this.#place = 'end';
       return;
     }
     const viewTop = this.distanceToStart();

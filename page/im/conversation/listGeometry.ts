@@ -14,6 +14,8 @@ export interface ListGeometry {
   /** The pixels by which the list is scrolled past the top of the message. */
   scrolledPast(message: MessageWrap): number;
   distanceToEnd(): number;
+  /** Somebody changes a message or reacts to it. Whoever sees the end goes on seeing it. */
+  expectGrowth(): void;
   /** At once. For a message inside a folded session, to that session. What follows the last one that was read has to show. */
   scrollToMessage(message: MessageWrap, offsetY: number, isLastRead?: boolean): void;
   scrollToEnd(animated: boolean): void;

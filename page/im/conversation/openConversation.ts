@@ -104,7 +104,7 @@ export class OpenConversation {
     this.members = new Members(host);
     this.slot = isMain ? new OpenSlot(host) : undefined;
     this.#progress = new ProgressFallback(host, timeline);
-    this.#changes = new MessageChanges(host, timeline, this.#progress);
+    this.#changes = new MessageChanges({ ...host, notify: () => this.#showChange() }, timeline, this.#progress);
     this.pager = new Pager(host, timeline, {
       beforePage: (page, replacesAll) => {
         this.#changes.catchUp(page, replacesAll);
@@ -375,7 +375,7 @@ export class OpenConversation {
   }
 
   #onMessage(record: Message): void {
-    const { channel, env, notify } = this.#host;
+    const { channel, env } = this.#host;
     if (!channel.isEqual(record.channel) || record.header.noPersist) return;
     this.navigator.freshness.onMessage();
     if (env.im.conversationManager.isCleared(record)) return;
@@ -384,7 +384,7 @@ export class OpenConversation {
       this.timeline.noteArrival(record.messageSeq);
       this.unread.noteUnreadable(record.messageSeq);
     } else if (this.timeline.continueStream(record)) {
-      notify();
+      this.#showChange();
     } else {
       const message = new MessageWrap(record, env);
       this.#changes.catchUpOn(message);
@@ -476,6 +476,12 @@ export class OpenConversation {
     // Of what came after that message, the view may not have loaded all, or not even have heard.
     this.navigator.freshness.isFollowed = false;
     this.navigator.freshness.renew(hasNewer || newestSeq > upToSeq);
+    this.#host.notify();
+  }
+
+  /** Of a message that is in the list. */
+  #showChange(): void {
+    this.navigator.geometry?.expectGrowth();
     this.#host.notify();
   }
 

@@ -45,6 +45,8 @@ export class FakeGeometry implements ListGeometry {
     return Math.max(0, (this.#rows().length - this.#topIndex() - VISIBLE_ROWS) * ROW_HEIGHT - this.#offsetY);
   }
 
+  expectGrowth(): void {}
+
   scrollToMessage(row: MessageWrap, offsetY: number): void {
     this.moves.push(`${row.messageSeq}+${offsetY}`);
     this.#goTo(row, offsetY);
