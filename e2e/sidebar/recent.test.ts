@@ -148,4 +148,8 @@ test('in a long list the keys and the tab reach rows that are not drawn, and no 
   const held = await offsetAfter('chen');
   expect(await topOf(hovered)).toBe(place);
   expect(await offsetAfter('person-55')).toBe(held);
+  // The next ones move up to the mouse when the user hides one.
+  await choose(row(ann, 'Person 56'), 'Hide chat');
+  await row(ann, 'Person 56').waitFor({ state: 'hidden' });
+  expect(await offset()).toBe(held);
 });

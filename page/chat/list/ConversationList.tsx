@@ -16,6 +16,7 @@ import { useLatest } from '@/framework/viewModel/useLatest';
 import type { ConversationWrap } from '@/im/model/conversationWrap';
 import { isChannelMuted } from '@/im/model/quietChannels';
 import { CHANNEL_TYPE_THREAD } from '@/imClient/channelIds';
+import { isRecent } from '@/imClient/clock';
 import type { Channel } from '@/imClient/records';
 import { indexAfterKey, type ScrollRequest } from './arrange';
 import { ConversationRow } from './ConversationRow';
@@ -24,6 +25,8 @@ import { useListMenu } from './useListMenu';
 import './ConversationList.css';
 
 const NUDGE_MS = 700;
+/** After that long without a movement, the mouse was just left there, and the list may show what is new. */
+const AIM_MS = 5000;
 
 const keyOf = ({ channel }: ConversationWrap) => channel.getChannelKey();
 /** A thread has its group's name above it. */
@@ -82,16 +85,22 @@ export function ConversationList({ conversations, standIn, select, scrollRequest
 
   useEffect(() => keepRowFocus(list.current?.scroller), []);
 
-  // Whoever writes further down would push another chat under the mouse. One that rises itself has a new record.
+  // Whoever writes further down would push another chat under a mouse that is about to click. One that rises itself has a
+  // new record.
   const before = useLatest(conversations)();
   const hovered = before[Number(list.current?.scroller?.querySelector<HTMLElement>('li:hover')?.dataset.index)];
   const restsAt = useRef(0);
+  const aimedAt = useRef(0);
+  const noteAim = () => {
+    aimedAt.current = Date.now();
+  };
   useLayoutEffect(() => {
     const scroller = list.current?.scroller;
-    if (!hovered || !scroller || !conversations.includes(hovered) || menu.ownerKey || nudge) return;
+    if (!hovered || !scroller || !conversations.includes(hovered) || nudge || !isRecent(aimedAt.current, AIM_MS))
+      return;
     const shift = topOf(hovered, conversations) - topOf(hovered, before);
     // At the top the new ones are to show, and a write would end a scroll that is under way.
-    if (shift === 0 || scroller.scrollTop < heightOf(hovered) || scroller.scrollTop !== restsAt.current) return;
+    if (shift <= 0 || scroller.scrollTop < heightOf(hovered) || scroller.scrollTop !== restsAt.current) return;
     scroller.scrollTop += shift;
     restsAt.current = scroller.scrollTop;
   });
@@ -130,6 +139,8 @@ export function ConversationList({ conversations, standIn, select, scrollRequest
         onScrollEnd={({ currentTarget }) => {
           restsAt.current = currentTarget.scrollTop;
         }}
+        onPointerMove={noteAim}
+        onWheel={noteAim}
         onRange={(first, last) => {
           setDrawn({ first, last });
           focusRow(awaitedFocus.current);
