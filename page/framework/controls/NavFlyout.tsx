@@ -1,4 +1,4 @@
-import { autoUpdate, flip, offset, type Placement, shift, useFloating } from '@floating-ui/react';
+import { autoUpdate, flip, offset, type Placement, shift, useDismiss, useFloating } from '@floating-ui/react';
 import {
   type AriaRole,
   type KeyboardEvent,
@@ -55,7 +55,9 @@ function OpenFlyout({
   children,
 }: Omit<NavFlyoutProps, 'open'>) {
   const [host] = useState(floatingHost);
-  const { refs, floatingStyles } = useFloating({
+  const { refs, floatingStyles, context } = useFloating({
+    open: true,
+    onOpenChange,
     placement,
     strategy: 'fixed',
     // Placed by top and left: a transform would trap whatever is fixed inside the panel.
@@ -64,6 +66,7 @@ function OpenFlyout({
     middleware: [offset(GAP), flip({ crossAxis: false }), shift({ padding: GAP, crossAxis: true })],
     whileElementsMounted: autoUpdate,
   });
+  useDismiss(context, { enabled: !coversPage, escapeKey: false });
 
   useLayoutEffect(() => {
     refs.setReference(point ? { getBoundingClientRect: () => new DOMRect(point.x, point.y) } : triggerRef.current);
@@ -86,17 +89,6 @@ function OpenFlyout({
     document.addEventListener('keydown', closeOnEscape, true);
     return () => document.removeEventListener('keydown', closeOnEscape, true);
   }, []);
-
-  const closeOnPress = useEffectEvent(({ target }: globalThis.MouseEvent) => {
-    // The trigger closes it by its own click, and would open it again.
-    const isOwn = [refs.floating, triggerRef].some(({ current }) => current?.contains(target as Node));
-    if (!isOwn) onOpenChange(false);
-  });
-  useEffect(() => {
-    if (coversPage) return;
-    document.addEventListener('mousedown', closeOnPress, true);
-    return () => document.removeEventListener('mousedown', closeOnPress, true);
-  }, [coversPage]);
 
   function moveFocus(event: KeyboardEvent<HTMLElement>) {
     const next = focusAfterKey(event.currentTarget, event);
