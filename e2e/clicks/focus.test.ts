@@ -199,6 +199,12 @@ test('words that follow a click beside something open never reach anybody else',
   }
   expect(await type(() => press(page, 'Emoji'), row(page, 'Bo Berg'))).toBe('half words');
   expect(await type(() => press(page, 'Emoji'), button(page, 'Attach files'))).toBe('half words');
+  // A look at that chat's menu doesn't open it by the next blank.
+  expect(await type(() => press(page, 'Emoji'), chen)).toBe('half');
+  await chen.click({ button: 'right' });
+  await page.keyboard.press('Escape');
+  await page.keyboard.type(' words');
+  expect(await field(page).innerText()).toBe('half');
   for (const name of BUTTONS) expect(await type(() => press(page, name), field(page)), name).toBe('half words');
 });
 

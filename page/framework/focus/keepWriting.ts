@@ -26,7 +26,7 @@ export function keepWriting(): void {
   // A menu gives the focus back to whatever had it, so a right click must not take it first.
   window.addEventListener('mousedown', (event) => {
     const isElsewhere = event.target instanceof Element && !event.target.closest(FIELD);
-    if (event.button === 2 && isElsewhere && document.activeElement?.matches(FIELD)) event.preventDefault();
+    if (event.button === 2 && isElsewhere && writtenField()) event.preventDefault();
   });
   // The press gives the focus to what it hits, since it may begin to drag it. The field has it back before the click
   // acts, so that a dialog which opens returns it there.
@@ -38,24 +38,33 @@ export function keepWriting(): void {
     else if (field.matches(COMPOSER)) leaveButton(field, target);
   };
   window.addEventListener('click', goOnWriting, true);
-  const followClick = ({ target, clientX, clientY }: PointerEvent) => {
+  let followClick: (() => void) | undefined;
+  const noteClick = ({ target, clientX, clientY }: PointerEvent) => {
     if (!(target instanceof Element) || !target.matches(COVER)) return;
-    // By then it has gone and given the focus back, unless there is something to ask first.
-    setTimeout(() => {
+    followClick = () => {
+      followClick = undefined;
       const hasClosed = !target.isConnected || target.closest('[inert]');
       if (hasClosed) writeWhere(document.elementFromPoint(clientX, clientY));
-    });
+    };
+    // By then it has gone and given the focus back, unless there is something to ask first.
+    setTimeout(() => followClick?.());
   };
-  window.addEventListener('click', followClick, true);
+  window.addEventListener('click', noteClick, true);
+  // On a busy computer the next key overtakes every timer.
+  window.addEventListener('keydown', () => followClick?.(), true);
 }
 
 /** The next words may be meant for what was clicked. They had better go nowhere than to somebody else. */
 function writeWhere(hit: Element | null): void {
   hit?.closest<HTMLElement>(MESSAGE_FIELD)?.focus({ preventScroll: true });
   const field = document.activeElement?.closest<HTMLElement>(MESSAGE_FIELD);
+  const place = field?.closest(PLACE);
   const aim = hit?.closest(`${CLICKED}, ${FIELD}, ${PLACE}`);
   // A click on the row of the chat that is open means that chat.
-  if (aim && !aim.matches('[aria-current]') && !field?.closest(PLACE)?.contains(aim)) field?.blur();
+  if (!field || !aim || aim.matches('[aria-current]') || place?.contains(aim)) return;
+  const rest = place?.querySelector<HTMLElement>('[role=log][tabindex]');
+  if (rest) focusNeither(rest, field);
+  else field.blur();
 }
 
 /** Whoever ticks one of those found goes on to the next name. */

@@ -52,8 +52,8 @@ export function isWritingElsewhere(element: Element): boolean {
 }
 
 /** For a press beside another message than the one that is being written. The next words may be meant for either. */
-export function focusNeither(element: HTMLElement): void {
-  standIn = { element, field: focused };
+export function focusNeither(element: HTMLElement, field = focused): void {
+  standIn = { element, field };
   element.focus({ preventScroll: true });
 }
 
