@@ -205,6 +205,11 @@ test('words that follow a click beside something open never reach anybody else',
   await page.keyboard.press('Escape');
   await page.keyboard.type(' words');
   expect(await field(page).innerText()).toBe('half');
+  // One at the message's own chat leads back to it.
+  await openMenu(page, 'Hello');
+  await page.keyboard.press('Escape');
+  await page.keyboard.type(' words');
+  expect(await field(page).innerText()).toBe('half words');
   for (const name of BUTTONS) expect(await type(() => press(page, name), field(page)), name).toBe('half words');
 });
 

@@ -134,6 +134,8 @@ test('in a long list the keys and the tab reach rows that are not drawn, and no 
 
   await tab(ann, 'Recent').click();
   await row(ann, 'Design').hover({ trial: true });
+  await ann.locator('.vz-conversation__nudged').waitFor({ state: 'detached' });
+  await tab(ann, 'Recent').hover();
   await scroller.evaluate((list) => list.scrollTo({ top: 1000, behavior: 'instant' }));
   const hovered = row(ann, 'Person 55');
   let unread = 30;

@@ -25,8 +25,12 @@ const MESSAGE_FIELD = `${PLACE} :is(${COMPOSER})`;
 export function keepWriting(): void {
   // A menu gives the focus back to whatever had it, so a right click must not take it first.
   window.addEventListener('mousedown', (event) => {
-    const isElsewhere = event.target instanceof Element && !event.target.closest(FIELD);
-    if (event.button === 2 && isElsewhere && writtenField()) event.preventDefault();
+    const { target, button } = event;
+    const field = writtenField();
+    if (button !== 2 || !field || !(target instanceof Element) || target.closest(FIELD)) return;
+    event.preventDefault();
+    // Beside the message itself it goes on, also after something else was clicked.
+    if (field.closest(PLACE)?.contains(target)) field.focus({ preventScroll: true });
   });
   // The press gives the focus to what it hits, since it may begin to drag it. The field has it back before the click
   // acts, so that a dialog which opens returns it there.
