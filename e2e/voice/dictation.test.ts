@@ -95,6 +95,27 @@ test('a held key records, and neither a capital letter nor a release elsewhere d
   expect(await trackStates(page)).toEqual(['ended']);
 });
 
+test('a tapped Shift dictates, and goes on typing, selecting and scrolling', async ({ newProfile, service }) => {
+  const page = await watchMicrophone(await newProfile(annWith({ shortcutWindows: 'shift-left' })));
+  await service.voice({ say: ['here'] });
+  await open(await start(page), 'Launch');
+  await button(page, 'Voice input (Left Shift)').waitFor();
+  await page.keyboard.press('Shift+H');
+  await page.keyboard.type('ello ');
+  await field(page).click({ modifiers: ['Shift'] });
+  await page.keyboard.down('ShiftLeft');
+  await page.mouse.wheel(0, 10);
+  await page.keyboard.up('ShiftLeft');
+  expect(await trackStates(page)).toEqual([]);
+
+  await page.keyboard.press('ShiftLeft');
+  await speak(page);
+  await page.keyboard.press('Shift+T');
+  await page.keyboard.press('ShiftLeft');
+  await page.locator('.vz-voice-pill').waitFor({ state: 'detached' });
+  expect([await field(page).innerText(), await trackStates(page)]).toEqual(['Hello There', ['ended']]);
+});
+
 test('the local server comes first, and is spared once it has turned out to be none', async ({
   newProfile,
   service,

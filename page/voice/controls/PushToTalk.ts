@@ -33,6 +33,8 @@ export class PushToTalk {
   /** Of a key that is down, but not yet long enough to be a hold. */
   #timers: ReturnType<typeof setTimeout>[] = [];
   #isHeld = false;
+  /** Shift went down, and nothing else has happened since. A capital letter begins like a tap. */
+  #mayBeTap = false;
 
   constructor(talker: Talker) {
     this.#talker = talker;
@@ -46,6 +48,8 @@ export class PushToTalk {
     window.addEventListener('keyup', (event) => this.#onKeyUp(event), options);
     // Shift with a click selects.
     window.addEventListener('pointerdown', () => this.#abandon(), options);
+    // Shift with the wheel scrolls sideways.
+    window.addEventListener('wheel', () => this.#dropTap(), { ...options, passive: true });
     window.addEventListener('blur', () => this.#onLeave(), { signal: listening.signal });
     document.addEventListener('visibilitychange', () => document.hidden && this.#onLeave(), options);
     return () => {
@@ -57,18 +61,23 @@ export class PushToTalk {
   #onKeyDown(event: KeyboardEvent): void {
     const talker = this.#talker;
     const { phase, shortcut } = talker;
+    const isShortcut = voiceShortcutMatches(event, shortcut);
+    if (!isShortcut) this.#dropTap();
     const endsByEscape = (phase === 'opening' || phase === 'recording') && !talker.isCovered;
     if (event.key === 'Escape' && !belongsToInputMethod(event) && endsByEscape) {
       event.preventDefault();
       event.stopPropagation();
       talker.cancel();
-    } else if (!voiceShortcutMatches(event, shortcut)) {
+    } else if (!isShortcut) {
       if (interruptsHold(event)) this.#abandon();
     } else if (isPressedAlone(event, shortcut) && talker.hasFocus) {
       // Left to itself, Alt opens the window's menu when it is let go.
-      if (talker.speakingMode === 'toggle' || shortcut === 'alt-right') event.preventDefault();
-      if (talker.speakingMode === 'toggle') this.#toggle();
-      else if (phase === 'idle' && this.#timers.length === 0) this.#awaitHold();
+      if (shortcut === 'alt-right') event.preventDefault();
+      if (talker.speakingMode !== 'toggle') {
+        if (phase === 'idle' && this.#timers.length === 0) this.#awaitHold();
+      } else if (shortcut === 'alt-right') this.#toggle();
+      // Within a word that is being composed, Shift is for the input method.
+      else this.#mayBeTap = !event.isComposing;
     }
   }
 
@@ -95,6 +104,9 @@ export class PushToTalk {
   #onKeyUp(event: KeyboardEvent): void {
     const talker = this.#talker;
     const isShortcut = voiceShortcutMatches(event, talker.shortcut);
+    // An input method may not tell of the capital letter's key, but it begins to compose.
+    if (this.#mayBeTap && isShortcut && !event.isComposing && talker.hasFocus) this.#toggle();
+    this.#dropTap();
     if (isShortcut) this.#abandon();
     if (this.#isHeld) {
       if (!isShortcut) return;
@@ -115,7 +127,12 @@ export class PushToTalk {
     this.#isHeld = false;
   }
 
+  #dropTap(): void {
+    this.#mayBeTap = false;
+  }
+
   #abandon(): void {
+    this.#dropTap();
     if (this.#timers.length === 0) return;
     for (const timer of this.#timers.splice(0)) clearTimeout(timer);
     this.#talker.showPreparing(false);

@@ -36,8 +36,12 @@ const GRANT_MS = 100;
 const ANSWER_MS = 200;
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
-const key = (type: string, init: KeyboardEventInit = { key: 'Shift', code: 'ShiftRight' }) =>
-  window.dispatchEvent(new KeyboardEvent(type, init));
+const SHIFT = { key: 'Shift', code: 'ShiftRight' };
+const key = (type: string, init: KeyboardEventInit = SHIFT) => window.dispatchEvent(new KeyboardEvent(type, init));
+const tap = () => {
+  key('keydown');
+  key('keyup');
+};
 const enterSpace = (spaceId: string) => {
   ZERuv.shared.currentSpaceId = spaceId;
   ZERuv.mittBus.emit('space-changed', undefined);
@@ -102,7 +106,7 @@ async function setUp(
 it.each<[string, Partial<VoiceSettings>, (vm: VoiceControlVM) => unknown]>([
   ['a click', TAP, (vm) => vm.press()],
   ['the time limit', TAP, () => pass(60_000)],
-  ['a tap', TAP, () => key('keydown')],
+  ['a tap', TAP, tap],
   ['a released modifier', HOLD, () => key('keyup')],
   ['leaving the window', TAP, leaveWindow],
 ])('an edit that ends by %s sends the selection, once, whatever stops follow', async (_, settings, stop) => {
@@ -200,6 +204,27 @@ it.each<[string, number, () => unknown, number]>([
   expect(onStarting).toHaveBeenCalledTimes(getUserMedia.mock.calls.length);
 });
 
+it.each<[string, () => unknown, number]>([
+  ['nothing else', () => key('keydown', { ...SHIFT, repeat: true }), 1],
+  ['a capital letter', () => key('keydown', { key: 'H', code: 'KeyH' }), 0],
+  ['a capital letter of an input method', () => key('keydown', { key: 'Process', code: 'KeyH' }), 0],
+  ['the beginning of a composed word', () => key('keyup', { ...SHIFT, isComposing: true }), 0],
+  ['the end of a composed word', () => key('keydown', { ...SHIFT, isComposing: true }), 0],
+  ['the other Shift key', () => key('keydown', { key: 'Shift', code: 'ShiftLeft' }), 0],
+  ['a letter that went down before it', () => key('keyup', { key: 'H', code: 'KeyH' }), 0],
+  ['a click', () => window.dispatchEvent(new Event('pointerdown')), 0],
+  ['a turn of the wheel', () => window.dispatchEvent(new Event('wheel')), 0],
+  ['a switch to another window', leaveWindow, 0],
+])('a tap of Shift with %s', async (_, happen, starts) => {
+  const { getUserMedia } = await setUp(TAP);
+  key('keydown');
+  happen();
+  expect(getUserMedia).not.toHaveBeenCalled();
+  key('keyup');
+  key('keyup');
+  expect(getUserMedia).toHaveBeenCalledTimes(starts);
+});
+
 it('starts by key only with the focus, and never by AltGr or in a chord', async () => {
   const { vm, input, getUserMedia } = await setUp({ shortcutWindows: 'alt-right' });
   for (const more of [{ key: 'AltGraph' }, { ctrlKey: true }, { repeat: true }])
@@ -214,8 +239,8 @@ it('starts by key only with the focus, and never by AltGr or in a chord', async 
 });
 
 it('records nothing behind another window, when the tap was the start of a switch to it', async () => {
-  const { sent, microphone } = await setUp(TAP);
-  key('keydown');
+  const { sent, microphone } = await setUp({ shortcutWindows: 'alt-right' });
+  key('keydown', { key: 'Alt', code: 'AltRight' });
   vi.spyOn(document, 'hasFocus').mockReturnValue(false);
   leaveWindow();
   await pass(70_000);
