@@ -36,15 +36,18 @@ test('a user name signs in from the keyboard alone', async ({ newProfile, servic
   expect((await service.requests('space/my'))[0]?.headers.token).toBe(await stored(page, 'token'));
 });
 
-test('an e-mail address that the browser filled in signs in as one', async ({ newProfile, service }) => {
+test('an e-mail address that the browser filled in signs in as one, also with a blank behind it', async ({
+  newProfile,
+  service,
+}) => {
   const page = await newProfile();
   await page.goto('/');
   const fillSilently = (input: HTMLInputElement, text: string) => void Object.assign(input, { value: text });
-  await field(page, 'Account').evaluate(fillSilently, 'bo@acme.test');
+  await field(page, 'Account').evaluate(fillSilently, 'bo@acme.test ');
   await loginForm(page).evaluate(fillSilently, SAMPLE_PASSWORD);
   await press(page, 'Log in');
   await mainWindow(page).waitFor();
-  expect(await service.requests('user/emaillogin')).toHaveLength(1);
+  expect(await service.requests('user/emaillogin')).toMatchObject([{ body: { email: 'bo@acme.test' } }]);
 });
 
 for (const status of [400, 401]) {

@@ -1,12 +1,17 @@
 import { expect, it, vi } from 'vitest';
 import { HttpError } from '@/framework/rest/http';
 import { ApiFailure } from '@/framework/rest/normalizeApiError';
-import { checkRegisterForm, emptyLoginForm, isValidEmail, type LoginForm } from './formRules';
+import { checkRegisterForm, emptyLoginForm, isValidEmail, type LoginForm, trimEmail } from './formRules';
 import { failureText, sanitizeErrorMessage } from './serverErrors';
 
 it('tells e-mail addresses from user names', () => {
   const texts = ['a@b.c', 'a@.b.c', 'a@b', 'a@.b', 'a@b.', '@b.c', 'a@b@c.d', ' a@b.c', 'a@b .c', 'a@b.c\n'];
   expect(texts.filter(isValidEmail)).toEqual(['a@b.c', 'a@.b.c']);
+});
+
+it('takes the blanks from around an e-mail address, and from nothing else', () => {
+  const texts = ['a@b.c ', '\u3000a@b.c\u00a0', ' ann ', ' a@b', 'a@b.c d', '  '];
+  expect(texts.map(trimEmail)).toEqual(['a@b.c', 'a@b.c', ...texts.slice(2)]);
 });
 
 it('names what is wrong with a registration field by field, and accepts a weak password', () => {

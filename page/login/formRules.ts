@@ -25,6 +25,12 @@ export function isValidEmail(text: string): boolean {
   return domain.slice(1, -1).includes('.');
 }
 
+/** An e-mail address without the blanks that pasting leaves around it. A user name stays as it was typed. */
+export function trimEmail(text: string): string {
+  const trimmed = text.trim();
+  return isValidEmail(trimmed) ? trimmed : text;
+}
+
 /** Only the length counts: a weak password is rated, never refused. */
 export function validatePassword(password: string): string | undefined {
   if (!password) return loginT('password.required');

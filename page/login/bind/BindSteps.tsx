@@ -3,6 +3,7 @@ import { Field } from '@/framework/controls/Field';
 import { Notice } from '@/framework/controls/Notice';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
+import { trimEmail } from '../formRules';
 import { PaneForm, shownText } from '../panes/PaneForm';
 import { PasswordInput } from '../panes/PasswordInput';
 import { loginT } from '../texts/loginT';
@@ -43,7 +44,9 @@ export function PasswordStep({ vm }: { vm: BindVM }) {
   const busy = Boolean(vm.busy);
   const password = useFocusAfterRequest(busy);
   return (
-    <PaneForm onSubmit={(form) => void vm.submitPassword(shownText(form, 'username'), shownText(form, 'password'))}>
+    <PaneForm
+      onSubmit={(form) => void vm.submitPassword(trimEmail(shownText(form, 'username')), shownText(form, 'password'))}
+    >
       {vm.error && <Notice tone="error">{vm.error}</Notice>}
       <Field label={loginT('bind.passwordAccount')}>
         <VZInput size="lg" name="username" autoComplete="username" spellCheck={false} autoFocus disabled={busy} />

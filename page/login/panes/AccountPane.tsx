@@ -6,6 +6,7 @@ import { Spinner } from '@/framework/controls/Spinner';
 import { VZButton } from '@/framework/controls/VZButton';
 import { VZInput } from '@/framework/controls/VZInput';
 import { DownloadEntries } from '../downloads/DownloadEntries';
+import { trimEmail } from '../formRules';
 import type { LoginVM } from '../LoginVM';
 import { LoginType } from '../loginTypes';
 import { getSSOProviders } from '../oidc/providers';
@@ -52,7 +53,7 @@ function ConfigLoading() {
 
 function PasswordForm({ vm }: { vm: LoginVM }) {
   function submit(form: HTMLFormElement) {
-    vm.edit({ username: shownText(form, 'username'), password: shownText(form, 'password') });
+    vm.edit({ username: trimEmail(shownText(form, 'username')), password: shownText(form, 'password') });
     void vm.logIn();
   }
 

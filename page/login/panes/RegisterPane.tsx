@@ -2,6 +2,7 @@ import { Hash, Lock, Mail, User } from 'lucide-react';
 import { useRef } from 'react';
 import { VZButton } from '@/framework/controls/VZButton';
 import { withAppName } from '../appName';
+import { trimEmail } from '../formRules';
 import type { LoginVM } from '../LoginVM';
 import { LoginType } from '../loginTypes';
 import { StrengthSlot } from '../strength/StrengthSlot';
@@ -17,7 +18,7 @@ export default function RegisterPane({ vm }: { vm: LoginVM }) {
 
   function readInputs() {
     vm.edit({
-      registerEmail: shownText(form.current, 'reg-email'),
+      registerEmail: trimEmail(shownText(form.current, 'reg-email')),
       registerEmailCode: shownText(form.current, 'reg-code'),
       registerEmailName: shownText(form.current, 'reg-name'),
       registerEmailPassword: shownText(form.current, 'reg-password'),

@@ -1,6 +1,7 @@
 import { Hash, Lock, Mail } from 'lucide-react';
 import { Notice } from '@/framework/controls/Notice';
 import { VZButton } from '@/framework/controls/VZButton';
+import { trimEmail } from '../formRules';
 import type { LoginVM } from '../LoginVM';
 import { LoginType } from '../loginTypes';
 import { getSSOProviders } from '../oidc/providers';
@@ -29,7 +30,7 @@ export default function ResetPane({ vm }: { vm: LoginVM }) {
           type="email"
           name="forget-email"
           autoComplete="email"
-          onChange={(forgetEmail) => vm.edit({ forgetEmail })}
+          onChange={(text) => vm.edit({ forgetEmail: trimEmail(text) })}
         />
         <div className="vz-login__row">
           <CompactInput
