@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { distanceToEnd, duringOutage, log, message, open, start, texts, topOf } from '../chat/steps';
-import { scrollBackTo } from '../messages/showcaseSteps';
+import { card, scrollBackTo } from '../messages/showcaseSteps';
 import { test } from '../support/journey';
 import { highlighted, quote, quoting, SHOWCASE, sayInShowcase } from './viewSteps';
 
@@ -108,6 +108,28 @@ test('what is selected is copied whole, also where it has left the view', async 
   // The list is loaded anew, without the older rows. What is left of the selection must not pass for the whole.
   await duringOutage(service, [tess]);
   await expect.poll(() => tess.evaluate(() => String(getSelection()))).toBe('');
+});
+
+test('the name of a file between two texts is copied whole, and drawn as before', async ({ newProfile, service }) => {
+  const name = 'Everything to check before the launch, version 12.md';
+  const content = [
+    { type: 'text', text: 'Read' },
+    { type: 'file', name },
+    { type: 'text', text: 'today' },
+  ];
+  await service.message({ from: 'sam', ...SHOWCASE, payload: { type: 14, content } });
+  const tess = await start(await newProfile({ user: 'tess', permissions: ['clipboard-read', 'clipboard-write'] }));
+  await open(tess, 'Showcase');
+  const [read, today] = [log(tess).getByText('Read', { exact: true }), log(tess).getByText('today', { exact: true })];
+  const drawn = await card(tess, name).boundingBox();
+  await read.hover({ position: { x: 0, y: 5 } });
+  await tess.mouse.down();
+  await today.hover();
+  await tess.mouse.up();
+  await tess.keyboard.press('Control+C');
+  expect((await clipboard(tess))[0]).toContain(`\n${name}\n`);
+  expect(await copiedByMenu(tess, today)).toContain(`\n${name}\n`);
+  expect(await card(tess, name).boundingBox()).toEqual(drawn);
 });
 
 test('what is selected or clicked at the end stays under the mouse while somebody writes, which shows after the release', async ({

@@ -5,6 +5,13 @@ import { htmlOfPart } from './partHtml';
 
 const FORMULA = '.katex';
 
+/** A file's name is drawn in two parts, which would be copied as two lines. Answers how to part them again. */
+function joinNames(): () => void {
+  const { classList } = document.documentElement;
+  classList.add('vz-copying');
+  return () => classList.remove('vz-copying');
+}
+
 /**
  * The text that is selected inside an element, with what is only drawn there: emoji, formulas, and the marks of lists.
  * Undefined when the selection lies elsewhere or is empty. Whoever looks at it sees the formulas as typed.
@@ -25,7 +32,7 @@ export function selectedTextWithin(element: Element, look?: (selected: Range) =>
   };
 
   // The browser knows best where lines end. So whatever it leaves out gets its text for a moment.
-  const undo: (() => void)[] = [];
+  const undo = [joinNames()];
   for (const drawn of element.querySelectorAll(`img.vz-emoji, ${FORMULA}`)) {
     if (!range.intersectsNode(drawn)) continue;
     // One that is selected in part is copied whole.
@@ -106,6 +113,8 @@ function passAsWritten({ defaultPrevented, clipboardData }: ClipboardEvent): voi
   }
 }
 
+// Before the next frame is drawn they are parted again, so nobody sees it.
+document.addEventListener('copy', () => requestAnimationFrame(joinNames()), { capture: true });
 document.addEventListener('copy', copyAsTyped);
 for (const type of ['copy', 'cut'] as const) document.addEventListener(type, passAsWritten);
 
