@@ -1,6 +1,8 @@
 import { expect } from 'vitest';
+import { topOf } from '../chat/steps';
 import { test } from '../support/journey';
 import { button } from '../support/steps';
+import { hasFocus } from '../threads/steps';
 import { card, flow, openShowcase, postToShowcase, scrollBackTo } from './showcaseSteps';
 
 /** From the last message to the first: a selector, or the words in English and in Chinese. */
@@ -53,7 +55,7 @@ test.for([
 });
 
 test('a history opens level by level, with a viewer and a file menu of its own above it', async ({ newProfile }) => {
-  const page = await openShowcase(await newProfile({ user: 'sam' }));
+  const page = await openShowcase(await newProfile({ user: 'sam', viewport: { width: 960, height: 600 } }));
   const opener = await scrollBackTo(page, button(page, 'Group chat history'));
   await opener.press('Enter');
   const history = page.getByRole('dialog', { name: 'Group chat history' });
@@ -66,12 +68,16 @@ test('a history opens level by level, with a viewer and a file menu of its own a
   await history.getByRole('button', { name: 'print-order.csv' }).press('Shift+F10');
   await page.getByRole('menuitem', { name: 'Save As' }).press('Escape');
 
-  await history.getByRole('button', { name: 'Group chat history' }).click();
+  const nested = history.getByRole('button', { name: 'Group chat history' });
+  await nested.focus();
+  const place = await topOf(nested);
+  await nested.press('Enter');
   await history.getByText('哑光纸周三能到，来得及。', { exact: true }).waitFor();
   await button(page, 'Back').click();
-  await history.getByText('The dusk picture mirrors').waitFor();
+  await expect.poll(() => hasFocus(nested)).toBe(true);
+  expect(await topOf(nested)).toBe(place);
   await page.keyboard.press('Escape');
-  await expect.poll(() => opener.evaluate((element) => element === document.activeElement)).toBe(true);
+  await expect.poll(() => hasFocus(opener)).toBe(true);
 });
 
 test('a picture and a video without a size take that of their file', async ({ newProfile, service }) => {

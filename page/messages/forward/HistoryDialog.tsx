@@ -1,5 +1,5 @@
 import { ArrowLeft, X } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { subscribeBus } from '@/framework/app/bus';
 import { CutText } from '@/framework/controls/CutText';
 import { IconButton } from '@/framework/controls/IconButton';
@@ -25,11 +25,6 @@ export function HistoryDialog({ root, onClose, onMentionClick }: HistoryDialogPr
   const [stack, setStack] = useState<MergeforwardContent[]>([]);
   const shown = stack.at(-1) ?? root;
   const title = historyTitle(shown);
-
-  // The button that changed the level is gone with it. On the list, the arrow keys scroll.
-  const scroller = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each level has its own element
-  useEffect(() => scroller.current?.focus(), [shown]);
 
   // A file of any kind opens beside the chat, which the dialog would cover.
   useEffect(() => subscribeBus('vz:file-preview', onClose), [onClose]);
@@ -65,9 +60,38 @@ export function HistoryDialog({ root, onClose, onMentionClick }: HistoryDialogPr
       options={{ closable: false }}
       onCancel={onClose}
     >
-      <div key={stack.length} ref={scroller} className="vz-history__scroller" tabIndex={-1}>
-        <HistoryList content={shown} onDescend={descend} onMentionClick={onMentionClick} />
-      </div>
+      {[root, ...stack].map((content, level) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: levels come and go at the end
+        <Level key={level} covered={level < stack.length}>
+          <HistoryList content={content} onDescend={descend} onMentionClick={onMentionClick} />
+        </Level>
+      ))}
     </VZModal>
+  );
+}
+
+/** One that is covered comes back as it was left. */
+function Level({ covered, children }: { covered: boolean; children: ReactNode }) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const pressed = useRef<{ element: HTMLElement; top: number; byKey: boolean }>(undefined);
+
+  useEffect(() => {
+    if (covered) return;
+    // What was pressed last has led away, and pictures above it may have loaded since.
+    const left = pressed.current;
+    if (left) scroller.current?.scrollBy(0, left.element.getBoundingClientRect().top - left.top);
+    // The button that changed the level is gone with it. On the list, the arrow keys scroll.
+    (left?.byKey ? left.element : scroller.current)?.focus({ preventScroll: true });
+  }, [covered]);
+
+  function notePressed({ target, detail }: MouseEvent) {
+    const element = target as HTMLElement;
+    pressed.current = { element, top: element.getBoundingClientRect().top, byKey: detail === 0 };
+  }
+
+  return (
+    <div ref={scroller} className="vz-history__scroller" tabIndex={-1} hidden={covered} onClickCapture={notePressed}>
+      {children}
+    </div>
   );
 }

@@ -57,7 +57,14 @@ export function HistoryMessage({ message, position, onDescend, onMentionClick }:
       </>
     );
   }
-  if (content instanceof FileContent) return <HistoryFile message={message} file={content} />;
+  if (content instanceof FileContent) {
+    return (
+      <>
+        <HistoryFile message={message} file={content} />
+        <Caption>{content.caption}</Caption>
+      </>
+    );
+  }
   if (content instanceof MergeforwardContent) {
     return <MergeforwardCard nested content={content} onClick={() => onDescend(content)} />;
   }

@@ -84,6 +84,13 @@ it('names a stranger as the history does until more is known, and shows nothing 
   dialog.getByText('Fay');
 });
 
+it('shows what was written to a file', () => {
+  const content = read(history('A', { type: 8, name: 'a.pdf', caption: 'Read it by Friday' }));
+  render(<MergeforwardCell message={fakeMessage(content)} context={fakeContext()} />);
+  press('A chat history');
+  within(screen.getByRole('dialog')).getByText('Read it by Friday');
+});
+
 it('outlives its row, and makes way for the preview of a nested file', () => {
   const previews = vi.fn();
   bus.on('vz:file-preview', previews);
