@@ -1,6 +1,6 @@
 import { SAMPLE_SPACES } from '@service/sample/sampleIds';
 import { expect } from 'vitest';
-import { field, log, open, start } from '../chat/steps';
+import { field, holdRequests, log, open, start } from '../chat/steps';
 import { test } from '../support/journey';
 import { press, shows } from '../support/steps';
 import { expectStored, lines, openShowcase, options } from './steps';
@@ -85,6 +85,30 @@ test('members who come late open no list over a draft, and move none away from t
   await sam.mouse.down();
   await sam.mouse.up();
   expect(await lines(sam)).toEqual(['@所有人 ']);
+});
+
+test('while the members are on their way, Enter sends no half-typed name, but all else', async ({
+  newProfile,
+  service,
+}) => {
+  const sam = await openShowcase(await newProfile({ user: 'sam' }), service);
+  const { keyboard } = sam;
+  await keyboard.type('ask @te');
+  const release = await holdRequests(sam, '**/showcase/membersync*');
+  await sam.reload();
+  await open(sam, 'Showcase');
+  await keyboard.press('Enter');
+  await keyboard.type('sam@showroom.test\n');
+  await keyboard.type('@te');
+  await keyboard.press('Escape');
+  await keyboard.press('Enter');
+  await keyboard.type('@te\n');
+  release();
+  await options(sam).getByText('Tess Vale').waitFor();
+  await keyboard.type('\n\n');
+  const mention = { uids: ['tess'] };
+  const sent = ['ask @te', 'sam@showroom.test', '@te'].map((content) => ({ content }));
+  await expectStored(service, ...sent, { content: '@Tess Vale ', mention });
 });
 
 test('a slash offers a bot’s commands, and choosing one sends nothing', async ({ newProfile, service }) => {

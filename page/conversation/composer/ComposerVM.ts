@@ -49,6 +49,8 @@ import { VideoPreparation } from './videoPreparation';
 
 /** How long after a key of a phone the editor may report it as Enter. */
 const KEY_BECOMES_ENTER_MS = 500;
+/** How long after its opening a group's members may keep Enter from sending a half-typed name. They may fail to load. */
+const AWAIT_MEMBERS_MS = 10_000;
 
 /** Page-wide, since an attachment can come back into another composer than the one it left. */
 let lastAttachmentNo = 0;
@@ -77,6 +79,7 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
   readonly #coordinator: ChatComposerCoordinator;
   readonly #videos = new VideoPreparation(this.attachments);
   #lastKeyAt = 0;
+  #awaitsMembers = true;
 
   constructor(props: () => ChatComposerProps) {
     super();
@@ -115,6 +118,10 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     const stopShowing = this.#coordinator.attempts.addListener(() => this.notifyListener());
     if (autoFocus) this.focus();
     // Far from the service, somebody may be mentioned before the members are there.
+    void conversation.ensureSubscribersLoaded(AWAIT_MEMBERS_MS).then(() => {
+      this.#awaitsMembers = false;
+      this.mentionList.lookAgain?.();
+    });
     void conversation.ensureSubscribersLoaded(60_000).then(() => this.mentionList.lookAgain?.());
     return () => {
       stopFollowing();
@@ -303,7 +310,11 @@ export class ComposerVM extends ProviderListener implements ChatComposerContext 
     return new ComposerEditor({
       extensions: [
         ...this.extensions.editorExtensions,
-        createMentionExtension(this.mentionList, { members, includeBroadcastMentions }),
+        createMentionExtension(this.mentionList, {
+          members,
+          awaitsMembers: () => this.#awaitsMembers,
+          includeBroadcastMentions,
+        }),
         createEmojiSuggestionExtension(this.emojiList),
       ],
       editorProps: {

@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef } from 'react';
 import { AiBadge } from '@/framework/controls/AiBadge';
 import { CutText } from '@/framework/controls/CutText';
 import { LongList, type LongListHandle } from '@/framework/controls/LongList';
+import { Skeleton } from '@/framework/controls/Skeleton';
 import { VZAvatar } from '@/framework/controls/VZAvatar';
 import { useI18n } from '@/framework/text/I18nProvider';
 import type { MentionDropdownItem } from '@/im/message/mentionPicker';
@@ -32,6 +33,7 @@ export function MentionList({ list }: { list: SuggestionList<MentionDropdownItem
         keyOf={({ uid }) => uid}
         listProps={{ id: list.id, role: 'listbox', 'aria-label': t('base.messageInput.mentionList') }}
         onPointerLeave={() => list.leave()}
+        footer={offer.items.length === 0 && <Skeleton label={t('base.common.loading')} rows={3} face={24} />}
       >
         {(item, index) => (
           <SuggestionOption list={list} index={index} aria-setsize={offer.items.length} aria-posinset={index + 1}>

@@ -9,13 +9,14 @@ import { renderInto } from './suggestionRenderer';
 
 interface Audience {
   members(): readonly Subscriber[];
+  awaitsMembers(): boolean;
   includeBroadcastMentions: boolean;
 }
 
 /** The mention node, and the list that an at sign opens anywhere in a line: Chinese has no blank before it. */
 export function createMentionExtension(
   list: SuggestionList<MentionDropdownItem>,
-  { members, includeBroadcastMentions }: Audience,
+  { members, awaitsMembers, includeBroadcastMentions }: Audience,
 ) {
   return Mention.configure({
     HTMLAttributes: { class: 'vz-composer__mention', dir: 'auto' },
@@ -23,6 +24,8 @@ export function createMentionExtension(
       allowedPrefixes: null,
       shouldShow: ({ query }) => !/^\d+$/.test(query),
       render: renderInto(list, {
+        // A mail address or the end of a sentence is nobody's name.
+        awaitsItems: (query) => awaitsMembers() && !/\p{Po}/u.test(query),
         itemsFor: (query) =>
           buildMentionDropdownItems({
             query,

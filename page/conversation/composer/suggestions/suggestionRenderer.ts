@@ -5,6 +5,8 @@ import type { SuggestionList } from './suggestionList';
 
 interface Source<Item, Choice> {
   itemsFor(query: string): readonly Item[];
+  /** Some are on their way, so an empty list stands there and keeps Enter. */
+  awaitsItems?(query: string): boolean;
   choose(item: Item): Choice;
   /** The keys that move through the list, with their direction. */
   steps: Record<string, 1 | -1>;
@@ -22,10 +24,12 @@ function behindCaret({ state }: Editor): Fragment {
  */
 export function renderInto<Item, Choice>(
   list: SuggestionList<Item>,
-  { itemsFor, choose, steps, onOpened }: Source<Item, Choice>,
+  { itemsFor, awaitsItems, choose, steps, onOpened }: Source<Item, Choice>,
 ): SuggestionOptions<unknown, Choice>['render'] {
   /** What stood behind the caret before anything was composed. */
   let behind = Fragment.empty;
+  /** A mention that is being typed begins with its sign alone. One with more has come back, as with a draft. */
+  let isTyped = false;
 
   /** Some input methods keep the caret before their letters, and a press on an item leaves these where they are. */
   function removeComposed(editor: Editor): void {
@@ -39,7 +43,7 @@ export function renderInto<Item, Choice>(
     const { editor, query, clientRect, command } = suggestion;
     const items = itemsFor(query);
     const anchor = () => clientRect?.() ?? null;
-    if (items.length === 0) list.close();
+    if (items.length === 0 && !(isTyped && awaitsItems?.(query))) list.close();
     else {
       const take = (item: Item) => {
         removeComposed(editor);
@@ -56,9 +60,9 @@ export function renderInto<Item, Choice>(
   return () => ({
     onBeforeStart(suggestion) {
       behind = behindCaret(suggestion.editor);
+      isTyped = !suggestion.query;
       show(suggestion);
-      // A mention that is being typed begins with its sign alone. One with more has come back, as with a draft.
-      if (suggestion.query) list.lookAgain = undefined;
+      if (!isTyped) list.lookAgain = undefined;
       if (list.offer) onOpened?.();
     },
     onBeforeUpdate(suggestion) {
@@ -73,8 +77,10 @@ export function renderInto<Item, Choice>(
       const step = steps[event.key];
       if (!list.offer) return false;
       if (event.key === 'Escape') event.stopPropagation();
-      else if (event.key === 'Enter' && !event.shiftKey) list.choose();
-      else if (step) list.move(step);
+      else if (event.key === 'Enter' && !event.shiftKey) {
+        // One that is held was pressed before the items came.
+        if (!event.repeat) list.choose();
+      } else if (step) list.move(step);
       else return false;
       return true;
     },
