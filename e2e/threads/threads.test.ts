@@ -199,6 +199,8 @@ test('a thread opened from its message is read once, and Back closes the panel',
   await Promise.all([page.mouse.down(), page.mouse.up(), page.keyboard.type('At once')]);
   await expect.poll(() => composerIn(panel(page)).innerText()).toBe('At once');
   await panel(page).getByRole('heading', { name: 'Press kit' }).waitFor();
+  await Promise.all([page.mouse.down(), page.mouse.up(), page.keyboard.type(' more')]);
+  await expect.poll(() => composerIn(panel(page)).innerText()).toBe('At once more');
   await buttonIn(panel(page), 'Back').click();
   await panel(page).waitFor({ state: 'hidden' });
 
