@@ -199,6 +199,10 @@ test('words that follow a click beside something open never reach anybody else',
   }
   expect(await type(() => press(page, 'Emoji'), row(page, 'Bo Berg'))).toBe('half words');
   expect(await type(() => press(page, 'Emoji'), button(page, 'Attach files'))).toBe('half words');
+  expect(await type(() => press(page, 'Emoji'), page.getByRole('tab', { name: /^Following/ }))).toBe('half words');
+  // One that leads to a field of its own.
+  await press(page, 'Search chat history');
+  expect(await type(() => press(page, 'Emoji'), page.getByRole('tab', { name: 'Files' }))).toBe('half');
   // A look at that chat's menu doesn't open it by the next blank.
   expect(await type(() => press(page, 'Emoji'), chen)).toBe('half');
   await chen.click({ button: 'right' });
@@ -265,6 +269,13 @@ test('words that may be meant for a thread or its group get into neither, and th
   }
   expect(await reaction(group).getAttribute('aria-pressed')).toBe('true');
   await group.getByRole('button', { name: 'Collapse 2 discussions' }).waitFor();
+
+  // A click on the other messages that only closes something.
+  await thread.fill('half');
+  await buttonIn(panel(page), 'Emoji').click();
+  await group.getByRole('log').click({ position: { x: 9, y: 9 }, force: true });
+  await page.keyboard.type(' words');
+  expect(await field(page).allTextContents()).toEqual(['', 'half words']);
 
   // The keyboard goes on from the button that it has pressed.
   await scrollUp(group);

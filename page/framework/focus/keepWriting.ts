@@ -20,6 +20,12 @@ const MESSAGE = '[role=group][tabindex]';
 /** Covers the page beside a menu, a panel or a dialog. A click there only closes that. */
 const COVER = '[aria-hidden][class*=mask]';
 const MESSAGE_FIELD = `${PLACE} :is(${COMPOSER})`;
+const CHAT_LIST = '[role=log][tabindex]';
+/**
+ * Where somebody who only closes something writes on: the row of the chat that is open, a list of messages, a tab. The tabs
+ * of a search would lead to its field.
+ */
+const BESIDE = `[aria-current], ${CHAT_LIST}, [role=tab]:not(search *)`;
 
 /** Keeps the focus in the field that the user is writing in, or what they type next would go nowhere. */
 export function keepWriting(): void {
@@ -63,10 +69,9 @@ function writeWhere(hit: Element | null): void {
   hit?.closest<HTMLElement>(MESSAGE_FIELD)?.focus({ preventScroll: true });
   const field = document.activeElement?.closest<HTMLElement>(MESSAGE_FIELD);
   const place = field?.closest(PLACE);
-  const aim = hit?.closest(`${CLICKED}, ${FIELD}, ${PLACE}`);
-  // A click on the row of the chat that is open means that chat.
-  if (!field || !aim || aim.matches('[aria-current]') || place?.contains(aim)) return;
-  const rest = place?.querySelector<HTMLElement>('[role=log][tabindex]');
+  const aim = hit?.closest(`${CLICKED}, ${FIELD}, ${CHAT_LIST}, ${PLACE}`);
+  if (!field || !aim || aim.matches(BESIDE) || place?.contains(aim)) return;
+  const rest = place?.querySelector<HTMLElement>(CHAT_LIST);
   if (rest) focusNeither(rest, field);
   else field.blur();
 }
