@@ -2,7 +2,7 @@ import { SAMPLE_SPACES, SAMPLE_THREADS } from '@service/sample/sampleIds';
 import { actAs } from '@service/testing/sampleService';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { log, open, start, writeToAnn } from '../chat/steps';
+import { duringOutage, log, open, start, writeToAnn } from '../chat/steps';
 import { test } from '../support/journey';
 import { mainWindow, signIn, switcher } from '../support/steps';
 import { say } from './steps';
@@ -125,6 +125,29 @@ test('what is muted, a notice, the user’s own, unstored or elsewhere stays qui
   await expect.poll(() => alerts.slice(2)).toEqual(['tone']);
   await service.command({ to: 'ann', cmd: 'friendRequest', param: { apply_uid: 'nora' } });
   await expect.poll(() => alerts.slice(2)).toEqual(['tone', 'tone']);
+});
+
+test('what was written during an outage gives one alert a chat, but for the one in view', async ({
+  service,
+  newProfile,
+}) => {
+  const page = await newProfile({ user: 'ann' });
+  const alerts = await recordAlerts(page);
+  const windows = [page, await page.context().newPage()];
+  for (const each of windows) await start(each);
+  await open(page, '全员');
+
+  await duringOutage(service, windows, async () => {
+    await writeToAnn(service, 'liming', 'the first ever');
+    for (const content of ['pump 7 is down', 'pump 8, too']) await writeToAnn(service, 'bo', content);
+    await say(service, 'bo', 'everyone', 'in view');
+  });
+  await log(page).getByText('in view').waitFor();
+  await expect.poll(() => alerts.length).toBeGreaterThanOrEqual(4);
+  await writeToAnn(service, 'chen', 'last');
+  await expect.poll(() => alerts.slice(-2)).toEqual(['陈晨 | last', 'tone']);
+  const missed = alerts.slice(0, -2).filter((alert) => alert !== 'tone');
+  expect(missed.sort()).toEqual(['Bo Berg | pump 8, too', '李明 | the first ever']);
 });
 
 test('the switcher counts the first message of a group in another space', async ({ service, newProfile }) => {

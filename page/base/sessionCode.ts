@@ -6,6 +6,7 @@ import { registerGroupCreate } from '@/contacts/groupCreate/registerGroupCreate'
 import { registerContacts } from '@/contacts/registerContacts';
 import { registerPreview } from '@/preview/registerPreview';
 import { registerSearch } from '@/search/registerSearch';
+import { alertAfterOutages } from './alerts/afterOutage';
 import { registerChatMenus } from './chatMenus';
 import { registerUserInfo } from './sections/userInfoSections';
 import { keepUnsentMessages } from './unsentMessages';
@@ -17,6 +18,7 @@ export { onChannelInfo, onMessage, onUploadTask } from './listeners/imEvents';
 /** Runs once, when the code arrives and before any of it is used. */
 export function register(): void {
   keepUnsentMessages();
+  alertAfterOutages();
   registerChatMenus();
   registerUserInfo();
   registerContacts();

@@ -19,12 +19,16 @@ const HEAD_START_OF_SOUND_MS = 2500;
 const gate = new FloodGate(ALERTS_AT_ONCE_IN_A_CHAT);
 
 /** Alerts the user to a message, unless they see it or don't want to know. `session` is the one that saw it arrive. */
-export function scheduleMessageAttention(message: Message, session: MessageAttentionSession): void {
+export function scheduleMessageAttention(
+  message: Message,
+  session: MessageAttentionSession,
+  isInView = isIncomingMessageVisible,
+): void {
   if (isSilentMessage(message)) return;
   const attend = async () => {
     // The first message of a chat may come before anybody knows its space, or that it is muted.
     await Promise.all([whenDrawn(message), loadOriginInfo(message.channel)]);
-    await processMessageAttention(message, session);
+    await processMessageAttention(message, session, undefined, isInView);
   };
   inBackground('message alert', gate.run(message.channel.getChannelKey(), attend));
 }
@@ -33,6 +37,7 @@ export async function processMessageAttention(
   message: Message,
   session: MessageAttentionSession,
   coordinator = getBrowserSingleAlertCoordinator(),
+  isInView = isIncomingMessageVisible,
 ): Promise<void> {
   // A sign-out or a switch of space can come during any wait, so each question is framed by the session's check.
   async function inSession<Answer>(ask: (message: Message) => Promise<Answer>): Promise<Answer | undefined> {
@@ -40,7 +45,7 @@ export async function processMessageAttention(
     const answer = await ask(message);
     return isAttentionContextCurrent(session) ? answer : undefined;
   }
-  const isSeen = async () => (await inSession(isIncomingMessageVisible)) === true;
+  const isSeen = async () => (await inSession(isInView)) === true;
   const isWanted = async () => Object.values((await inSession(getNotifyDecision)) ?? {}).some(Boolean);
 
   const claim = { accountId: session.accountId, messageId: message.messageID, clientMsgNo: message.clientMsgNo };

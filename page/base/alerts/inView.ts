@@ -45,6 +45,12 @@ export async function isIncomingMessageVisible(message: Message): Promise<boolea
   return shouldSuppressImmediateAlert({ ...facts, windowFocused, newMessageVisible });
 }
 
+/** Whether the user looks at the chat, which may still have to load the message. */
+export async function isChatWatched(message: Message): Promise<boolean> {
+  const windowFocused = await notificationUtil.isWindowFocused();
+  return windowFocused && Object.values(factsOfConversation(message)).every(Boolean);
+}
+
 export function subscribeMessageAttentionChanges(onChange: () => void): Unsubscribe {
   let subscribed = true;
   const stops = VIEW_CHANGES.map((name) =>

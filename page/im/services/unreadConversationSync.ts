@@ -25,7 +25,9 @@ export interface UnreadConversationUpdate {
 /** A change of the user's that the service announces to no other window. */
 export type OwnChange =
   /** Their windows emit this event then. */
-  { event: 'conversations-outdated' | 'vz:outdated' } | { cleared: ClearedChannel } | { deleted: DeletedMessage[] };
+  | { event: 'conversations-outdated' | 'vz:outdated' | 'im-line-is-back' }
+  | { cleared: ClearedChannel }
+  | { deleted: DeletedMessage[] };
 
 type DeletedMessage = Pick<Message, 'fromUID' | 'clientMsgNo' | 'messageID' | 'messageSeq'> & { channel: ChannelRef };
 
