@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { open, start } from '../chat/steps';
+import { open, start, writeToAnn } from '../chat/steps';
 import { paste } from '../composer/steps';
 import { bodiesSent, dialog } from '../me/steps';
 import { test } from '../support/journey';
@@ -70,4 +70,41 @@ test('a key that was pasted into a chat lands in the form, once', async ({ newPr
   await press(page, 'Manage');
   await card(page, 'Maps').waitFor();
   expect(await dialog(page, 'Add secret').count()).toBe(0);
+});
+
+test('a clicked notification shows its chat in place of the settings, unless a pasted key would be lost', async ({
+  newProfile,
+  service,
+}) => {
+  const page = await newProfile({ user: 'ann' });
+  await page.addInitScript(() => {
+    class Recorded {
+      static permission = 'granted';
+      onclick = () => {};
+      constructor() {
+        Object.assign(window, { clickNotification: () => this.onclick() });
+      }
+      close() {}
+    }
+    Object.assign(window, { Notification: Recorded });
+  });
+  await start(page);
+  await open(page, 'Launch');
+  await paste(page, { text: KEY });
+  await press(page, 'Save in Secrets');
+  await writeToAnn(service, 'bo', 'Have a look');
+  await expect.poll(() => page.evaluate(() => 'clickNotification' in window)).toBe(true);
+  await page.evaluate(() => Reflect.get(window, 'clickNotification')());
+  await press(page, 'Stay');
+  expect(await field(page, 'Value').inputValue()).toBe(KEY);
+
+  await press(page, 'Cancel');
+  await writeToAnn(service, 'chen', 'And here');
+  await expect
+    .poll(async () => {
+      await page.evaluate(() => Reflect.get(window, 'clickNotification')());
+      return page.getByRole('dialog').count();
+    })
+    .toBe(0);
+  await page.getByRole('textbox', { name: 'Send to 陈晨' }).and(page.locator(':focus')).waitFor();
 });

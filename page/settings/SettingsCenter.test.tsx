@@ -1,6 +1,9 @@
 import { fireEvent, render, screen } from '@testing-library/react';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { bus } from '@/framework/app/bus';
 import { InputEdit } from '@/framework/controls/InputEdit';
+import { wholePage } from '@/framework/leaving/places';
+import { PlaceContext } from '@/framework/leaving/useUnfinishedWork';
 import { SettingsCenter } from './SettingsCenter';
 import '@/framework/leaving/askToLeave';
 import '@/framework/leaving/guardPageEnd';
@@ -8,17 +11,34 @@ import './SettingsPage';
 
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 
-it.each(['General', 'Manage'])('asks before "%s" leads away from what is typed', async (entry) => {
+function open(): () => void {
   const nothing = () => {};
+  const onClose = vi.fn();
   render(
-    <SettingsCenter
-      profile={<InputEdit />}
-      aboutUpdateStatus={{ status: 'skipped' }}
-      onAbout={nothing}
-      onSecretsClosed={nothing}
-      onClose={nothing}
-    />,
+    <PlaceContext value={wholePage}>
+      <SettingsCenter
+        profile={<InputEdit />}
+        aboutUpdateStatus={{ status: 'skipped' }}
+        onAbout={nothing}
+        onSecretsClosed={nothing}
+        onClose={onClose}
+      />
+    </PlaceContext>,
   );
+  return onClose;
+}
+
+it('makes way for the chat of a clicked notification, but for no other', () => {
+  const onClose = open();
+  bus.emit('vz:conversation-shown');
+  bus.emit('vz:notification-clicked');
+  expect(onClose).not.toHaveBeenCalled();
+  bus.emit('vz:conversation-shown');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+it.each(['General', 'Manage'])('asks before "%s" leads away from what is typed', async (entry) => {
+  open();
   press('Account and security');
   fireEvent.change(await screen.findByRole('textbox'), { target: { value: 'Ann Le' } });
   press(entry);

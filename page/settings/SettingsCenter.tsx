@@ -1,6 +1,7 @@
 import { LogOut } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Zoz } from '@/framework/analytics/zoz';
+import { subscribeBus } from '@/framework/app/bus';
 import { MenuItem } from '@/framework/controls/Menu';
 import { usePage } from '@/framework/controls/usePage';
 import { VZModal } from '@/framework/controls/VZModal';
@@ -40,6 +41,23 @@ export function SettingsCenter({ onClose, onLogout, onSecretsClosed, ...inputs }
   const columnKey = `${page} ${inputs.openSecretsRequest?.sequence}`;
   const columnPage = usePage(column, columnKey);
   const place = useInnerPlace();
+  const makeWay = useEffectEvent(() => place.leave(onClose));
+  // A notification's chat would open unseen. Any other was asked for before the settings were, and has come late.
+  useEffect(() => {
+    let isAskedFor = false;
+    const stops = [
+      subscribeBus('vz:notification-clicked', () => {
+        isAskedFor = true;
+      }),
+      subscribeBus('vz:conversation-shown', () => {
+        if (isAskedFor) makeWay();
+        isAskedFor = false;
+      }),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, []);
 
   function select(id: typeof chosen) {
     if (id === page) return;

@@ -17,6 +17,8 @@ export interface BusEvents {
   'vz:app-foreground': undefined;
   /** A chat or one of its messages was asked for. Whatever would lie over it makes way. */
   'vz:conversation-shown': undefined;
+  /** Its chat is about to be asked for. */
+  'vz:notification-clicked': undefined;
   'vz:sidebar-conversation-opened': Channel;
   'vz:switch-sidebar-tab': string;
   'vz:temporarily-pin-conversation': { channel: Channel; fromSearch?: boolean };

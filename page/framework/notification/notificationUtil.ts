@@ -152,6 +152,7 @@ export class NotificationUtil {
       create: (onClick) => this.createNotification({ ...request, onClick }),
       onClick: () => {
         window.focus();
+        ZERuv.mittBus.emit('vz:notification-clicked');
         // The user may have gone to another space since.
         if (ZERuv.enterSpace) ZERuv.enterSpace(spaceId, showConversation);
         else showConversation();

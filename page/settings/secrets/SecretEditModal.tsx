@@ -30,6 +30,8 @@ export function SecretEditModal(host: SecretEditHost) {
   const save = () => void vm.save();
   const close = useUnfinishedForm(useChanged(vm.fields), host.onClose);
   const cancel = () => vm.isSaving || close();
+  // A pasted key stands nowhere else. Whoever cancels gives it up, but whatever takes the settings away asks.
+  useUnfinishedForm(Boolean(host.prefillValue));
 
   const footer = (
     <>
