@@ -24,7 +24,7 @@ import { PNG, paste } from '../composer/steps';
 import { choose } from '../sidebar/steps';
 import { test } from '../support/journey';
 import type { Service } from '../support/profile';
-import { button, press } from '../support/steps';
+import { button, press, shows } from '../support/steps';
 import { highlighted, isWhollyInView, quote, quoting, SHOWCASE, sayInShowcase } from './viewSteps';
 
 const TO_LATEST = 'Go to the latest message';
@@ -82,10 +82,16 @@ test('a quote leads far back, and paging from there to the end moves no row', as
   await send(tess, 'may I');
   await message(tess, 'may I').getByRole('alert').waitFor();
 
+  const place = await topOf(message(tess, 'may I'));
+  const release = await holdRequests(tess, '**/message/channel/sync');
   await quote(tess, 'Message 10').click();
+  await shows(tess, 'Loading…');
+  expect(await topOf(message(tess, 'may I'))).toBe(place);
+  release();
   await highlighted(tess).getByText('Message 10', { exact: true }).waitFor();
   expect(await isWhollyInView(message(tess, 'Message 10'))).toBe(true);
   await highlighted(tess).waitFor({ state: 'detached' });
+  expect(await tess.getByText('Loading…').count()).toBe(0);
 
   const down = await scrollAndWatch(tess, 240, 'Message 500');
   expect(down.slip).toBeLessThanOrEqual(2);

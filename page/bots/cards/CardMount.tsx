@@ -69,7 +69,11 @@ export function CardMount({ body, plain, ...cell }: CardMountProps) {
           <Tag tone="warning">{t('base.message.interactiveCard.fallbackTag')}</Tag>
         </p>
       )}
-      {!renderer && <div className="vz-interactive-card__awaited">{plain}</div>}
+      {!renderer && (
+        <div className="vz-interactive-card__awaited" data-awaits-code>
+          {plain}
+        </div>
+      )}
       {undrawable && plain}
       <div
         ref={mount}

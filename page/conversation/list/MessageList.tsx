@@ -17,11 +17,15 @@ import type { Row } from './RowTable';
 import { useScroller } from './useScroller';
 import './MessageList.css';
 
+/** On a usual line a page comes sooner. */
+const LONGEST_SILENCE_MS = 600;
+
 /** The view that owns the model draws this again at each of its notifications. */
 export function MessageList({ view }: { view: ConversationView }) {
   const { t } = useI18n();
   const { vm, geometry } = view;
   const isSettled = useLasting(!vm.isOpening, 3000);
+  const isLongAwaited = useLasting(vm.isAwaited, LONGEST_SILENCE_MS);
   const isEmpty = vm.renderItems.length === 0;
   // What stands in the composer's place says so already.
   const isRefusalTold = isForbidden(vm.loadFailure) && view.closure !== undefined;
@@ -62,6 +66,11 @@ export function MessageList({ view }: { view: ConversationView }) {
         <Rows view={view} />
       </div>
       {(isEmpty || vm.isOpening) && !vm.loadFailed && <NoRows loading={vm.loading} isAbove={!isEmpty} />}
+      {isLongAwaited && (
+        <p className="vz-flow__awaited" role="status">
+          {t('base.common.loading')}
+        </p>
+      )}
       <PositionButtons view={view} />
     </div>
   );

@@ -19,6 +19,8 @@ declare module '@/framework/app/bus' {
 
 const NEWER_PAGE_TRIGGER_OFFSET = 500;
 const RECEIPTS_AFTER_PAUSE_MS = 500;
+/** A release may have replaced the code, which then never comes. */
+const LONGEST_GROWTH_MS = 3000;
 
 /** Tells the model what the position of the list means: more to load, and more that was read. */
 export class Reading {
@@ -32,6 +34,11 @@ export class Reading {
   readonly #sendReceiptsAfterPause = debounce(() => this.#sendReceipts(), RECEIPTS_AFTER_PAUSE_MS);
   /** After a failed page only the user's own scrolling asks again, or another load, as after a reconnection. */
   #pagingFailed = false;
+  /** Nobody could see the list since it was looked at last. */
+  #wasOutOfSight = false;
+  /** For the code of a card, of which nobody knows whether it comes. */
+  #patience?: ReturnType<typeof setTimeout>;
+  #isPatient = true;
   #frame?: number;
 
   constructor(vm: ConversationVM, geometry: VirtualGeometry, scroller: HTMLElement) {
@@ -44,13 +51,16 @@ export class Reading {
   start(): () => void {
     // What has covered the whole page goes without a word, but gives the focus back.
     document.addEventListener('focusin', this.refresh);
+    document.addEventListener('visibilitychange', this.#noteHidden);
     const stops = [
       () => document.removeEventListener('focusin', this.refresh),
+      () => document.removeEventListener('visibilitychange', this.#noteHidden),
       subscribeBus('vz:app-foreground', this.refresh),
       subscribeBus('vz:active-menu-changed', this.refresh),
       subscribeBus('conversation-list-refreshed', this.#onListRefresh),
       onFloatingHostChange(this.refresh),
       this.#sendReceiptsAfterPause.cancel,
+      () => clearTimeout(this.#patience),
     ];
     return () => {
       for (const stop of stops) stop();
@@ -78,12 +88,26 @@ export class Reading {
     this.refresh();
   };
 
+  /** A hidden page draws no frames in which anything could be looked at. */
+  readonly #noteHidden = (): void => {
+    this.#wasOutOfSight ||= document.hidden;
+  };
+
   #follow(): void {
     const [vm, geometry] = [this.#vm, this.#geometry];
-    if (!isConversationViewportVisible(this.#scroller)) return;
+    if (document.hidden || !isConversationViewportVisible(this.#scroller)) {
+      this.#wasOutOfSight = true;
+      return;
+    }
+    if (geometry.measureAgain()) return;
     vm.showScrollToBottomBtn =
       vm.pullupHasMore || shouldShowScrollToBottom(geometry.distanceToEnd(), geometry.lastRowHeight());
-    if (this.#isAttended) this.#markAsRead();
+    if (!this.#isGrowing) {
+      const wasOutOfSight = this.#wasOutOfSight;
+      this.#wasOutOfSight = false;
+      if (vm.lookAtList(wasOutOfSight)) return;
+      if (this.#isAttended) this.#markAsRead();
+    }
     if (vm.loading) {
       this.#pagingFailed = false;
       return;
@@ -92,6 +116,16 @@ export class Reading {
     this.#page()?.catch(() => {
       this.#pagingFailed = true;
     });
+  }
+
+  /** A card takes one line until its code has come, so that more rows show than the view will hold. */
+  get #isGrowing(): boolean {
+    if (!this.#isPatient || !this.#scroller.querySelector('[data-awaits-code]')) return false;
+    this.#patience ??= setTimeout(() => {
+      this.#isPatient = false;
+      this.refresh();
+    }, LONGEST_GROWTH_MS);
+    return true;
   }
 
   get #isAttended(): boolean {

@@ -10,6 +10,10 @@ import type { Viewport } from './Viewport';
 /** So many pixels of rows are drawn beyond each edge of the view, once those in view have been painted. */
 const OVERSCAN = 300;
 
+/** So many pixels of a message have to show, or that part of it, before it counts as read: of a long one that is its beginning. */
+const SEEN_PIXELS = 40;
+const SEEN_PART = 0.7;
+
 /** That of the list before, which the next one mostly has as well. */
 let lastViewHeight = 0;
 
@@ -136,6 +140,13 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
     return false;
   }
 
+  /** For rows that have grown since, as when the code for cards has come. True when others have to be drawn now. */
+  measureAgain(): boolean {
+    if (!this.#viewport || this.#viewport.isAsSeen || !this.settle()) return false;
+    this.notifyListener();
+    return true;
+  }
+
   drawBeyondEdges(): void {
     this.#overscan = OVERSCAN;
     this.notifyListener();
@@ -202,6 +213,13 @@ export class VirtualGeometry extends ProviderListener implements ListGeometry {
 
   visibleMessages(): MessageWrap[] {
     return this.#visibleBoxes().map(({ message }) => message);
+  }
+
+  lastSeenMessage(): MessageWrap | undefined {
+    const [viewTop, viewEnd] = [this.distanceToStart(), this.distanceToStart() + this.#viewHeight];
+    const isSeen = ({ top, bottom }: Box) =>
+      Math.min(bottom, viewEnd) - Math.max(top, viewTop) >= Math.min(SEEN_PIXELS, (bottom - top) * SEEN_PART);
+    return this.#visibleBoxes().findLast(isSeen)?.message;
   }
 
   isBeingRead(message: MessageWrap): boolean {

@@ -233,6 +233,12 @@ export class ConversationVM extends ProviderListener {
     return loading && !hasPage;
   }
 
+  /** Rows show, but not yet those that the user has asked for. */
+  get isAwaited(): boolean {
+    const { loading, isQuiet, hasPage } = this.#open.pager;
+    return loading && !isQuiet && hasPage;
+  }
+
   /** The list could not be loaded or brought up to date. It is tried again when there is reason for hope. */
   get loadFailed(): boolean {
     return this.#open.navigator.freshness.failed;
@@ -353,6 +359,11 @@ export class ConversationVM extends ProviderListener {
   /** False while a host that embeds the page forbids it, and while messages may be missing among those that show. */
   get mayRecordReading(): boolean {
     return isImReadAttentionAllowed(this.#env.readGate) && this.#open.navigator.showsAllBefore;
+  }
+
+  /** The list is in view, with or without the focus. True when it goes to where what nobody could see begins. */
+  lookAtList(wasOutOfSight: boolean): boolean {
+    return this.#open.navigator.look(wasOutOfSight);
   }
 
   /** Counts as read what the list shows now. The view calls it only while the user can really see the list. */

@@ -94,7 +94,7 @@ it('still reaches the first message after the IM server was restarted', async ()
   await eventually(() => ann.im.connectManager.status).toBe('disconnected');
   await service().im('start');
   await ann.connect();
-  await eventually(seqs).toEqual(range(101, 130));
+  await eventually(seqs).toEqual(range(91, 130));
   await scrollToTop();
 });
 

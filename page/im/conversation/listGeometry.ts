@@ -9,6 +9,8 @@ export interface ListGeometry {
   firstVisibleMessage(): MessageWrap | undefined;
   lastVisibleMessage(): MessageWrap | undefined;
   visibleMessages(): MessageWrap[];
+  /** The last one of which enough shows to count as read. */
+  lastSeenMessage(): MessageWrap | undefined;
   /** False for what only begins far down in the view, below what is being read. */
   isBeingRead(message: MessageWrap): boolean;
   /** The pixels by which the list is scrolled past the top of the message. */

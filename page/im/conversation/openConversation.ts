@@ -200,7 +200,7 @@ export class OpenConversation {
   }
 
   async markVisibleAsRead(): Promise<void> {
-    const seen = this.navigator.showsAllBefore ? this.navigator.geometry?.lastVisibleMessage() : undefined;
+    const seen = this.navigator.showsAllBefore ? this.navigator.geometry?.lastSeenMessage() : undefined;
     if (seen) await this.#markAsRead(seen.messageSeq);
   }
 
@@ -338,11 +338,12 @@ export class OpenConversation {
       }),
       this.#onBus('conversation-list-refreshed', () => {
         this.unread.followSync();
+        this.navigator.freshness.onSynced();
         if (this.timeline.layout.followRules()) notify();
       }),
       onClearChannelMessages((cleared) => this.#onCleared(cleared)),
       env.typing.addTypingListener((typedIn) => this.#onTyping(typedIn)),
-      this.#onConnected(() => this.navigator.freshness.onMissed()),
+      this.#onConnected(() => this.navigator.freshness.onReconnected()),
       this.#onRegained(() => this.navigator.freshness.onMissed()),
       this.#onBus('vz:outdated', () => this.navigator.freshness.retryFailed()),
       this.#onBus('vz:app-foreground', () => {

@@ -8,9 +8,12 @@ const REFRESH_EVERY_MS = 5000;
 const MAX_OWN_TRIES = 7;
 /** Messages may overtake each other. */
 const FIRST_GAP_PAUSE_MS = 1000;
+const LONGEST_SYNC_MS = 2000;
 
 interface Conversation {
   hasGap(): boolean;
+  /** The list shows, and nothing else is being loaded for it. */
+  canWait(): boolean;
   /** Loads the list anew, through `track`. */
   reload(): Promise<void>;
   resyncSubscribers(): void;
@@ -36,6 +39,7 @@ export class Freshness {
   #cancelTry?: Cancel;
   #gapPauseMs = FIRST_GAP_PAUSE_MS;
   #cancelGapCheck?: Cancel;
+  #awaitsSync = false;
 
   constructor(clock: Clock, conversation: Conversation) {
     this.#clock = clock;
@@ -56,6 +60,7 @@ export class Freshness {
 
   stop(): void {
     this.#cancelLater?.();
+    this.#awaitsSync = false;
     this.#cancelTry?.();
     this.#tries = MAX_OWN_TRIES;
     this.#cancelGapCheck?.();
@@ -84,12 +89,24 @@ export class Freshness {
     }
   }
 
-  /** After a reconnection, or when some messages haven't come. */
+  /** Some messages haven't come. */
   onMissed(): void {
-    this.#connections++;
-    this.#outdated = true;
-    this.isFollowed = false;
+    this.#noteMissed();
     this.#refreshSoon();
+  }
+
+  /** The sync of the chats comes first, if it is quick: it knows what of all that was missed has been read elsewhere. */
+  onReconnected(): void {
+    this.#noteMissed();
+    if (this.#awaitsSync) return;
+    this.#cancelLater?.();
+    this.#awaitsSync = this.#conversation.canWait();
+    if (this.#awaitsSync) this.#cancelLater = this.#clock.after(LONGEST_SYNC_MS, () => this.#refreshSoon());
+    else this.#refreshSoon();
+  }
+
+  onSynced(): void {
+    if (this.#awaitsSync) this.#refreshSoon();
   }
 
   /**
@@ -114,8 +131,15 @@ export class Freshness {
     if (this.failed) this.#refreshSoon();
   }
 
+  #noteMissed(): void {
+    this.#connections++;
+    this.#outdated = true;
+    this.isFollowed = false;
+  }
+
   #refreshSoon(): void {
     this.#cancelLater?.();
+    this.#awaitsSync = false;
     const now = this.#clock.now();
     const refreshed = handleImReconnectRefresh(ConnectStatus.connected, {
       now: () => now,

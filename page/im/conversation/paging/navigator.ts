@@ -1,7 +1,9 @@
 import { isForbidden } from '@/framework/rest/normalizeApiError';
+import { MessageStatus } from '@/imClient/records';
 import type { MessageWrap } from '../../message/messageWrap';
 import { adoptUnread } from '../../services/unreadClear';
 import type { ConversationHost } from '../conversationHost';
+import { isShown } from '../list/displayList';
 import { positiveOrZero } from '../list/messageOrder';
 import type { Timeline } from '../list/timeline';
 import type { ListGeometry } from '../listGeometry';
@@ -31,12 +33,17 @@ export class Navigator {
   #requestedSeq?: number;
   #reopensAt?: ListPosition;
   #hasShownPage = false;
+  /** The last message that the list has shown, with or without the focus. */
+  #inViewSeq = 0;
+  /** Why the list may hold more than anybody has seen, until that is drawn and looked at. */
+  #missedBy?: 'user' | 'line';
 
   constructor(host: ConversationHost, parts: NavigatorParts) {
     this.#host = host;
     this.#parts = parts;
     this.freshness = new Freshness(host.env.clock, {
       hasGap: () => parts.timeline.hasGap,
+      canWait: () => this.#hasShownPage && !parts.pager.loading,
       reload: () => this.#reload(),
       resyncSubscribers: parts.resyncSubscribers,
     });
@@ -84,6 +91,26 @@ export class Navigator {
   /** Who sees a message has also passed those before it. Until the first page is drawn a live message shows alone. */
   get showsAllBefore(): boolean {
     return this.#hasShownPage && this.freshness.isComplete;
+  }
+
+  /**
+   * Whoever follows the end finds there what came while nobody could see it, or the line was down. If that is more than the
+   * view holds, it goes on from where that begins, like a chat that opens with unread messages.
+   */
+  look(wasOutOfSight: boolean): boolean {
+    if (wasOutOfSight) this.#missedBy = 'user';
+    if (this.#missedBy && this.#isDrawn) {
+      // What somebody has just written stays in view, and so does the message to which a notification or a search has led.
+      const isWanted = (this.#missedBy === 'line' && this.#hasJustWritten) || this.#showsLocated;
+      this.#missedBy = undefined;
+      if (this.#hidesUnseen) {
+        this.#showUnseen(isWanted);
+        if (!isWanted) return true;
+      }
+    }
+    const { messageSeq = 0 } = (this.#hasShownPage && this.geometry?.lastSeenMessage()) || {};
+    this.#inViewSeq = Math.max(this.#inViewSeq, this.#parts.timeline.unbrokenUpTo(messageSeq));
+    return false;
   }
 
   attach(geometry: ListGeometry): () => void {
@@ -173,6 +200,69 @@ export class Navigator {
     else geometry?.scrollToEnd(false);
   }
 
+  /** The last message that was read, or at least in view. */
+  get #seenSeq(): number {
+    return Math.max(this.#inViewSeq, this.#parts.unread().position.seq);
+  }
+
+  /** A burst is drawn a moment later than it comes. */
+  get #isDrawn(): boolean {
+    const last = this.#parts.timeline.loaded.list.findLast((message) => message.messageSeq > 0 && isShown(message));
+    const { messageSeq = 0 } = this.geometry?.lastVisibleMessage() ?? {};
+    return !this.isAtEnd || messageSeq >= (last?.messageSeq ?? 0);
+  }
+
+  /** The list is at its end, and some of what nobody has seen lies above the view. */
+  get #hidesUnseen(): boolean {
+    const { messageSeq = 0 } = this.geometry?.firstVisibleMessage() ?? {};
+    return this.isAtEnd && messageSeq > this.#seenSeq && this.#parts.unread().position.unread !== 0;
+  }
+
+  get #showsLocated(): boolean {
+    return this.geometry?.visibleMessages().some(({ locateRemind }) => locateRemind) === true;
+  }
+
+  get #hasJustWritten(): boolean {
+    const isJustWritten = ({ send, status, messageSeq }: MessageWrap) =>
+      send && (messageSeq > this.#seenSeq || (messageSeq <= 0 && status !== MessageStatus.failed));
+    return this.#parts.timeline.loaded.list.some(isJustWritten);
+  }
+
+  #showUnseen(onlyMarks = false): void {
+    const { layout } = this.#parts.timeline;
+    const messageSeq = this.#seenSeq;
+    layout.splitAfterSeq = messageSeq;
+    layout.rebuild();
+    if (!onlyMarks) this.#goTo({ messageSeq, offsetY: 0 }, false);
+    this.#host.notify();
+  }
+
+  /** After an outage the list stays at its end until somebody looks at it, unless so much was missed that one page won't do. */
+  #catchUp(): Promise<void> {
+    const { timeline, pager, unread } = this.#parts;
+    const load = async () => {
+      const { needsSurvey, position } = unread();
+      if (!(await pager.prepare(needsSurvey ? position.survey() : position.askNewest()))) return false;
+      // The user has gone elsewhere meanwhile.
+      const read = this.#readElsewhere;
+      if (read) return pager.loadAround(read.messageSeq, () => this.#afterReplace());
+      this.initLocateMessageSeq = 0;
+      return pager.loadAt(this.#hasJustWritten ? 0 : this.#seenSeq, {
+        goThere: () => {
+          if (timeline.hasNewer) this.#showUnseen();
+          else this.geometry?.scrollToEnd(false);
+          this.#missedBy ??= 'line';
+        },
+        afterRender: () => this.#afterReplace(),
+      });
+    };
+    return this.freshness.track(load());
+  }
+
+  get #readElsewhere(): MessageWrap | undefined {
+    return this.#hasShownPage && !this.isAtEnd ? this.geometry?.firstVisibleMessage() : undefined;
+  }
+
   async loadAround(messageSeq: number, onShown?: () => void): Promise<void> {
     if (messageSeq <= 0) return onShown?.();
     this.initLocateMessageSeq = 0;
@@ -190,9 +280,9 @@ export class Navigator {
       if (this.freshness.isFollowed) {
         return await this.freshness.track(pager.renewAt(this.initLocateMessageSeq));
       }
-      const read = this.#hasShownPage && !this.isAtEnd ? this.geometry?.firstVisibleMessage() : undefined;
+      const read = this.#readElsewhere;
       if (read) return await this.loadAround(read.messageSeq);
-      await this.openAt(this.#hasShownPage ? 0 : this.#requestedSeq);
+      await (this.#hasShownPage ? this.#catchUp() : this.openAt(this.#requestedSeq));
     } catch (failure) {
       // Whoever was removed from a group has nothing left to read there.
       if (isForbidden(failure)) {

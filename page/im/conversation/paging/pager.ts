@@ -33,6 +33,8 @@ interface Arrival {
 export class Pager {
   /** From a request until its answer has been drawn. */
   loading = false;
+  /** It only brings up to date what shows already, so nobody waits for it. */
+  isQuiet = false;
   /** The oldest message has been loaded. */
   pulldownFinished = false;
   /** False until the first page has come. */
@@ -57,7 +59,7 @@ export class Pager {
       const answer = Promise.resolve({ messages, hasNewer: false });
       return this.#replace(answer, arrival, newestSeqAtRequest);
     }
-    return this.#replace(this.askAt(locateSeq), arrival);
+    return this.#replace(this.askAt(locateSeq, messages.at(-1)?.messageSeq), arrival);
   }
 
   /** Of what is held, only what a page with that message brings up to date: all else may be gone on another device. */
@@ -71,11 +73,13 @@ export class Pager {
     const { newestSeq } = this.#timeline;
     // What is there shows first.
     const answer = wait(this.#host.env.clock, 0).then(() => this.askAt(locateSeq));
-    return this.#run(answer, (page) => {
+    const renewal = this.#run(answer, (page) => {
       if (!this.#timeline.adjoins(page.messages)) return this.#put(page, newestSeq);
       this.#forgetOlder(page.messages[0]?.messageSeq ?? 0);
       this.#add(page);
     });
+    this.isQuiet = true;
+    return renewal;
   }
 
   /** A page to either side of that message in place of the list. False when a later request won. */
@@ -175,6 +179,7 @@ export class Pager {
       this.#host.notify();
     };
     this.loading = true;
+    this.isQuiet = false;
     this.#host.notify();
     try {
       const result = await answer;
@@ -199,14 +204,14 @@ export class Pager {
     return env.conversationProvider.syncMessages(channel, options);
   }
 
-  #startAt(locateSeq: number): number | undefined {
-    const lastSeq = Math.max(lastSeqOf(this.#host.conversation()), this.#timeline.newestSeq);
+  #startAt(locateSeq: number, answeredUpTo = 0): number | undefined {
+    const lastSeq = Math.max(lastSeqOf(this.#host.conversation()), this.#timeline.newestSeq, answeredUpTo);
     return locatedPageStart(locateSeq, lastSeq, this.#host.env.pageSize);
   }
 
   /** The newest page, unless the message lies further back. */
-  askAt(locateSeq: number): Promise<Answer> {
-    const start = this.#startAt(locateSeq);
+  askAt(locateSeq: number, answeredUpTo?: number): Promise<Answer> {
+    const start = this.#startAt(locateSeq, answeredUpTo);
     if (start !== undefined) return this.#askNewer(start);
     return this.#ask(0).then((messages) => ({ messages, hasNewer: false }));
   }

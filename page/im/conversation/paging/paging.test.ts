@@ -65,7 +65,7 @@ it('pages back past a page of deleted messages and a failed message, without mov
   const { vm, seqs, say, list } = await window.open();
   window.socket().acknowledge(await say('refused'), 0, 11);
   for (const seq of range(11, 100)) window.store({ is_deleted: +(seq > 40 && seq <= 70) });
-  await window.reconnect();
+  await window.reconnect(() => window.syncConversation(0));
   list.moves.length = 0;
   for (const _ of range(1, 5)) await vm.pulldownMessages().then(settle);
 
@@ -175,6 +175,35 @@ it('refreshes at most every five seconds on a flickering line, but after the las
   expect([seqs(), window.pageStarts().length]).toEqual([range(1, 8), 3]);
 });
 
+it.each([
+  { missed: 40, goesTo: ['end', '40+0'] },
+  { missed: 5, goesTo: ['end'] },
+  { missed: 0, goesTo: ['end'] },
+  { missed: 40, readOnPhone: 15, goesTo: ['end', '55+0'] },
+  { missed: 40, readOnPhone: 40, goesTo: ['end'] },
+  { missed: 40, meanwhile: 'writes', goesTo: ['end, animated', 'end'] },
+  { missed: 40, meanwhile: 'scrolls', goesTo: ['20+0'] },
+  { missed: 40, meanwhile: 'waits for a late sync', goesTo: ['40+0'] },
+])('goes on after an outage from where the unseen messages begin, unless they fit: %o', async (outage) => {
+  const { missed, readOnPhone = 0, meanwhile, goesTo } = outage;
+  const window = createFakeWindow({ stored: 40 });
+  const { vm, list, say } = await window.open();
+  vm.lookAtList(false);
+  list.moves.length = 0;
+  for (const _ of range(1, missed)) window.store();
+  await window.reconnect(() => {});
+  expect(window.pageStarts()).toEqual([0]);
+  if (meanwhile === 'writes') await say('mine');
+  const [older] = vm.messages.filter(({ messageSeq }) => messageSeq === 20);
+  if (meanwhile === 'scrolls' && older) list.scrollToMessage(older, 0);
+  if (meanwhile === 'waits for a late sync') window.clock.advance(2000);
+  else window.syncConversation(missed - readOnPhone);
+  await settle();
+  vm.lookAtList(false);
+  await settle();
+  expect([vm.lookAtList(false), list.moves]).toEqual([false, goesTo]);
+});
+
 it('leaves whoever reads older messages at their place after an outage', async () => {
   const window = createFakeWindow({ stored: 130 });
   const { vm, seqs, list } = await window.open(50);
@@ -239,7 +268,7 @@ it('asks for what the server has passed over, but not for what only comes late',
   await settle();
   window.clock.advance(1000);
   await settle();
-  expect([seqs(), window.pageStarts()]).toEqual([range(54, 83), [0, 0]]);
+  expect([seqs(), window.pageStarts()]).toEqual([range(31, 83), [0, 0]]);
 
   // A chat may also leave numbers out, and is asked for less and less often for that.
   for (let minute = 1; minute <= 60; minute++) {
@@ -337,7 +366,7 @@ it('hears nothing and leaves no timer once unmounted, and can be mounted again',
   const window = createFakeWindow({ stored: 2 });
   const timers = window.clock.pendingTimers;
   const { vm, seqs, close } = await window.open();
-  await window.reconnect().then(window.reconnect);
+  await window.reconnect().then(() => window.reconnect());
   close();
   const { notifyRevision } = vm;
   window.receive();

@@ -26,6 +26,10 @@ export class FakeGeometry implements ListGeometry {
     return this.visibleMessages().at(-1);
   }
 
+  lastSeenMessage(): MessageWrap | undefined {
+    return this.lastVisibleMessage();
+  }
+
   visibleMessages(): MessageWrap[] {
     const top = this.#topIndex();
     return this.#rows()

@@ -131,9 +131,11 @@ export function createFakeWindow({ stored = 0, unread = 0, channel = new Channel
       return mounted;
     },
 
-    async reconnect(): Promise<void> {
+    /** The sync of the chats follows, which mostly has nothing to tell here. */
+    async reconnect(sync: () => unknown = () => bus.emit('conversation-list-refreshed')): Promise<void> {
       latestSocket().drop();
       connect();
+      sync();
       await settle();
     },
 

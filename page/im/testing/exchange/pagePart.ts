@@ -103,6 +103,7 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
   const visited: Where[] = [];
   /** The user is looking at the open chat. */
   let isAttended = true;
+  let wasOutOfSight = false;
   /** The reminders that the user has seen. Each is told once. */
   const finished = new Set<number>();
 
@@ -137,7 +138,9 @@ export function openPage({ uid, token, spaceId, random, newText, others, isAlone
     if (!chat) return;
     const { vm, list } = chat;
     vm.showScrollToBottomBtn = vm.pullupHasMore || list.distanceToEnd() > 0;
-    if (!isAttended) return;
+    const hasReturned = wasOutOfSight && isAttended;
+    wasOutOfSight = !isAttended;
+    if (!isAttended || vm.lookAtList(hasReturned)) return;
     void vm.markVisibleAsRead();
     const left = vm.currentConversation?.reminders.filter(({ reminderID, done }) => !done && !finished.has(reminderID));
     const inView = new Set(list.visibleMessages().map(({ messageSeq }) => messageSeq));
