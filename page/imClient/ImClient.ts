@@ -1,6 +1,6 @@
 import { ChannelManager } from './channelManager';
 import { ChatManager } from './chatManager';
-import { type Clock, systemClock } from './clock';
+import { type Clock, promptClock } from './clock';
 import { ImConfig } from './config';
 import { ConnectManager } from './connectManager';
 import { type ContentFactory, ContentRegistry, isSystemContentType } from './contentRegistry';
@@ -30,7 +30,7 @@ export class ImClient {
   readonly chatManager: ChatManager;
   readonly connectManager: ConnectManager;
 
-  constructor({ createSocket = (address) => new WebSocket(address), clock = systemClock }: ImClientOptions = {}) {
+  constructor({ createSocket = (address) => new WebSocket(address), clock = promptClock }: ImClientOptions = {}) {
     const { config } = this;
     this.conversationManager = new ConversationManager(this, clock);
     this.reminderManager = new ReminderManager(config, this.conversationManager);
@@ -42,6 +42,7 @@ export class ImClient {
       conversations: this.conversationManager,
       tasks: this.taskManager,
       write: (frame) => this.connectManager.send(frame),
+      hurry: () => this.connectManager.hurry(),
     });
     this.connectManager = new ConnectManager(config, clock, createSocket, this.chatManager.traffic);
   }

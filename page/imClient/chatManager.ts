@@ -32,6 +32,8 @@ interface ChatParts {
   conversations: ConversationManager;
   tasks: TaskManager;
   write(frame: SendFrame): void;
+  /** The user waits for the connection. */
+  hurry(): void;
 }
 
 /** An own message that the server hasn't stored, as it is kept from one page to the next. */
@@ -116,6 +118,7 @@ export class ChatManager {
     this.#enter(message);
     if (content instanceof UploadContent) this.#upload(message);
     else this.#outbox.release(message);
+    this.#parts.hurry();
     return message;
   }
 

@@ -28,3 +28,26 @@ export const systemClock: Clock = {
     return ms * (0.5 + part / 2 ** 32);
   },
 };
+
+/**
+ * For the connection. What one timer sets in another, a browser lets run only once a minute in a hidden page. So each of
+ * these ends in a message event, where a chain of timers begins anew.
+ */
+export const promptClock: Clock = {
+  ...systemClock,
+  after(ms, run) {
+    let isCancelled = false;
+    const cancelTimer = systemClock.after(ms, () => {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => {
+        port2.close();
+        if (!isCancelled) run();
+      };
+      port2.postMessage(undefined);
+    });
+    return () => {
+      isCancelled = true;
+      cancelTimer();
+    };
+  },
+};

@@ -10,6 +10,8 @@ import {
   registerImConnectStatusListener,
   removeImConnectStatusListener,
 } from './connectStatusListener';
+import { PlainTextContent } from './contents';
+import { Channel } from './records';
 import { createFakeIm } from './testing/fakeIm';
 
 function setUp() {
@@ -40,6 +42,38 @@ describe('the connection', () => {
     latestSocket().accept();
     expectRetryAfter(1000);
     expect(actions.logout).not.toHaveBeenCalled();
+  });
+
+  it('ends a long pause once the user writes, but no short one, no running attempt and no end of the session', () => {
+    const { im, clock, sockets, latestSocket } = setUp();
+    const failFor = (...pauses: number[]) => {
+      for (const seconds of pauses) {
+        latestSocket().drop();
+        clock.advance(seconds * 1000);
+      }
+    };
+    const attemptsByWriting = () => {
+      const before = sockets.length;
+      for (let i = 0; i < 3; i++) void im.chatManager.send(new PlainTextContent('hi'), new Channel('bo', 1));
+      return sockets.length - before;
+    };
+
+    im.connect();
+    failFor(1, 2, 4, 8);
+    latestSocket().drop();
+    expect(attemptsByWriting()).toBe(1);
+    latestSocket().drop();
+    expect(attemptsByWriting()).toBe(0);
+    clock.advance(1000);
+    failFor(2, 4, 8);
+    expect(attemptsByWriting()).toBe(0);
+    const attempts = sockets.length;
+    failFor(1);
+    expect(sockets).toHaveLength(attempts + 1);
+
+    failFor(2, 4);
+    latestSocket().receive({ t: 'connack', reasonCode: 2 });
+    expect(attemptsByWriting()).toBe(0);
   });
 
   it('comes back at a moment of its own when the service has dropped everybody', () => {

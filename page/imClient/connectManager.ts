@@ -71,8 +71,14 @@ export class ConnectManager {
     if (this.#greeting === greeting) void this.#askAddress(greeting);
   }
 
-  disconnect(): void {
+  /** Ends a pause that may take long. An attempt under way goes on, and after it the pauses are short again. */
+  hurry(): void {
+    if (this.#retryMs <= 2 * FIRST_RETRY_MS) return;
     this.#retryMs = FIRST_RETRY_MS;
+    this.connect();
+  }
+
+  disconnect(): void {
     this.#end(ConnectStatus.disconnected);
   }
 
@@ -134,6 +140,7 @@ export class ConnectManager {
   }
 
   #end(status: ConnectStatus, reasonCode?: number): void {
+    this.#retryMs = FIRST_RETRY_MS;
     this.#tearDown();
     this.#report(status, reasonCode);
   }
