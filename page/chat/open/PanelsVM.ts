@@ -142,7 +142,10 @@ export class PanelsVM extends ProviderListener {
     const ids = parseThreadChannelId(channelId);
     if (!ids || !this.hasThreads) return;
     const activeThread = buildThreadStub(ids.shortId, ids.groupNo, channelId, name);
+    const isThere = this.state.activeThread?.channel_id === channelId;
     this.#open(openChatRightPanel('thread', { activeThread }));
+    // One that comes takes the focus by itself.
+    if (isThere) this.notifyListener(() => this.threadView?.focusComposer());
   };
 
   readonly selectThread = (activeThread: ThreadRecord | undefined): void => {

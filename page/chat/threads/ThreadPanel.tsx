@@ -1,6 +1,4 @@
-import { useEffect, useLayoutEffect, useRef } from 'react';
-import type { ConversationHandle } from '@/conversation/ConversationHandle';
-import { isWriting } from '@/framework/focus/writing';
+import { useEffect, useRef } from 'react';
 import { useI18n } from '@/framework/text/I18nProvider';
 import { useViewModel } from '@/framework/viewModel/useViewModel';
 import type { ThreadRecord } from '@/im/sources/sourceRecords';
@@ -38,16 +36,6 @@ export function ThreadPanel({ groupNo, thread, onThreadSelect, onBackFromThread,
     showedThread.current = showsThread;
   }, [list, showsThread]);
 
-  // A thread that comes takes the focus by itself. It is there already if somebody asks for it again.
-  const view = useRef<ConversationHandle>(undefined);
-  useLayoutEffect(() => {
-    if (thread && !isWriting()) view.current?.focusComposer();
-  }, [thread]);
-  function bindView(shown: ConversationHandle) {
-    view.current = shown;
-    return host.bindConversationContext(shown);
-  }
-
   return (
     <aside className="vz-threads" aria-label={t('base.threadPanel.title')}>
       <Pane covered={showsThread}>
@@ -62,7 +50,6 @@ export function ThreadPanel({ groupNo, thread, onThreadSelect, onBackFromThread,
           rights={rights}
           back={back}
           {...host}
-          bindConversationContext={bindView}
         />
       )}
     </aside>

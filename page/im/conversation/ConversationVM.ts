@@ -233,7 +233,7 @@ export class ConversationVM extends ProviderListener {
     return loading && !hasPage;
   }
 
-  /** Rows show, but not yet those that the user has asked for. */
+  /** Rows show, but not yet those that were asked for or missed. */
   get isAwaited(): boolean {
     const { loading, isQuiet, hasPage } = this.#open.pager;
     return loading && !isQuiet && hasPage;

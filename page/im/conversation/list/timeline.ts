@@ -118,12 +118,6 @@ export class Timeline {
     return this.#missing.size > 0;
   }
 
-  /** How far nothing is missing up to that message. */
-  unbrokenUpTo(messageSeq: number): number {
-    const [firstMissing = Number.POSITIVE_INFINITY] = this.#missing;
-    return Math.min(messageSeq, firstMissing - 1);
-  }
-
   /** Messages lie between the loaded ones that only a page can bring. */
   get hasGap(): boolean {
     return !this.hasNewer && this.isPatchy;

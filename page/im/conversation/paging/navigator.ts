@@ -108,8 +108,10 @@ export class Navigator {
         if (!isWanted) return true;
       }
     }
-    const { messageSeq = 0 } = (this.#hasShownPage && this.geometry?.lastSeenMessage()) || {};
-    this.#inViewSeq = Math.max(this.#inViewSeq, this.#parts.timeline.unbrokenUpTo(messageSeq));
+    // Of what shows, some may be missing.
+    const isWhole = this.#hasShownPage && !this.#parts.timeline.isPatchy;
+    const { messageSeq = 0 } = (isWhole && this.geometry?.lastSeenMessage()) || {};
+    this.#inViewSeq = Math.max(this.#inViewSeq, messageSeq);
     return false;
   }
 
@@ -219,12 +221,18 @@ export class Navigator {
   }
 
   get #showsLocated(): boolean {
-    return this.geometry?.visibleMessages().some(({ locateRemind }) => locateRemind) === true;
+    const { layout } = this.#parts.timeline;
+    const isLocated = (message: MessageWrap) =>
+      message.locateRemind || layout.sessionOf(message)?.highlightSummary === true;
+    return this.geometry?.visibleMessages().some(isLocated) === true;
   }
 
   get #hasJustWritten(): boolean {
-    const isJustWritten = ({ send, status, messageSeq }: MessageWrap) =>
-      send && (messageSeq > this.#seenSeq || (messageSeq <= 0 && status !== MessageStatus.failed));
+    const { instanceId } = this.#host.env.im.chatManager;
+    // Not on another device.
+    const isJustWritten = ({ clientMsgNo, status, messageSeq }: MessageWrap) =>
+      clientMsgNo.startsWith(instanceId) &&
+      (messageSeq > this.#seenSeq || (messageSeq <= 0 && status !== MessageStatus.failed));
     return this.#parts.timeline.loaded.list.some(isJustWritten);
   }
 
@@ -233,7 +241,7 @@ export class Navigator {
     const messageSeq = this.#seenSeq;
     layout.splitAfterSeq = messageSeq;
     layout.rebuild();
-    if (!onlyMarks) this.#goTo({ messageSeq, offsetY: 0 }, false);
+    if (!onlyMarks) this.#goTo({ messageSeq: Math.max(messageSeq, 1), offsetY: 0 }, false);
     this.#host.notify();
   }
 
@@ -242,7 +250,8 @@ export class Navigator {
     const { timeline, pager, unread } = this.#parts;
     const load = async () => {
       const { needsSurvey, position } = unread();
-      if (!(await pager.prepare(needsSurvey ? position.survey() : position.askNewest()))) return false;
+      const newest = needsSurvey ? position.survey() : position.askNewest();
+      if (!(await pager.prepare(newest, () => (this.#hasJustWritten ? 0 : this.#seenSeq)))) return false;
       // The user has gone elsewhere meanwhile.
       const read = this.#readElsewhere;
       if (read) return pager.loadAround(read.messageSeq, () => this.#afterReplace());

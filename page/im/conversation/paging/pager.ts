@@ -43,7 +43,7 @@ export class Pager {
   readonly #timeline: Timeline;
   readonly #events: PagerEvents;
   #request = 0;
-  #prepared?: { messages: Message[]; newestSeqAtRequest: number };
+  #prepared?: Answer & { newestSeqAtRequest: number };
 
   constructor(host: ConversationHost, timeline: Timeline, events: PagerEvents) {
     this.#host = host;
@@ -53,13 +53,10 @@ export class Pager {
 
   /** The page with that message in place of the list; for 0, the newest page. False when a later request won. */
   loadAt(locateSeq: number, arrival: Arrival): Promise<boolean> {
-    const { messages = [], newestSeqAtRequest } = this.#prepared ?? {};
-    this.#prepared = undefined;
-    if (messages[0] && (locateSeq === 0 || messages[0].messageSeq <= locateSeq)) {
-      const answer = Promise.resolve({ messages, hasNewer: false });
-      return this.#replace(answer, arrival, newestSeqAtRequest);
-    }
-    return this.#replace(this.askAt(locateSeq, messages.at(-1)?.messageSeq), arrival);
+    const prepared = this.#prepared;
+    const answer = prepared && this.#pageAt(locateSeq, prepared);
+    if (answer) return this.#replace(answer, arrival, prepared.newestSeqAtRequest);
+    return this.#replace(this.askAt(locateSeq, prepared?.messages.at(-1)?.messageSeq), arrival);
   }
 
   /** Of what is held, only what a page with that message brings up to date: all else may be gone on another device. */
@@ -111,12 +108,26 @@ export class Pager {
     await this.#run(this.#askNewer(pagedUpTo), (answer) => this.#add(answer));
   }
 
-  /** Waits for the newest page, on which the place of the next one depends. Mostly it will do for that as well. */
-  prepare(newest: Promise<Message[]>): Promise<boolean> {
+  /**
+   * Waits for the newest page, on which the place of the next one depends. Mostly it will do for that as well. Else the
+   * page with that place is awaited, too, so that whatever the user does meanwhile can still count.
+   */
+  prepare(newest: Promise<Message[]>, locateSeq = () => 0): Promise<boolean> {
     const newestSeqAtRequest = this.#timeline.newestSeq;
-    return this.#run(newest, (messages) => {
-      this.#prepared = { messages, newestSeqAtRequest };
+    const answer = newest.then((messages) => {
+      const [seq, page] = [locateSeq(), { messages, hasNewer: false }];
+      return this.#pageAt(seq, page) ?? (seq > 0 ? this.askAt(seq, messages.at(-1)?.messageSeq) : page);
     });
+    return this.#run(answer, (page) => {
+      this.#prepared = { ...page, newestSeqAtRequest };
+    });
+  }
+
+  /** Nothing if that message lies elsewhere. */
+  #pageAt(locateSeq: number, page: Answer): Promise<Answer> | undefined {
+    const [first] = page.messages;
+    const isThere = first && (locateSeq === 0 ? !page.hasNewer : first.messageSeq <= locateSeq);
+    return isThere ? Promise.resolve(page) : undefined;
   }
 
   /** Makes the running request void. */
@@ -173,6 +184,7 @@ export class Pager {
 
   async #run<Result>(answer: Promise<Result>, apply: (result: Result) => void, afterRender?: () => void) {
     const request = ++this.#request;
+    this.#prepared = undefined;
     const isCurrent = () => request === this.#request;
     const finish = () => {
       this.loading = false;

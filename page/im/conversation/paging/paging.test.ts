@@ -184,12 +184,15 @@ it.each([
   { missed: 40, meanwhile: 'writes', goesTo: ['end, animated', 'end'] },
   { missed: 40, meanwhile: 'scrolls', goesTo: ['20+0'] },
   { missed: 40, meanwhile: 'waits for a late sync', goesTo: ['40+0'] },
+  { missed: 20, meanwhile: 'waits for a late sync', wroteOnPhone: true, goesTo: ['end', '40+0'] },
+  { stored: 0, missed: 25, goesTo: ['end', '1+0'] },
 ])('goes on after an outage from where the unseen messages begin, unless they fit: %o', async (outage) => {
-  const { missed, readOnPhone = 0, meanwhile, goesTo } = outage;
-  const window = createFakeWindow({ stored: 40 });
+  const { stored = 40, missed, readOnPhone = 0, wroteOnPhone, meanwhile, goesTo } = outage;
+  const window = createFakeWindow({ stored });
   const { vm, list, say } = await window.open();
   vm.lookAtList(false);
   list.moves.length = 0;
+  if (wroteOnPhone) window.store({ from_uid: 'ann' });
   for (const _ of range(1, missed)) window.store();
   await window.reconnect(() => {});
   expect(window.pageStarts()).toEqual([0]);
@@ -202,6 +205,47 @@ it.each([
   vm.lookAtList(false);
   await settle();
   expect([vm.lookAtList(false), list.moves]).toEqual([false, goesTo]);
+});
+
+it('takes nobody back who scrolls while a page is on its way after an outage, nor shows that page later', async () => {
+  const window = createFakeWindow({ stored: 130 });
+  const { vm, list, seqs } = await window.open();
+  vm.lookAtList(false);
+  list.moves.length = 0;
+  const answer = async () => {
+    for (const held of window.heldPages.splice(0)) held.answer();
+    await settle();
+  };
+  const [older] = vm.messages.filter(({ messageSeq }) => messageSeq === 105);
+  for (const _ of range(1, 60)) window.store();
+  window.holdsPages = true;
+  await window.reconnect(() => {});
+  window.clock.advance(2000);
+  // The newest page doesn't reach back to what was seen.
+  await answer();
+  if (older) list.scrollToMessage(older, 0);
+  while (window.heldPages.length > 0) await answer();
+  expect(list.moves).toEqual(['105+0']);
+
+  for (const _ of range(1, 20)) window.store();
+  await window.reconnect();
+  while (window.heldPages.length > 0) await answer();
+  window.holdsPages = false;
+  await vm.onDownArrow().then(settle);
+  expect(seqs().at(-1)).toBe(210);
+});
+
+it('leaves a folded answer in view to which a notification has led', async () => {
+  const window = createFakeWindow({ stored: 40 });
+  window.learnOf(new Channel('bot', 1), { robot: 1 });
+  const { vm, list } = await window.open();
+  vm.lookAtList(false);
+  for (const from_uid of [...range(1, 25).map(() => 'bo'), 'bot', 'bot']) window.receive({ from_uid });
+  await settle();
+  vm.highlightFoldSessionSummary(vm.findFoldSessionByMessageSeq(67)?.sessionId ?? '');
+  list.moves.length = 0;
+  vm.lookAtList(true);
+  expect(list.moves).toEqual([]);
 });
 
 it('leaves whoever reads older messages at their place after an outage', async () => {
