@@ -140,14 +140,17 @@ test('what was written during an outage gives one alert a chat, but for the one 
   await duringOutage(service, windows, async () => {
     await writeToAnn(service, 'liming', 'the first ever');
     for (const content of ['pump 7 is down', 'pump 8, too']) await writeToAnn(service, 'bo', content);
+    await say(service, 'bo', 'launch', 'pump 9');
+    // Its notice is the last message there.
+    await (await actAs(service, 'bo', SAMPLE_SPACES.acme)).post('groups/launch/threads', { name: 'Pump 9' });
     await say(service, 'bo', 'everyone', 'in view');
   });
   await log(page).getByText('in view').waitFor();
-  await expect.poll(() => alerts.length).toBeGreaterThanOrEqual(4);
+  await expect.poll(() => alerts.filter((alert) => alert !== 'tone').length).toBe(3);
   await writeToAnn(service, 'chen', 'last');
   await expect.poll(() => alerts.slice(-2)).toEqual(['陈晨 | last', 'tone']);
   const missed = alerts.slice(0, -2).filter((alert) => alert !== 'tone');
-  expect(missed.sort()).toEqual(['Bo Berg | pump 8, too', '李明 | the first ever']);
+  expect(missed.sort()).toEqual(['Bo Berg | pump 8, too', 'Launch | Bo Berg: pump 9', '李明 | the first ever']);
 });
 
 test('the switcher counts the first message of a group in another space', async ({ service, newProfile }) => {

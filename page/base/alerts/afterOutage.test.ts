@@ -4,8 +4,9 @@ import { infoOf, person, startFakeSession } from '@/chat/testing/fakeSession';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { notificationUtil } from '@/framework/notification/notificationUtil';
 import { resetApp } from '@/framework/testing/testApp';
+import { ConversationProvider } from '@/im/sources/conversationProvider';
 import { PlainTextContent } from '@/imClient/contents';
-import { Message, MessageExtra } from '@/imClient/records';
+import { type Channel, Message, MessageExtra } from '@/imClient/records';
 import { quickMuteStore } from '../quickMute/quickMuteStore';
 import { alertAfterOutages } from './afterOutage';
 
@@ -22,6 +23,13 @@ beforeEach(() => {
   vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue();
   session.im.config.provider.channelInfoCallback = async (channel) =>
     infoOf(channel, { mute: channel.channelID.startsWith('muted') });
+  ZERuv.conversationProvider = Object.assign(new ConversationProvider(), {
+    syncMessages: async (channel: Channel) => {
+      const last = session.im.conversationManager.findConversation(channel)?.lastMessage;
+      const before = Array.from({ length: (last?.messageSeq ?? 1) - 1 }, (_, at) => chat('bo', at + 1).lastMessage);
+      return [...before, last].flatMap((message) => message ?? []);
+    },
+  });
   getCurrentImConversationStore().retain();
   alertAfterOutages();
 });
@@ -72,6 +80,8 @@ test.each<[string, () => Chats, string[]]>([
   ['and read elsewhere', () => [chat('bo', 2, {}, 0)], []],
   ['and answered elsewhere', () => [chat('bo', 2, { fromUID: 'ann' })], []],
   ['and recalled', () => [chat('bo', 2, { remoteExtra: revoked })], []],
+  ['and recalled, after something else', () => [chat('bo', 3, { remoteExtra: revoked }, 2)], ['bo 2']],
+  ['in one stream', () => [chat('bo', 2, { streamOn: true, streamSeq: 6 })], ['bo 2']],
   ['before the outage', () => [chat('bo', 1)], []],
 ])('after an outage, what was written %s', async (_name, after, expected) => {
   session.connect();

@@ -2,6 +2,8 @@ import { getCurrentImConversationStore } from '@/chat/store/conversationStore';
 import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { currentImRuntime } from '@/framework/im/currentImRuntime';
+import { isCounted } from '@/im/conversation/unread/countUnread';
+import { pageScope } from '@/im/model/imScope';
 import { isChannelMuted } from '@/im/model/quietChannels';
 import { lastStoredInSpace } from '@/im/model/spaceRules';
 import { captureCurrentImConversationSyncContext } from '@/im/model/syncContext';
@@ -25,6 +27,13 @@ declare module '@/framework/app/bus' {
 }
 
 const MOST_CHATS = 3;
+
+interface Missed {
+  last: Message;
+  /** The last one that was here before. */
+  knownSeq: number;
+  unread: number;
+}
 
 /**
  * The line never brings what was written while it was away. The list of chats that follows an outage does, and the chats
@@ -57,24 +66,45 @@ export function alertAfterOutages(): void {
     if (!before) return;
     const missed = store.conversations.flatMap(({ conversation, channel, unread }) => {
       const last = unread > 0 && lastStoredInSpace(conversation);
-      const isNews = last && last.messageSeq > (before.get(channel.getChannelKey()) ?? 0);
-      return isNews && !isSilentMessage(last) && !last.remoteExtra.revoke ? last : [];
+      const knownSeq = before.get(channel.getChannelKey()) ?? 0;
+      return last && last.messageSeq > knownSeq ? { last, knownSeq, unread } : [];
     });
     inBackground('alerts after an outage', alertNewest(missed));
   });
 }
 
-async function alertNewest(missed: Message[]): Promise<void> {
+async function alertNewest(missed: Missed[]): Promise<void> {
   const session = captureAttentionSession();
   // A pause may have begun meanwhile, too.
   if (missed.length > 0 && !quickMuteStore.isFresh) await quickMuteStore.refresh();
   let left = MOST_CHATS;
-  for (const message of missed.sort((a, b) => b.timestamp - a.timestamp)) {
+  for (const chat of missed.sort((a, b) => b.last.timestamp - a.last.timestamp)) {
+    const { channel } = chat.last;
     // The list doesn't tell whether a thread is muted.
-    await loadOriginInfo(message.channel);
+    await loadOriginInfo(channel);
+    const message = isChannelMuted(channel) ? undefined : await lastToTell(chat);
     if (!isAttentionContextCurrent(session)) return;
-    if (isChannelMuted(message.channel)) continue;
+    if (!message) continue;
     scheduleMessageAttention(message, session, isChatWatched);
-    if (--left === 0) return;
+    // That one only tells the other windows that it is told.
+    if (!(await isChatWatched(message))) left--;
+    if (left === 0) return;
   }
+}
+
+/** A notice or a recalled message may have followed what the user has to hear of. */
+async function lastToTell({ last, knownSeq, unread }: Missed): Promise<Message | undefined> {
+  const isToBeTold = (message: Message) => !isSilentMessage(message) && !message.remoteExtra.revoke;
+  if (isToBeTold(asWhole(last))) return asWhole(last);
+  const page = await ZERuv.conversationProvider?.syncMessages(last.channel).catch(() => []);
+  const counted = (page ?? []).filter((message) => isCounted(last.channel, message, pageScope)).slice(-unread);
+  return counted
+    .filter(({ messageSeq }) => messageSeq > knownSeq)
+    .map(asWhole)
+    .findLast(isToBeTold);
+}
+
+/** The service tells of a streamed message by its last part, which by itself alerts nobody. */
+function asWhole(message: Message): Message {
+  return Object.assign(Object.create(message), { streamSeq: 0 });
 }

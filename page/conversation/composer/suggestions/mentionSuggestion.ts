@@ -24,8 +24,8 @@ export function createMentionExtension(
       allowedPrefixes: null,
       shouldShow: ({ query }) => !/^\d+$/.test(query),
       render: renderInto(list, {
-        // A mail address or the end of a sentence is nobody's name.
-        awaitsItems: (query) => awaitsMembers() && !/\p{Po}/u.test(query),
+        // A mail address or the end of a sentence is nobody's name, nor is a sentence that goes on behind one in Chinese.
+        awaitsItems: (query) => awaitsMembers() && !/\p{Po}|\p{Script=Han}{5}/u.test(query),
         itemsFor: (query) =>
           buildMentionDropdownItems({
             query,
