@@ -102,17 +102,14 @@ export class Reading {
     if (geometry.measureAgain()) return;
     vm.showScrollToBottomBtn =
       vm.pullupHasMore || shouldShowScrollToBottom(geometry.distanceToEnd(), geometry.lastRowHeight());
+    if (vm.loading) this.#pagingFailed = false;
     if (!this.#isGrowing) {
       const wasOutOfSight = this.#wasOutOfSight;
       this.#wasOutOfSight = false;
       if (vm.lookAtList(wasOutOfSight)) return;
       if (this.#isAttended) this.#markAsRead();
     }
-    if (vm.loading) {
-      this.#pagingFailed = false;
-      return;
-    }
-    if (this.#pagingFailed) return;
+    if (vm.loading || this.#pagingFailed) return;
     this.#page()?.catch(() => {
       this.#pagingFailed = true;
     });

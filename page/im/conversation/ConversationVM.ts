@@ -361,7 +361,7 @@ export class ConversationVM extends ProviderListener {
     return isImReadAttentionAllowed(this.#env.readGate) && this.#open.navigator.showsAllBefore;
   }
 
-  /** The list is in view, with or without the focus. True when it goes to where what nobody could see begins. */
+  /** The list is in view, with or without the focus. True when it has to be drawn before anything there counts as seen. */
   lookAtList(wasOutOfSight: boolean): boolean {
     return this.#open.navigator.look(wasOutOfSight);
   }

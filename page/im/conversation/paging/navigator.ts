@@ -95,11 +95,13 @@ export class Navigator {
 
   /**
    * Whoever follows the end finds there what came while nobody could see it, or the line was down. If that is more than the
-   * view holds, it goes on from where that begins, like a chat that opens with unread messages.
+   * view holds, it goes on from where that begins, like a chat that opens with unread messages. True when it moves, or when
+   * it is still to be drawn, and so nothing counts as seen.
    */
   look(wasOutOfSight: boolean): boolean {
     if (wasOutOfSight) this.#missedBy = 'user';
-    if (this.#missedBy && this.#isDrawn) {
+    if (this.#missedBy) {
+      if (!this.#isDrawn) return true;
       // What somebody has just written stays in view, and so does the message to which a notification or a search has led.
       const isWanted = (this.#missedBy === 'line' && this.#hasJustWritten) || this.#showsLocated;
       this.#missedBy = undefined;
@@ -207,11 +209,14 @@ export class Navigator {
     return Math.max(this.#inViewSeq, this.#parts.unread().position.seq);
   }
 
-  /** A burst is drawn a moment later than it comes. */
+  /** A page or a burst is drawn a moment later than it comes. */
   get #isDrawn(): boolean {
-    const last = this.#parts.timeline.loaded.list.findLast((message) => message.messageSeq > 0 && isShown(message));
-    const { messageSeq = 0 } = this.geometry?.lastVisibleMessage() ?? {};
-    return !this.isAtEnd || messageSeq >= (last?.messageSeq ?? 0);
+    const { timeline, pager } = this.#parts;
+    const last = timeline.loaded.list.findLast((message) => message.messageSeq > 0 && isShown(message));
+    const lastVisible = this.geometry?.lastVisibleMessage();
+    // What couldn't be sent may fill the view below it.
+    const isLastDrawn = !last || !lastVisible || lastVisible.messageSeq >= last.messageSeq;
+    return !pager.loading && (isLastDrawn || !this.isAtEnd);
   }
 
   /** The list is at its end, and some of what nobody has seen lies above the view. */

@@ -235,6 +235,20 @@ it('takes nobody back who scrolls while a page is on its way after an outage, no
   expect(seqs().at(-1)).toBe(210);
 });
 
+it('takes nothing for seen while a burst that has come unseen is still to be drawn', async () => {
+  const window = createFakeWindow({ stored: 40 });
+  const { vm, list } = await window.open();
+  vm.lookAtList(false);
+  const last = list.lastVisibleMessage();
+  for (const _ of range(1, 30)) window.receive();
+  await settle();
+  list.moves.length = 0;
+  vi.spyOn(list, 'lastVisibleMessage').mockReturnValueOnce(last);
+  expect([vm.lookAtList(true), list.moves]).toEqual([true, []]);
+  vm.lookAtList(false);
+  expect(list.moves).toEqual(['40+0']);
+});
+
 it('leaves a folded answer in view to which a notification has led', async () => {
   const window = createFakeWindow({ stored: 40 });
   window.learnOf(new Channel('bot', 1), { robot: 1 });
