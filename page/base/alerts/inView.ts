@@ -3,11 +3,7 @@ import { subscribeBus } from '@/framework/app/bus';
 import { ZERuv } from '@/framework/app/ZERuv';
 import { notificationUtil } from '@/framework/notification/notificationUtil';
 import { isConversationMenu, shouldSuppressImmediateAlert } from '@/im/services/readAttention';
-import {
-  isConversationChannelVisible,
-  isConversationEndVisible,
-  isMessageElementVisible,
-} from '@/im/services/visibility';
+import { isConversationChannelVisible, isMessageElementVisible } from '@/im/services/visibility';
 import type { Unsubscribe } from '@/imClient/listeners';
 import type { Message } from '@/imClient/records';
 
@@ -52,8 +48,7 @@ export async function isIncomingMessageVisible(message: Message): Promise<boolea
 /** Whether the user looks at the chat, which may still have to load the message. */
 export async function isChatWatched(message: Message): Promise<boolean> {
   const windowFocused = await notificationUtil.isWindowFocused();
-  const facts = { ...factsOfConversation(message), currentConversation: isConversationEndVisible(scopeOf(message)) };
-  return windowFocused && Object.values(facts).every(Boolean);
+  return windowFocused && Object.values(factsOfConversation(message)).every(Boolean);
 }
 
 export function subscribeMessageAttentionChanges(onChange: () => void): Unsubscribe {

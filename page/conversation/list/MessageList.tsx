@@ -61,7 +61,6 @@ export function MessageList({ view }: { view: ConversationView }) {
         aria-live={isSettled && !vm.showScrollToBottomBtn ? 'polite' : 'off'}
         data-conversation-channel-id={vm.channel.channelID}
         data-conversation-channel-type={vm.channel.channelType}
-        data-shows-older={vm.showScrollToBottomBtn || undefined}
         data-held-at-end={geometry.isHeldAtEnd || undefined}
       >
         <Rows view={view} />

@@ -33,11 +33,6 @@ export function isConversationChannelVisible(scope: ConversationScope, doc = doc
   return messageAreasOf(scope, doc).some((area) => isOnScreen(area, doc));
 }
 
-/** The reader is at the end, where what comes will show. */
-export function isConversationEndVisible(scope: ConversationScope, doc = document): boolean {
-  return messageAreasOf(scope, doc).some((area) => isOnScreen(area, doc) && !area.matches('[data-shows-older]'));
-}
-
 /** Without a scope, any row with that sequence number counts. A folded run names those of all its messages. */
 export function isMessageElementVisible(messageSeq: number, doc = document, scope?: ConversationScope): boolean {
   const places: ParentNode[] = scope ? messageAreasOf(scope, doc) : [doc];

@@ -265,7 +265,7 @@ export class Navigator {
         goThere: () => {
           if (timeline.hasNewer) this.#showUnseen();
           else this.geometry?.scrollToEnd(false);
-          this.#missedBy ??= 'line';
+          this.#missedBy = 'line';
         },
         afterRender: () => this.#afterReplace(),
       });

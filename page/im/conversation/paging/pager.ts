@@ -125,9 +125,11 @@ export class Pager {
 
   /** Nothing if that message lies elsewhere. */
   #pageAt(locateSeq: number, page: Answer): Promise<Answer> | undefined {
-    const [first] = page.messages;
-    const isThere = first && (locateSeq === 0 ? !page.hasNewer : first.messageSeq <= locateSeq);
-    return isThere ? Promise.resolve(page) : undefined;
+    const [first, last] = [page.messages[0], page.messages.at(-1)];
+    if (!first || !last) return undefined;
+    const endsBefore = page.hasNewer && (locateSeq === 0 || locateSeq > last.messageSeq);
+    const beginsAfter = locateSeq > 0 && locateSeq < first.messageSeq;
+    return endsBefore || beginsAfter ? undefined : Promise.resolve(page);
   }
 
   /** Makes the running request void. */

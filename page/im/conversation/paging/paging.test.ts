@@ -235,6 +235,32 @@ it('takes nobody back who scrolls while a page is on its way after an outage, no
   expect(seqs().at(-1)).toBe(210);
 });
 
+it.each([
+  { event: 'comes back and writes', moves: ['end, animated', 'end'], lastSeq: 230 },
+  { event: 'has read all on the phone', moves: ['end'], lastSeq: 230 },
+])(
+  'stays at the end after an outage when the user $event before the page is there',
+  async ({ event, moves, lastSeq }) => {
+    const window = createFakeWindow({ stored: 130 });
+    const { vm, list, say, seqs } = await window.open();
+    vm.lookAtList(false);
+    list.moves.length = 0;
+    for (const _ of range(1, 100)) window.store();
+    window.holdsPages = true;
+    await window.reconnect(() => {});
+    window.clock.advance(2000);
+    for (const isFirst of [true, false, false]) {
+      for (const held of window.heldPages.splice(0)) held.answer();
+      await settle();
+      if (!isFirst) continue;
+      if (event.includes('phone')) window.syncConversation(0);
+      else if (vm.lookAtList(true)) await say('mine');
+    }
+    vm.lookAtList(false);
+    expect([list.moves, seqs().at(-1)]).toEqual([moves, lastSeq]);
+  },
+);
+
 it('takes nothing for seen while a burst that has come unseen is still to be drawn', async () => {
   const window = createFakeWindow({ stored: 40 });
   const { vm, list } = await window.open();
