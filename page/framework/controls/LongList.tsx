@@ -1,6 +1,7 @@
 import {
   defaultRangeExtractor,
   measureElement,
+  observeElementOffset,
   observeElementRect,
   type Range,
   useVirtualizer,
@@ -81,8 +82,13 @@ export function LongList<Item>({
     overscan: SPARE_ROWS,
     initialOffset: startOffset,
     initialRect: { width: 0, height: window.innerHeight },
-    // A hidden page measures 0, and keeps its rows and their heights for the return.
+    // A hidden page measures 0, and keeps its rows, their heights and its place for the return. A scroll may end only there.
     observeElementRect: (instance, report) => observeElementRect(instance, (rect) => rect.height > 0 && report(rect)),
+    observeElementOffset: (instance, report) =>
+      observeElementOffset(instance, (offset, isScrolling) => {
+        const isHidden = scroller.current?.checkVisibility?.() === false;
+        report(isHidden ? (instance.scrollOffset ?? 0) : offset, isScrolling);
+      }),
     measureElement: (row, entry, instance) =>
       measureElement(row, entry, instance) || (instance.measurementsCache[instance.indexFromElement(row)]?.size ?? 0),
     useFlushSync: false,
